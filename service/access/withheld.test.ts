@@ -83,6 +83,7 @@ describe('what is withheld from a member of a list', () => {
     const everywhere = [
       await ask(eve, 'GET', 'entries/search?query=entry&searchInAllApps=true'),
       await ask(eve, 'POST', 'users/me/entries', { sources: [{ listId: list.id }] }),
+      await ask(eve, 'POST', 'users/me/entries', { sources: [{ listId: list.id, valueKeys: [`${list.byName.Salary.uuid}_number`] }] }),
       await ask(eve, 'POST', 'actions', {
         actions: [
           { action: 'UPDATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: shown.uuid }, payload: { [list.title]: 'Shown entry!' } },

@@ -1,6 +1,6 @@
 import { castArray, intersection, keyBy } from 'lodash-es';
 import { isLive, makeMatcher } from '../../src/shared/compute/listData';
-import { getPageOfSources } from '../../src/shared/compute/pageOfSources';
+import { getPageOfSources, makeExcerpt } from '../../src/shared/compute/pageOfSources';
 import { findHits, getPageOfHits, toSearchWords } from '../../src/shared/compute/searchScore';
 import {
   type CalendarSource,
@@ -53,7 +53,8 @@ export function entriesOfSources(given: readonly EntrySource[], page: Page) {
     return { listId, data: listRowsOf(list), filter: filter as FilterTree, orderBy: order, taskData: taskDataOf(list) };
   });
   const { listEntries, filteredTotal } = getPageOfSources(sources, page);
-  return { listEntries: toResponses(listEntries), filteredTotal };
+  const excerpt = makeExcerpt(given);
+  return { listEntries: excerpt ? listEntries.map(excerpt) : toResponses(listEntries), filteredTotal };
 }
 
 /** The live entries of all lists that pass a test, newest change first. */

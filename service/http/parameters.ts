@@ -54,6 +54,9 @@ export const boolean: Check<boolean> = (value, name) => {
 
 export const uuid = matching(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i, 'a uuid');
 
+/** Of an entry: the uuid of a field, and a part of its value. */
+export const valueKey = matching(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}_\w+$/i, 'the key of a value');
+
 export const day: Check<string> = (value, name) => {
   const date = new Date(typeof value === 'string' && value.length === 10 ? `${value}T00:00:00Z` : Number.NaN);
   // The round trip refuses the 31st of February, which `Date` rolls over.

@@ -6,12 +6,18 @@ import { filterTree, order } from '../entries/queryParameters';
 import { virtualOccurrences } from '../entries/recurrence';
 import { tagAssignments } from '../entries/tags';
 import { failure, found } from '../http/errors';
-import { boolean, type Check, fields, integer, listOf, oneOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
+import { boolean, type Check, fields, integer, listOf, oneOf, optional, orNull, stamp, text, uuid, valueKey } from '../http/parameters';
 import { route } from '../http/route';
 
 const paging = { skip: optional(integer), limit: optional(integer) };
+const MAXIMAL_VALUE_KEYS = 100;
 const filter = optional(orNull(filterTree));
-const source = fields({ listId: integer, filter, orderBy: optional(orNull(order)) }) as Check<EntrySource>;
+const source = fields({
+  listId: integer,
+  filter,
+  orderBy: optional(orNull(order)),
+  valueKeys: optional(orNull(listOf(valueKey, MAXIMAL_VALUE_KEYS))),
+}) as Check<EntrySource>;
 const calendarSource = fields({ listId: integer, dateElementId: integer, filter }) as Check<CalendarSource>;
 const MAXIMAL_SOURCES = 1000;
 const span = { sources: listOf(calendarSource, MAXIMAL_SOURCES), dateFrom: stamp, dateTo: stamp };

@@ -1,5 +1,5 @@
 import { castArray, groupBy, pick } from 'lodash-es';
-import { getPageOfSources, type ListSource } from '../../shared/compute/pageOfSources';
+import { getPageOfSources, type ListSource, makeExcerpt } from '../../shared/compute/pageOfSources';
 import type { Access, CalendarSource, EntrySource, FilterTree, ListEntry, OrderTerm } from '../../shared/records';
 import { roles } from '../../shared/roles';
 import { getTaskData } from '../../shared/utils/tasks';
@@ -25,6 +25,9 @@ const calendarSourceParameters = {
   visible: { type: 'boolean', default: true },
 } as const;
 export const pageParameters = { sources: { type: 'array' }, skip: number(0), limit: number(1000) } as const;
+
+/** Milliseconds: the server has a chart's figures long before the worker has read all entries, which would keep it from the response. */
+const HEAD_START = 2000;
 
 const emptyCalendar = () => ({ listEntries: [], listEntriesTotalPerDay: {}, listEntriesFilteredTotalPerDay: {} });
 const toStamp = (date: { toISOString(): string } | string) => (typeof date === 'string' ? date : date.toISOString());
@@ -81,7 +84,9 @@ export default (tools: LoaderTools): Loaders => {
       const taskData = getTaskData({ list: rules.read('LIST', { id: listId }), listElements, elementcategories, appType: globals.appType });
       return { listId, data, filter: filter as FilterTree, orderBy: orderBy ? castArray(orderBy as OrderTerm[]) : [], taskData };
     });
-    return getPageOfSources(await Promise.all(lists), { skip, limit });
+    const { listEntries, filteredTotal } = getPageOfSources(await Promise.all(lists), { skip, limit });
+    const excerpt = makeExcerpt(sources as EntrySource[]);
+    return { listEntries: excerpt ? listEntries.map(excerpt) : listEntries, filteredTotal };
   }
 
   function readCalendarQuestion(params: object) {
@@ -112,11 +117,17 @@ export default (tools: LoaderTools): Loaders => {
         const params = withoutWriteOnlyLists(given);
         const listIds = (params.sources ?? []).map(({ listId }) => listId);
         const isAvailableOffline = () => listIds.every((listId) => inMemoryDb.isListAvailableOffline({ listId }));
-        // Charts go on to read every list to its end: a first page from the server would only hold that up.
+        const offline = () => readPage(params);
+        if (params.sources && makeExcerpt(params.sources)) {
+          // not kept: these are no whole entries
+          const server = () => tavrinFetch.post('users/me/entries', params);
+          return rules.offlineWhenAvailable({ isAvailableOffline, entriesOf: listIds, headStart: HEAD_START }, { offline, server });
+        }
+        // Who goes on to read every list to its end is only held up by a first page from the server.
         const readsAll = listIds.length > 1 && (params.limit ?? pageParameters.limit.default) >= pageParameters.limit.default;
         return rules.offlineWhenAvailable(
           { isAvailableOffline, entriesOf: readsAll ? [] : listIds },
-          { offline: () => readPage(params), server: () => ask('users/me/entries', params) },
+          { offline, server: () => ask('users/me/entries', params) },
         );
       },
 

@@ -20,6 +20,8 @@ interface Place {
   atOnce?: boolean;
   /** The lists whose entries the offline way reads. While a long one is still being read from the store, the server is asked too. */
   entriesOf?: number[];
+  /** Milliseconds that the server then has before the entries are read as well. */
+  headStart?: number;
 }
 
 type Tools = Pick<LoaderTools, 'inMemoryDb' | 'optimisticState' | 'resourceHandlers' | 'connectionChecker' | 'AbortRequestService'>;
@@ -79,7 +81,10 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     }
   };
 
-  async function readOffline<Answer>({ entriesOf = [], loadFromCache }: Place, { offline, server }: Ways<Answer>): Promise<Answer> {
+  async function readOffline<Answer>(
+    { entriesOf = [], loadFromCache, headStart = 0 }: Place,
+    { offline, server }: Ways<Answer>,
+  ): Promise<Answer> {
     // The server knows nothing of the changes in the queue.
     const mayAskServer = () => !loadFromCache && connectionChecker.isOnline() && optimisticState.isQueueEmpty();
     const unread = entriesOf.filter((listId) => !inMemoryDb.areEntriesLoaded({ listId }));
@@ -92,6 +97,11 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
       return answer;
     };
     const asked = ask();
+    if (headStart) {
+      const isOver = new Promise<undefined>((resolve) => setTimeout(resolve, headStart));
+      const answer = await Promise.race([asked.catch(() => undefined), isOver]);
+      if (answer !== undefined) return answer;
+    }
     const read = Promise.resolve().then(offline);
     return Promise.any([asked, read]).catch(() => read);
   }

@@ -83,6 +83,19 @@ test('fields, the first page and an edit do not wait for the stored entries, and
   expect(await loadPage()).toMatchObject({ filteredTotal: COUNT, listEntries: [{ displayString: 'Edited meanwhile' }, {}] });
 });
 
+test('the few values that a chart reads are the same from the server, which spares reading the store, and without it', async () => {
+  const loadValues = ({ sdk }: ReturnType<typeof start>): Promise<{ listEntries: ListEntry[] }> =>
+    sdk.load('GLOBAL_ENTRIES', {}, { sources: [{ listId: list.id, valueKeys: [list.title] }], limit: 50_000 });
+  const [online, offline] = [start(), start({ pretendToBeOffline: true })];
+  const { listEntries } = await loadValues(online);
+  expect(online.readEntries).not.toHaveBeenCalled();
+  expect(listEntries).toHaveLength(COUNT);
+  expect(Object.keys(listEntries[0])).toEqual(['id', 'uuid', 'listId', 'sortOrder', list.title]);
+
+  offline.finishReading();
+  expect((await loadValues(offline)).listEntries).toEqual(listEntries);
+});
+
 test('without a connection the first page waits for the store', async () => {
   const { loadPage, finishReading } = start({ pretendToBeOffline: true });
   const page = loadPage();

@@ -202,6 +202,8 @@ export interface EntrySource {
   listId: number;
   filter?: FilterTree | Record<string, never> | null;
   orderBy?: OrderTerm[] | OrderTerm | null;
+  /** The values that are read of the entries. Where every source names them, the response may leave out all others. */
+  valueKeys?: string[] | null;
 }
 
 export interface CalendarSource {

@@ -2,6 +2,7 @@
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getTimeSpanInDays } from '../../shared/utils/dates';
+import { entryValueKey } from '../../shared/utils/entryValue';
 
 export const units = ['day', 'week', 'month', 'quarter', 'year'] as const;
 export type Unit = (typeof units)[number];
@@ -18,6 +19,10 @@ export interface TimeSpan {
   start: Day;
   end: Day;
 }
+
+/** What `getTimeSpan` reads of an entry. */
+export const getTimeSpanKeys = (listElement: ListElement): string[] =>
+  (['date', 'endDate', 'hasTime', 'duration'] as const).map((part) => entryValueKey(listElement, part));
 
 export function getTimeSpan(listEntry: ListEntry, listElement: ListElement | undefined): TimeSpan | undefined {
   const span = listElement && getTimeSpanInDays({ listEntry, listElement });

@@ -11,10 +11,10 @@ test.each<[sizes: number[], isWanted: boolean, requests: string[], total: number
   [[1500, 20], false, ['0,1@0'], 0],
 ])('lists of %j entries, still wanted: %s', async (sizes, isWanted, expected, total) => {
   const requests: string[] = [];
-  async function loadPage(sources: EntrySource[], skip: number) {
+  async function loadPage(sources: EntrySource[], { skip, limit }: { skip: number; limit: number }) {
     requests.push(`${sources.map(({ listId }) => listId)}@${skip}`);
     const all = sources.flatMap(({ listId }) => range(sizes[listId]).map((index) => ({ uuid: `${listId}-${index}` }) as ListEntry));
-    return all.slice(skip, skip + 1000);
+    return all.slice(skip, skip + limit);
   }
   const sources = sizes.map((_, listId) => ({ listId }));
   expect(await loadAllListEntries(sources, loadPage, () => isWanted)).toHaveLength(total);

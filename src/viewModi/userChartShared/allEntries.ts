@@ -1,5 +1,5 @@
 /** All entries of a view's lists, loaded in pages and kept current. */
-import { debounce, memoize, uniqBy } from 'lodash-es';
+import { debounce, memoize, uniq, uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
@@ -9,22 +9,29 @@ import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { distinct, holdUserEntriesRoom, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
 
 const PAGE_SIZE = 1000;
+/** Of entries with the few values that a chart reads. */
+const EXCERPT_PAGE_SIZE = 50_000;
 const RELOAD_DELAY = 300;
 
 export type ElementsByListId = Readonly<Record<number, ListElement[] | undefined>>;
+
+/** Of all that a view reads of the entries of a list. */
+export type GetValueKeys = (list: ListWithElements) => string[];
 
 /** A list that cannot serve its filter is left out. */
 export function buildSources(
   lists: readonly List[],
   elementsByListId: ElementsByListId,
   getFilter: (list: ListWithElements) => FilterTree,
+  getValueKeys?: GetValueKeys,
 ) {
   return lists.flatMap((list): EntrySource[] => {
     const listElements = elementsByListId[list.id];
     if (!listElements) return [];
     try {
       const filter = getFilter({ list, listElements });
-      return [{ listId: list.id, orderBy: [{ column: 'uuid', direction: 'asc' }], filter: isFilterEmpty(filter) ? {} : filter }];
+      const valueKeys = getValueKeys && uniq(getValueKeys({ list, listElements }));
+      return [{ listId: list.id, filter: isFilterEmpty(filter) ? {} : filter, valueKeys }];
     } catch {
       return []; // it lacks a field or a category that the filter names
     }
@@ -36,12 +43,13 @@ export function followViewSources(
   $scope: angular.IScope,
   frame: UserViewFrame,
   elementsByListId$: ReadOnlyObservableValue<ElementsByListId | null>,
+  getValueKeys: GetValueKeys,
 ) {
   return computed(
     $scope,
     [frame.lists$, elementsByListId$, frame.virtualElements$, frame.filterLogic.debouncedVirtualFilterTree$],
     (lists, elementsByListId, virtualElements) =>
-      elementsByListId && virtualElements ? buildSources(lists, elementsByListId, frame.concretizeFilter) : null,
+      elementsByListId && virtualElements ? buildSources(lists, elementsByListId, frame.concretizeFilter, getValueKeys) : null,
     distinct,
   );
 }
@@ -60,19 +68,21 @@ function place(entry: ListEntry): Placed {
 }
 const compare = (one: Placed, other: Placed) => one.position - other.position || (one.entry.uuid < other.entry.uuid ? -1 : 1);
 
-type LoadPage = (sources: EntrySource[], skip: number) => PromiseLike<ListEntry[]>;
+type LoadPage = (sources: EntrySource[], page: { skip: number; limit: number }) => PromiseLike<ListEntry[]>;
 
 /**
  * One request where that is enough. Else the lists are read one by one, since each page over several lists sorts all their entries
  * again. `isWanted` stops the paging of a load that has been overtaken.
  */
 export async function loadAllListEntries(sources: EntrySource[], loadPage: LoadPage, isWanted: () => boolean) {
-  const firstPage = sources.length > 0 ? await loadPage(sources, 0) : [];
-  if (firstPage.length < PAGE_SIZE) return firstPage;
+  const limit = sources.every(({ valueKeys }) => valueKeys) ? EXCERPT_PAGE_SIZE : PAGE_SIZE;
+  const firstPage = sources.length > 0 ? await loadPage(sources, { skip: 0, limit }) : [];
+  if (firstPage.length < limit) return firstPage;
 
   async function loadList(source: EntrySource) {
     const pages = sources.length === 1 ? [firstPage] : [];
-    while (isWanted() && (pages.at(-1)?.length ?? PAGE_SIZE) === PAGE_SIZE) pages.push(await loadPage([source], pages.length * PAGE_SIZE));
+    while (isWanted() && (pages.at(-1)?.length ?? limit) === limit)
+      pages.push(await loadPage([source], { skip: pages.length * limit, limit }));
     return pages.flat();
   }
   return uniqBy((await Promise.all(sources.map(loadList))).flat(), 'uuid');
@@ -95,8 +105,7 @@ export function followAllEntries(screen: Screen, sources$: ReadOnlyObservableVal
     sorted = [...sorted.filter(({ entry }) => !changes.has(entry.uuid)), ...incoming].sort(compare);
     inDigest($scope, () => listEntries$.setValue(sorted.map(({ entry }) => entry)));
   }
-  const loadPage: LoadPage = async (sources, skip) =>
-    (await TavrinStore.globalEntries().load({ sources, skip, limit: PAGE_SIZE })).listEntries;
+  const loadPage: LoadPage = async (sources, page) => (await TavrinStore.globalEntries().load({ sources, ...page })).listEntries;
 
   async function reload() {
     const sources = sources$.getValue();

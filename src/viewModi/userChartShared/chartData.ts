@@ -87,19 +87,19 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
   type Lookups = NonNullable<ReturnType<typeof lookups$.getValue>>;
 
   /** The fields of a list are looked up once, not for each of its entries. */
+  const findReaders = (roles: ChartRoles, source: ListWithElements) =>
+    distinctElements([roles.persons, roles.workload, roles.dueDate, roles.tags, roles.stage]).flatMap(({ key, kind, virtualElement }) => {
+      const listElement = frame.findListElement(virtualElement, source);
+      if (!listElement || !virtualElement) return [];
+      const part = kind as 'persons' | 'number' | 'date' | 'categories';
+      const toKey = memoize(
+        (id: number) => virtualizeConcreteCategoryIds({ list: source.list, listElement, virtualElement, categoryIds: [id] })?.[0] ?? null,
+      );
+      const convert = (value: unknown) => (part === 'categories' ? ((value ?? []) as number[]).map((id) => toKey(id)) : value);
+      return { from: entryValueKey(listElement, part), to: `${key}_${part}`, convert };
+    });
   function makeVirtualizer(roles: ChartRoles, source: ListWithElements) {
-    const readers = distinctElements([roles.persons, roles.workload, roles.dueDate, roles.tags, roles.stage]).flatMap(
-      ({ key, kind, virtualElement }) => {
-        const listElement = frame.findListElement(virtualElement, source);
-        if (!listElement || !virtualElement) return [];
-        const part = kind as 'persons' | 'number' | 'date' | 'categories';
-        const toKey = memoize(
-          (id: number) => virtualizeConcreteCategoryIds({ list: source.list, listElement, virtualElement, categoryIds: [id] })?.[0] ?? null,
-        );
-        const convert = (value: unknown) => (part === 'categories' ? ((value ?? []) as number[]).map((id) => toKey(id)) : value);
-        return { from: entryValueKey(listElement, part), to: `${key}_${part}`, convert };
-      },
-    );
+    const readers = findReaders(roles, source);
     return (entry: ListEntry) => {
       const virtual: Record<string, unknown> = { uuid: entry.uuid, listId: entry.listId };
       for (const { from, to, convert } of readers) virtual[to] = convert(Reflect.get(entry, from));
@@ -113,6 +113,11 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
     roles$,
     lookups$,
     makeVirtualizer,
+    /** What a virtualizer reads of the entries of a list. */
+    getValueKeys: (source: ListWithElements): string[] => {
+      const roles = roles$.getValue();
+      return roles ? findReaders(roles, source).map(({ from }) => from) : [];
+    },
     getGrouping: ({ roles, ...lookups }: Lookups, aggregateBy: ChartElement, options?: Pick<GroupingContext, 'countsEveryCategory'>) =>
       makeGrouping({ ...lookups, ...options, translate, today, aggregateBy, workloadElement: roles.workload }),
 

@@ -23,7 +23,10 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
   const data = followChartData(screen, frame);
   const { roles$, translate } = data;
   const elementsByListId$ = followListElements(screen, frame.lists$);
-  const { listEntries$, hasFailed$, reload } = followAllEntries(screen, followViewSources($scope, frame, elementsByListId$));
+  const { listEntries$, hasFailed$, reload } = followAllEntries(
+    screen,
+    followViewSources($scope, frame, elementsByListId$, data.getValueKeys),
+  );
   const virtualEntries$ = data.followVirtualEntries(listEntries$, elementsByListId$);
 
   /* ------------------------------------------------------------------ settings */

@@ -4,9 +4,9 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, loadResource, onScopeEnd } from '../../binding/screen';
 import type { List, ListEntry, User } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { entryValueKey, getEntryValue } from '../../shared/utils/entryValue';
 import { isTaskDone } from '../../shared/utils/tasks';
-import { getTimeSpan } from '../timeAxis/days';
+import { getTimeSpan, getTimeSpanKeys } from '../timeAxis/days';
 import { UNASSIGNED_USER_ID, type Work } from '../timeAxis/workload';
 import { followAllEntries, followViewSources, memoizePerEntry } from '../userChartShared/allEntries';
 import { distinct, followListElements, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
@@ -75,7 +75,6 @@ export function followPlanData(screen: Screen, frame: UserViewFrame) {
   };
 
   const elementsByListId$ = followListElements(screen, frame.lists$);
-  const entries = followAllEntries(screen, followViewSources($scope, frame, elementsByListId$));
   const [dates$, persons$, numbers$] = (['Date', 'Persons', 'Number'] as const).map((kind) => frame.followElementsOfKind(kind));
 
   const findFields = (source: ListWithElements) => ({
@@ -84,11 +83,27 @@ export function followPlanData(screen: Screen, frame: UserViewFrame) {
     workload: frame.findListElement(numbers$.getValue()[0], source),
   });
 
+  const getTaskData = (source: ListWithElements) =>
+    $injector.get('utils').getTaskData({ ...source, elementcategories: frame.elementcategories });
+
+  /** What the reader below needs. */
+  function getValueKeys(source: ListWithElements) {
+    const { date, persons, workload } = findFields(source);
+    const taskData = getTaskData(source);
+    return [
+      ...(date ? getTimeSpanKeys(date) : []),
+      ...(persons ? [entryValueKey(persons, 'persons')] : []),
+      ...(workload ? [entryValueKey(workload, 'number')] : []),
+      ...(taskData ? [taskData.listElementKey] : []),
+    ];
+  }
+  const entries = followAllEntries(screen, followViewSources($scope, frame, elementsByListId$, getValueKeys));
+
   /** Null for a list that says nothing about who works when. */
   function makeWorkReader(source: ListWithElements) {
     const { date, persons, workload } = findFields(source);
     if (!date || !persons) return null;
-    const taskData = $injector.get('utils').getTaskData({ ...source, elementcategories: frame.elementcategories });
+    const taskData = getTaskData(source);
     const read = (entry: ListEntry) => ({
       uuid: entry.uuid,
       timeSpan: getTimeSpan(entry, date),

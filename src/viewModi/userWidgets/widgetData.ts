@@ -7,9 +7,9 @@ import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filte
 import { taskStatus } from '../../shared/constants/lists';
 import { moment } from '../../shared/dateTime';
 import type { FilterTerm, FilterTree, ListEntry } from '../../shared/records';
-import { combineFilterTrees } from '../../shared/utils/filterTrees';
+import { combineFilterTrees, isFilterEmpty } from '../../shared/utils/filterTrees';
 import { getTaskStatusForEntry, isTaskDone } from '../../shared/utils/tasks';
-import { getTimeSpan, type TimeSpan } from '../timeAxis/days';
+import { getTimeSpan, getTimeSpanKeys, type TimeSpan } from '../timeAxis/days';
 import { buildSources, followAllEntries, memoizePerEntry } from '../userChartShared/allEntries';
 import { type ChartRoles, distinctElements, followChartData, getGroupByOptions } from '../userChartShared/chartData';
 import { getVirtualTermsForGroup, makeDateTerm } from '../userChartShared/groupFilter';
@@ -71,19 +71,40 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
     distinct,
   );
   const elementsByListId$ = followListElements(screen, lists$);
+
+  const getTaskData = (source: ListWithElements) =>
+    $injector.get('utils').getTaskData({ ...source, elementcategories: frame.elementcategories });
+  /** What the converter below reads. */
+  function getValueKeys(source: ListWithElements) {
+    const [taskData, dateElement] = [getTaskData(source), frame.findListElement(roles$.getValue()?.dueDate?.virtualElement, source)];
+    return [
+      ...chartData.getValueKeys(source),
+      ...(dateElement ? getTimeSpanKeys(dateElement) : []),
+      ...(taskData ? [taskData.listElementKey] : []),
+    ];
+  }
+  /** The filter of a widget may read any value. */
+  const hasFilter$ = computed(
+    $scope,
+    [widgets$],
+    (widgets) => widgets.some(({ settings }) => !isFilterEmpty(settings?.virtualFilterTree ?? {})),
+    distinct,
+  );
   const { listEntries$, hasFailed$, reload } = followAllEntries(
     screen,
     computed(
       $scope,
-      [lists$, elementsByListId$],
-      (lists, elementsByListId) => elementsByListId && buildSources(lists, elementsByListId, () => ({})),
+      [lists$, elementsByListId$, roles$, hasFilter$],
+      (lists, elementsByListId, roles, hasFilter) =>
+        elementsByListId && roles ? buildSources(lists, elementsByListId, () => ({}), hasFilter ? undefined : getValueKeys) : null,
+      distinct,
     ),
   );
   const entriesByListId$ = computed($scope, [listEntries$], (entries) => entries && groupBy(entries, 'listId'));
 
   function makeConverter(roles: ChartRoles, source: ListWithElements) {
     const virtualize = chartData.makeVirtualizer(roles, source);
-    const taskData = $injector.get('utils').getTaskData({ ...source, elementcategories: frame.elementcategories });
+    const taskData = getTaskData(source);
     const dateElement = frame.findListElement(roles.dueDate?.virtualElement, source);
     const now = moment();
     function getStatus(entry: ListEntry): CompletionStatus[] {

@@ -1,4 +1,4 @@
-import { differenceBy, isEmpty, noop, pick, sum } from 'lodash-es';
+import { differenceBy, isEmpty, noop, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
@@ -525,9 +525,14 @@ export function makeInMemoryDb({
   const entryLoading: Pick<InMemoryDb, 'areEntriesLoaded' | 'areEntriesSlowToLoad' | 'markEntriesAsLoaded'> = {
     areEntriesLoaded,
     async areEntriesSlowToLoad({ listIds }) {
-      const unread = listIds.filter((listId) => !areEntriesLoaded({ listId }));
-      const counts = unread.map((listId) => store.countFor(store.OBJECT_STORES.LIST_ENTRIES, listId, FEW_ENTRIES + 1));
-      return sum(await Promise.all(counts)) > FEW_ENTRIES;
+      // One after the other: a count walks over the records, and the first lists may be enough.
+      let count = 0;
+      for (const listId of listIds) {
+        if (areEntriesLoaded({ listId })) continue;
+        count += await store.countFor(store.OBJECT_STORES.LIST_ENTRIES, listId, FEW_ENTRIES + 1 - count);
+        if (count > FEW_ENTRIES) return true;
+      }
+      return false;
     },
     markEntriesAsLoaded({ listId }) {
       const name = nameOf('entriesOfList', listId);
