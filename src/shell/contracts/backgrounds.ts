@@ -1,5 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import type { Background, CurrentUser, List } from '../../shared/records';
+import type { Background, CurrentUser } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
 /** What a user has chosen for one kind of device. */
@@ -44,7 +44,6 @@ export interface BackgroundsService {
 declare module '../../framework/injectables' {
   interface Injectables {
     BackgroundsService: BackgroundsService;
-    TavrinSelectThemeDialog: (params: { list: List }) => DialogHandle;
     UserThemeDialog: () => DialogHandle;
   }
 }

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
-import { testInjector } from '../../../framework/testing';
+import { draw, testInjector } from '../../../framework/testing';
 import type { Background } from '../../../shared/records';
 import '../../../binding/testing/all';
 import './ownBackgrounds';
+import './tavrinBackgroundTiles';
 import { getStandardBackgrounds } from './userThemeDialog.dialogs';
 
 const background = (id: number, type: Background['type'], theme: Background['theme'] = 'light', tag?: string) =>
@@ -30,9 +31,11 @@ async function openThemes(chosen: Background) {
   const provide = {
     AuthenticationService: { currentUser$: ObservableValue({}) },
     BackgroundsService: {
+      BACKGROUND_STYLES: [],
       areTransparentThemesSupported: () => true,
       getBackgroundForSettings: async () => chosen,
       getBackgroundSettingsForUser: () => ({ backgroundId: chosen.id }),
+      getBackgroundPreviewStyles: () => ({}),
       getTransparentDefault: () => false,
       isDarkBackground: (shown?: Background) => shown?.theme === 'dark',
       updateUserBackgroundSettings,
@@ -49,9 +52,9 @@ async function openThemes(chosen: Background) {
   (injector as any).invoke(options.controller, undefined, { $scope: scope });
   await vi.waitFor(() => {
     injector.get('$rootScope').$digest();
-    expect(scope.selectedBackgroundId$.getValue()).toBe(chosen.id);
+    expect(scope.choice.selectedId$.getValue()).toBe(chosen.id);
   });
-  return { scope, updateUserBackgroundSettings };
+  return { scope, injector, updateUserBackgroundSettings };
 }
 
 test.each([
@@ -59,9 +62,11 @@ test.each([
   ['an own picture stays', catalogue[5], { dark: true }],
   ['a special theme stays', catalogue[4], { dark: true }],
 ])('switching to dark themes: %s', async (_name, chosen, stored) => {
-  const { scope, updateUserBackgroundSettings } = await openThemes(chosen);
+  const { scope, injector, updateUserBackgroundSettings } = await openThemes(chosen);
   scope.toggleDarkTheme();
-  scope.selectBackground(chosen);
+  const tiles = draw(injector, '<div><tavrin-background-tiles choice="choice"></tavrin-background-tiles></div>', { choice: scope.choice });
+  tiles.element.find('[aria-pressed=true]').trigger('click');
+  tiles.release();
   expect(updateUserBackgroundSettings.mock.calls).toEqual([[stored]]);
 });
 

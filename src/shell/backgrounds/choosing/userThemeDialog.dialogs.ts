@@ -4,6 +4,7 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { backgroundTypes } from '../../../shared/constants/backgrounds';
 import type { Background } from '../../../shared/records';
+import type { BackgroundChoice } from './tavrinBackgroundTiles';
 
 const { ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE, ADMIN_THEMES, USER_IMAGE } = backgroundTypes;
 const standardTypes: readonly Background['type'][] = [ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE];
@@ -26,15 +27,14 @@ lazyModule('tavrin.dialogs').factory(
         isForm: false,
         templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-user-theme-dialog',
         controller: inject(
-          ['$scope', 'AuthenticationService', 'BackgroundsService', 'ObservableValue', 'OwnBackgroundsLogic', 'TavrinStore'],
-          ($scope, AuthenticationService, BackgroundsService, ObservableValue, OwnBackgroundsLogic, TavrinStore) => {
+          ['$scope', 'AuthenticationService', 'BackgroundsService', 'TavrinStore'],
+          ($scope, AuthenticationService, BackgroundsService, TavrinStore) => {
             const { getTransparentDefault, isDarkBackground, updateUserBackgroundSettings } = BackgroundsService;
 
             const settings$ = computed($scope, [AuthenticationService.currentUser$], (user) =>
               BackgroundsService.getBackgroundSettingsForUser(user),
             );
             const background$ = $scope.AsyncComputedObservableValue([settings$], BackgroundsService.getBackgroundForSettings);
-            const selectedBackgroundId$ = computed($scope, [background$], (background) => background?.id);
             const useDarkThemes$ = computed(
               $scope,
               [settings$, background$],
@@ -42,44 +42,36 @@ lazyModule('tavrin.dialogs').factory(
             );
             const useTransparentThemes$ = computed($scope, [settings$], ({ transparent }) => transparent ?? getTransparentDefault());
 
-            const backgrounds$ = ObservableValue<Background[]>([]);
-            const backgroundsAreLoading$ = ObservableValue<boolean>(true);
-            TavrinStore.currentUser()
-              .loadBackgrounds()
-              .then(
-                (backgrounds) => backgrounds$.setValue(backgrounds),
-                (error) => console.error(error),
-              )
-              .finally(() => backgroundsAreLoading$.setValue(false));
-
-            const selectBackground = ({ id }: Background) =>
-              id === selectedBackgroundId$.getValue() ? undefined : updateUserBackgroundSettings({ backgroundId: id });
-
-            const { change, uploadBackgroundImage, deleteCustomBackground } = OwnBackgroundsLogic({
-              backgrounds$,
+            const choice: BackgroundChoice = {
+              load: () => TavrinStore.currentUser().loadBackgrounds(),
+              selectedId$: computed($scope, [background$], (background) => background?.id),
+              group$: (backgrounds$) =>
+                computed($scope, [backgrounds$, useDarkThemes$], (backgrounds, useDarkThemes) =>
+                  [
+                    {
+                      id: 'standard',
+                      name: $translate.instant('BACKGROUNDS.STANDARD'),
+                      backgrounds: getStandardBackgrounds(backgrounds, (background) => isDarkBackground(background) === useDarkThemes),
+                    },
+                    {
+                      id: ADMIN_THEMES,
+                      name: $translate.instant('BACKGROUNDS.TYPES.ADMIN_THEMES'),
+                      backgrounds: backgrounds.filter(({ type }) => type === ADMIN_THEMES),
+                    },
+                  ].filter((group) => group.backgrounds.length > 0),
+                ),
+              ownType: USER_IMAGE,
+              // the switches above hold for all
+              ownHaveThemes: false,
               create: (background) => BackgroundsService.createUserBackground({ background }),
-              select: selectBackground,
-            });
+              select: ({ id }) => updateUserBackgroundSettings({ backgroundId: id }),
+            };
 
             expose($scope, {
               areTransparentThemesSupported: BackgroundsService.areTransparentThemesSupported(),
               useDarkThemes$,
               useTransparentThemes$,
-              selectedBackgroundId$,
-              backgroundsAreLoading$,
-              groups$: computed($scope, [backgrounds$, useDarkThemes$], (backgrounds, useDarkThemes) =>
-                [
-                  {
-                    translateId: 'BACKGROUNDS.STANDARD',
-                    backgrounds: getStandardBackgrounds(backgrounds, (background) => isDarkBackground(background) === useDarkThemes),
-                  },
-                  { translateId: 'BACKGROUNDS.TYPES.ADMIN_THEMES', backgrounds: backgrounds.filter(({ type }) => type === ADMIN_THEMES) },
-                ].filter((group) => group.backgrounds.length > 0),
-              ),
-              ownBackgrounds$: computed($scope, [backgrounds$], (backgrounds) => backgrounds.filter(({ type }) => type === USER_IMAGE)),
-              customBackgroundStyles: BackgroundsService.BACKGROUND_STYLES,
-              getBackgroundStyle: BackgroundsService.getBackgroundPreviewStyles,
-              selectBackground,
+              choice,
 
               toggleDarkTheme() {
                 const dark = !useDarkThemes$.getValue();
@@ -89,11 +81,6 @@ lazyModule('tavrin.dialogs').factory(
                 updateUserBackgroundSettings(keepsBackground ? { dark } : { backgroundId: null, dark });
               },
               toggleTransparentTheme: () => updateUserBackgroundSettings({ transparent: !useTransparentThemes$.getValue() }),
-              setCustomBackgroundStyle({ id, style }: Background, chosen: { id: Background['style'] }) {
-                if (style !== chosen.id) change({ id, style: chosen.id });
-              },
-              uploadBackgroundImage,
-              deleteCustomBackground,
             });
           },
         ),

@@ -1,0 +1,75 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { computed, expose } from '../../../binding/screen';
+import { inject } from '../../../framework/injectables';
+import { module } from '../../../framework/modules';
+import type { Background } from '../../../shared/records';
+import type { BackgroundSettings } from '../../contracts';
+
+export interface BackgroundChoice {
+  load(): angular.IPromise<Background[]>;
+  selectedId$: ReadOnlyObservableValue<number | null | undefined>;
+  group$(
+    backgrounds$: ReadOnlyObservableValue<Background[]>,
+  ): ReadOnlyObservableValue<{ id: string; name: string; backgrounds: Background[] }[]>;
+  /** Of the pictures that were uploaded here. */
+  ownType: Background['type'];
+  /** Whether each of these has a brightness of its own. */
+  ownHaveThemes: boolean;
+  create(background: Partial<Background>): angular.IPromise<Background>;
+  select(background: Background): unknown;
+}
+
+/** All backgrounds as tiles in groups, and below them the pictures that the user has uploaded. */
+module('tavrin.backgrounds').component('tavrinBackgroundTiles', {
+  templateUrl: '/templates/layout/tavrin-background-tiles',
+  controller: inject(
+    ['$scope', '$attrs', 'BackgroundsService', 'ObservableValue', 'OwnBackgroundsLogic', 'tavgularComponentBindings'],
+    ($scope, $attrs, BackgroundsService, ObservableValue, OwnBackgroundsLogic, tavgularComponentBindings) => {
+      const bound = tavgularComponentBindings($scope, $attrs, { choice: '*' } as const);
+      const { load, selectedId$, group$, ownType, ownHaveThemes, create, select }: BackgroundChoice = bound.choice;
+      const { isDarkBackground, isTransparentBackground } = BackgroundsService;
+      const backgrounds$ = ObservableValue<Background[]>([]);
+      const isLoading$ = ObservableValue<boolean>(true);
+
+      load()
+        .then(
+          (backgrounds) => backgrounds$.setValue(backgrounds),
+          (error) => console.error(error),
+        )
+        .finally(() => isLoading$.setValue(false));
+
+      const selectBackground = (background: Background) => (background.id === selectedId$.getValue() ? undefined : select(background));
+      const { change, uploadBackgroundImage, deleteCustomBackground } = OwnBackgroundsLogic({
+        backgrounds$,
+        create,
+        select: selectBackground,
+      });
+
+      expose($scope, {
+        isLoading$,
+        groups$: group$(backgrounds$),
+        selectedId$,
+        selectBackground,
+        getBackgroundStyle: BackgroundsService.getBackgroundPreviewStyles,
+
+        ownBackgrounds$: computed($scope, [backgrounds$], (backgrounds) => backgrounds.filter(({ type }) => type === ownType)),
+        ownHaveThemes,
+        styles: BackgroundsService.BACKGROUND_STYLES,
+        isDarkBackground,
+        isTransparentBackground,
+        setStyle({ id, style }: Background, chosen: { id: Background['style'] }) {
+          if (style !== chosen.id) change({ id, style: chosen.id });
+        },
+        setTheme(background: Background, flags: Pick<BackgroundSettings, 'dark' | 'transparent'>) {
+          const theme = BackgroundsService.getThemeFromSettings({
+            dark: flags.dark ?? isDarkBackground(background),
+            transparent: flags.transparent ?? isTransparentBackground(background),
+          });
+          if (theme !== background.theme) change({ id: background.id, theme });
+        },
+        uploadBackgroundImage,
+        deleteCustomBackground,
+      });
+    },
+  ),
+});
