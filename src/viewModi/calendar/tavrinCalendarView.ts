@@ -117,9 +117,15 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
           modeId$: computed($scope, [settings$], (settings) => settings.view),
           saveModeId: (id) => saveSettings({ view: id }),
           settings$,
+          lists: {
+            sources$,
+            externalCalendars$,
+            listElementsByListId$,
+            dateElementsByListId$: computed($scope, [selectedDateElement$], (element) => ({ [listId]: element })),
+            filterIsActive$: computed($scope, [filterTree$], (tree) => !isFilterEmpty(tree)),
+            localCalendar: true,
+          },
         }),
-        isLocalCalendar: true,
-        externalCalendars$,
         list,
         view,
         numberOfValidBadgeElements$: computed(
@@ -128,10 +134,6 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
           (elements) => elements.filter(({ elementcategory }) => !TavrinStore.getEcMap()[elementcategory]?.isStatic).length,
         ),
         selectedDateElement$,
-        sources$,
-        listElementsByListId$,
-        dateElementsByListId$: computed($scope, [selectedDateElement$], (element) => ({ [listId]: element })),
-        filterIsActive$: computed($scope, [filterTree$], (tree) => !isFilterEmpty(tree)),
         entriesText: upperFirst($translate.instant('CALENDAR_VIEW.ENTRY_NAME', { ...entryWords, amount: 2 })),
         addEntryText: $translate.instant('LIST_ENTRIES.ADD_ENTRY', entryWords),
 

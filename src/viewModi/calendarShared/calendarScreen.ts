@@ -4,6 +4,7 @@ import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { CalendarEngine, CalendarViewMode } from './contracts';
 import { makeDateSelection } from './dateSelection';
+import type { GridInputs } from './gridContext';
 
 export interface CardSettings {
   badgeImagePosition?: string;
@@ -16,10 +17,18 @@ interface Options {
   modeId$: ReadOnlyObservableValue<unknown>;
   saveModeId(id: CalendarViewMode['id']): void;
   settings$: ReadOnlyObservableValue<CardSettings>;
+  lists: Pick<
+    GridInputs,
+    'sources$' | 'externalCalendars$' | 'listElementsByListId$' | 'dateElementsByListId$' | 'filterIsActive$' | 'localCalendar'
+  >;
 }
 
 /** The modes, dates and events of a calendar screen: what the templates "navigation", "modes" and "grids" read from its scope. */
-export function makeCalendarScreen($scope: angular.IScope, $injector: Injector, { engine, modeId$, saveModeId, settings$ }: Options) {
+export function makeCalendarScreen(
+  $scope: angular.IScope,
+  $injector: Injector,
+  { engine, modeId$, saveModeId, settings$, lists }: Options,
+) {
   const CalendarViewUtils = $injector.get('CalendarViewUtils');
   const distinct = { distinctUntilChanged: true };
   const viewModes = CalendarViewUtils.getViewModes();
@@ -36,21 +45,27 @@ export function makeCalendarScreen($scope: angular.IScope, $injector: Injector, 
   const selectedTab$ = ObservableValue(viewMode$.getValue());
   onScopeEnd($scope, viewMode$.onChange(selectedTab$.setValue), engine.destroy);
 
-  return {
-    ...dates,
-    viewModes,
-    viewModeOptions,
-    viewMode$,
-    selectedTab$,
+  const gridInputs: GridInputs = {
+    ...lists,
+    selectedDate$: dates.selectedDate$,
+    currentRange$: engine.range$,
+    calendarEvents$: engine.calendarEvents$,
+    aggregations$: engine.aggregations$,
     badgeConfig$: computed(
       $scope,
       [settings$],
       (settings) => ({ imagePosition: settings.badgeImagePosition ?? 'top', maxListElements: settings.maxNumberOfElementsInBadge ?? 2 }),
       distinct,
     ),
-    calendarEvents$: engine.calendarEvents$,
-    aggregations$: engine.aggregations$,
-    currentRange$: engine.range$,
+  };
+
+  return {
+    ...dates,
+    gridInputs,
+    viewModes,
+    viewModeOptions,
+    viewMode$,
+    selectedTab$,
     loadFailed$: engine.loadFailed$,
     retry: engine.ensureRangeIsLoaded,
     getDateText: CalendarViewUtils.getDateText,

@@ -1,4 +1,4 @@
-/** What the three grids have in common: their bindings, the data behind their cards, and their writes. */
+/** What the three grids have in common: their inputs, the data behind their cards, and their writes. */
 import { isEqual, keyBy, mapValues, uniq } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
@@ -18,7 +18,7 @@ import { toDayNumber } from './days';
 
 type Input<Value> = ReadOnlyObservableValue<Value | null | undefined>;
 
-export interface GridBindings {
+export interface GridInputs {
   selectedDate$: Observable<Moment>;
   currentRange$: Observable<DateRange | undefined>;
   calendarEvents$: Input<CalendarEvent[]>;
@@ -45,8 +45,8 @@ export interface NewEntryDates {
 
 const clockInterval = 60_000;
 
-export function makeGridContext(scope: angular.IScope, $injector: Injector, bindings: GridBindings) {
-  const { sources$, dateElementsByListId$, listElementsByListId$, localCalendar } = bindings;
+export function makeGridContext(scope: angular.IScope, $injector: Injector, inputs: GridInputs) {
+  const { sources$, dateElementsByListId$, listElementsByListId$, localCalendar } = inputs;
   const TavrinStore = $injector.get('TavrinStore');
   const liveCache = $injector.get('WorkspacesAndListsLiveCache');
   const AuthenticationService = $injector.get('AuthenticationService');
@@ -120,7 +120,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, bind
   );
   const externalCalendarsByUuid$ = computed(
     scope,
-    [bindings.externalCalendars$],
+    [inputs.externalCalendars$],
     (calendars): Record<string, ExternalCalendar | undefined> => keyBy(calendars, 'uuid'),
   );
 
@@ -168,7 +168,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, bind
 
   /** Settles when the update has. Starts from the entry's latest value: another user may have changed it during the drag. */
   function updateEvent(event: CalendarEvent, getChanges: (stored: ScheduledDate) => DateChanges | null): Promise<void> {
-    const { listEntry } = bindings.calendarEvents$.getValue()?.find(({ key }) => key === event.key) ?? event;
+    const { listEntry } = inputs.calendarEvents$.getValue()?.find(({ key }) => key === event.key) ?? event;
     return listEntry ? write(listEntry, getChanges) : Promise.resolve();
   }
 
@@ -220,7 +220,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, bind
     }
   }
 
-  const filterIsActive$ = bindings.filterIsActive$ ?? ObservableValue(false);
+  const filterIsActive$ = inputs.filterIsActive$ ?? ObservableValue(false);
 
   return {
     listsById$: listsById$.readOnly(),
@@ -229,7 +229,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, bind
     labelElementsByListId$,
     getColor,
     getColorfulCategoryId,
-    badgeConfig$: bindings.badgeConfig$,
+    badgeConfig$: inputs.badgeConfig$,
     timeFormat$: computed(scope, [AuthenticationService.currentUser$], () =>
       getDateFormat('time', AuthenticationService.getUserSettings()),
     ),
@@ -244,7 +244,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, bind
     /** The count in a day's header; empty for a day without events. */
     getCount$: computed(
       scope,
-      [bindings.aggregations$, filterIsActive$],
+      [inputs.aggregations$, filterIsActive$],
       (aggregations, filterIsActive) =>
         (date: Moment, day = date.format(internalDateFormat)) =>
           aggregations?.[day] ? getAggregationString({ date, aggregations, filterIsActive: Boolean(filterIsActive) }) : '',

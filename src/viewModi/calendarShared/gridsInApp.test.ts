@@ -44,12 +44,16 @@ async function drawGrid(
   };
   const engine = app.get('CalendarDataLogic')(inputs);
   const selectedDate$ = ObservableValue(moment(date));
-  const { scope } = await app.draw(
-    `<div style="display: flex"><${tag} selected-date="selectedDate$" current-range="engine.range$"
-      calendar-events="engine.calendarEvents$" aggregations="engine.aggregations$" sources="sources$"
-      external-calendars="externalCalendars$" list-elements-by-list-id="listElementsByListId$"></${tag}></div>`,
-    { ...inputs, engine, selectedDate$ },
-  );
+  const gridInputs = {
+    ...inputs,
+    selectedDate$,
+    currentRange$: engine.range$,
+    calendarEvents$: engine.calendarEvents$,
+    aggregations$: engine.aggregations$,
+    dateElementsByListId$: ObservableValue(undefined),
+    badgeConfig$: ObservableValue(undefined),
+  };
+  const { scope } = await app.draw(`<div style="display: flex"><${tag} inputs="gridInputs"></${tag}></div>`, { gridInputs });
   scope.$on('$destroy', engine.destroy);
   return { selectedDate$ };
 }

@@ -5,7 +5,7 @@ import { lazyModule } from '../../../framework/modules';
 import { type Moment, moment } from '../../../shared/dateTime';
 import { getMovedOverlayStyle } from '../dayDrag';
 import type { PlacedEvent } from '../eventCards';
-import { type GridBindings, makeGridContext } from '../gridContext';
+import { type GridInputs, makeGridContext } from '../gridContext';
 import type { Position } from '../pointer';
 import { makeMonthGestures } from './monthGestures';
 import { drawWeekRows } from './weekRows';
@@ -19,21 +19,9 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
   controller: inject(
     ['$attrs', '$injector', '$scope', 'VirtualScrollerLogic', 'tavgularComponentBindings', 'tavrinIsOnMobilePhone'],
     ($attrs, $injector, $scope, VirtualScrollerLogic, tavgularComponentBindings, tavrinIsOnMobilePhone) => {
-      const bindings = tavgularComponentBindings<GridBindings>($scope, $attrs, {
-        selectedDate$: '=',
-        currentRange$: '=',
-        calendarEvents$: '<',
-        aggregations$: '<',
-        filterIsActive$: '?$',
-        dateElementsByListId$: '<',
-        listElementsByListId$: '<',
-        sources$: '<',
-        externalCalendars$: '<',
-        badgeConfig$: '<',
-        localCalendar: '!*',
-      });
-      const { selectedDate$, currentRange$, calendarEvents$ } = bindings;
-      const grid = makeGridContext($scope, $injector, bindings);
+      const { inputs } = tavgularComponentBindings<{ inputs: GridInputs }>($scope, $attrs, { inputs: '*' });
+      const { selectedDate$, currentRange$, calendarEvents$ } = inputs;
+      const grid = makeGridContext($scope, $injector, inputs);
 
       const scrollContainer$ = ObservableValue<JQLite | null>(null);
       const scrollContainerWidth$ = ObservableValue(0);

@@ -7,7 +7,7 @@ import type { Moment } from '../../../shared/dateTime';
 import { toPixels } from '../dayDrag';
 import { addDays, atMinute, getMinuteOfDay, toDayNumber } from '../days';
 import type { PlacedEvent } from '../eventCards';
-import { type GridBindings, makeGridContext } from '../gridContext';
+import { type GridInputs, makeGridContext } from '../gridContext';
 import { makeGridDay } from '../gridDays';
 import { dayCount, makeDayStrip } from './dayStrip';
 import { DRAG_MODES, getSlotDates } from './drag';
@@ -57,22 +57,12 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarTimeGrid',
   controller: inject(
     ['$attrs', '$injector', '$scope', 'tavgularComponentBindings', 'tavrinIsOnMobile', 'tavrinIsOnMobilePhone'],
     ($attrs, $injector, $scope, tavgularComponentBindings, isOnMobile, isOnMobilePhone) => {
-      const bindings = tavgularComponentBindings<GridBindings & { dayMode: boolean }>($scope, $attrs, {
-        selectedDate$: '=',
-        currentRange$: '=',
-        calendarEvents$: '<',
-        aggregations$: '<',
-        filterIsActive$: '?$',
-        dateElementsByListId$: '<',
-        listElementsByListId$: '<',
-        sources$: '<',
-        externalCalendars$: '<',
-        badgeConfig$: '<',
-        localCalendar: '!*',
+      const { inputs, dayMode } = tavgularComponentBindings<{ inputs: GridInputs; dayMode: boolean }>($scope, $attrs, {
+        inputs: '*',
         dayMode: '!',
       });
-      const { selectedDate$, currentRange$, calendarEvents$, dayMode } = bindings;
-      const grid = makeGridContext($scope, $injector, bindings);
+      const { selectedDate$, currentRange$, calendarEvents$ } = inputs;
+      const grid = makeGridContext($scope, $injector, inputs);
       /** Days rendered on each side of the first visible one. */
       const PRERENDER = dayMode ? 1 : 10;
 

@@ -5,7 +5,7 @@ import { lazyModule } from '../../../framework/modules';
 import { isDayHighlighted } from '../dayDrag';
 import { toDayNumber } from '../days';
 import type { PlacedEvent } from '../eventCards';
-import { type GridBindings, makeGridContext } from '../gridContext';
+import { type GridInputs, makeGridContext } from '../gridContext';
 import { makeGridDay } from '../gridDays';
 import { getDragModes, placeBar, placeInDay, rowHeight } from '../weekCards';
 import { layOutWeek, weekDayIndices } from '../weekLayout';
@@ -21,21 +21,9 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarWeekPlanne
   controller: inject(
     ['$attrs', '$injector', '$scope', 'tavgularComponentBindings', 'tavrinIsOnMobile', 'tavrinIsOnTouchScreen'],
     ($attrs, $injector, $scope, tavgularComponentBindings, isOnMobile, isOnTouchScreen) => {
-      const bindings = tavgularComponentBindings<GridBindings>($scope, $attrs, {
-        selectedDate$: '=',
-        currentRange$: '=',
-        calendarEvents$: '<',
-        aggregations$: '<',
-        filterIsActive$: '?$',
-        dateElementsByListId$: '<',
-        listElementsByListId$: '<',
-        sources$: '<',
-        externalCalendars$: '<',
-        badgeConfig$: '<',
-        localCalendar: '!*',
-      });
-      const { selectedDate$, currentRange$, calendarEvents$ } = bindings;
-      const grid = makeGridContext($scope, $injector, bindings);
+      const { inputs } = tavgularComponentBindings<{ inputs: GridInputs }>($scope, $attrs, { inputs: '*' });
+      const { selectedDate$, currentRange$, calendarEvents$ } = inputs;
+      const grid = makeGridContext($scope, $injector, inputs);
 
       const scrollContainer$ = ObservableValue<JQLite | null>(null);
       const weekDaysContainerWidth$ = ObservableValue(0);
