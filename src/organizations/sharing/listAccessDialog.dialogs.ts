@@ -6,8 +6,9 @@ import { lazyModule } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import { moment } from '../../shared/dateTime';
 import type { Access, OrganizationGroup, User, Workspace } from '../../shared/records';
-import { canRemove, findRole, getExpirationState, isPublicAccess, mergeMemberAccesses, passwordAccessesOf } from './accessRules';
-import { alreadyReported, followAccesses, followMembers, followRights, type Member, withoutAccess } from './memberRows';
+import { findRole, getExpirationState, isPublicAccess, mergeMemberAccesses, passwordAccessesOf } from './accessRules';
+import { alreadyReported, followAccesses, followRights } from './memberRows';
+import { makeMemberSections } from './memberSections';
 
 const { LIST_MEMBERS, LIST_AND_WORKSPACE_MEMBERS } = TavrinControlsShared.listVisibilityTypes;
 const expirationClassNames = { never: '', later: '', soon: 'tavrin-color-warning', expired: 'tavrin-color-dangerzone' };
@@ -20,8 +21,6 @@ lazyModule('tavrin.dialogs').factory(
       '$translate',
       'AccessService',
       'appConfig',
-      'AuthenticationService',
-      'confirmMemberRemoval',
       'ShareDialogService',
       'TavrinConfirmService',
       'tavrinLazyLoad',
@@ -35,8 +34,6 @@ lazyModule('tavrin.dialogs').factory(
       $translate,
       AccessService,
       appConfig,
-      AuthenticationService,
-      confirmMemberRemoval,
       ShareDialogService,
       TavrinConfirmService,
       tavrinLazyLoad,
@@ -69,10 +66,6 @@ lazyModule('tavrin.dialogs').factory(
         const listId = list.id;
         const accessesModel = TavrinStore.listAccesses({ listId });
         const remove = ({ uuid }: Access) => TavrinStore.dispatch(accessesModel.delete({ uuid }));
-        const removeMember = (name: string, access: Access) =>
-          confirmMemberRemoval('list', name)
-            .then(() => remove(access))
-            .catch(alreadyReported);
         const resolve = { organization: TavrinOrganizationService.getOrganizationForList({ listId }) };
 
         return TavrinUiDialogService.createDialog({
@@ -80,140 +73,121 @@ lazyModule('tavrin.dialogs').factory(
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/list-access-dialog',
           resolve,
-          controller: inject(['$dialog', '$scope', local(resolve, 'organization')], ($dialog, $scope, organization) => {
-            const { workspaceId } = list;
-            const { containerKey } = $dialog;
-            const list$ = followResource($scope, TavrinStore.list({ id: listId }), list);
-            const workspace$: ReadOnlyObservableValue<Workspace | null> = workspace?.id
-              ? followResource($scope, TavrinStore.workspace({ id: workspace.id }), workspace)
-              : ObservableValue(null);
-            const may = followRights($scope, TavrinStore, { listId, workspaceId });
-            const canUpdateListVisibility$ = may('updateListVisibility');
-            const canCreateListAccesses$ = may('createListAccesses');
-            const canAssignRoles$ = may('assignRolesInList');
+          controller: inject(
+            ['$dialog', '$injector', '$scope', local(resolve, 'organization')],
+            ($dialog, $injector, $scope, organization) => {
+              const { workspaceId } = list;
+              const { containerKey } = $dialog;
+              const list$ = followResource($scope, TavrinStore.list({ id: listId }), list);
+              const workspace$: ReadOnlyObservableValue<Workspace | null> = workspace?.id
+                ? followResource($scope, TavrinStore.workspace({ id: workspace.id }), workspace)
+                : ObservableValue(null);
+              const may = followRights($scope, TavrinStore, { listId, workspaceId });
+              const canUpdateListVisibility$ = may('updateListVisibility');
 
-            const ofList = followAccesses($scope, accessesModel);
-            ofList.load();
-            const ofWorkspace = followAccesses($scope, TavrinStore.workspaceAccesses({ workspaceId }));
-            const seesWorkspace$ = followRights($scope, TavrinStore, { workspaceId })('getWorkspaceAccesses');
-            onScopeEnd(
-              $scope,
-              seesWorkspace$.stream((isAllowed) => void (isAllowed && ofWorkspace.load())),
-            );
-            const workspaceAccesses$ = computed($scope, [ofWorkspace.accesses$, seesWorkspace$], (held, isAllowed) =>
-              isAllowed ? held : [],
-            );
-
-            const listIsVisibleInWorkspace$ = computed($scope, [list$], ({ visibility }) => visibility === LIST_AND_WORKSPACE_MEMBERS);
-            const shownAccesses$ = computed(
-              $scope,
-              [ofList.accesses$, workspaceAccesses$, listIsVisibleInWorkspace$],
-              (own, inherited, isVisible) => mergeMemberAccesses(own, isVisible ? inherited : []),
-            );
-            const { users$, groups$ } = followMembers($scope, TavrinStore, shownAccesses$, { withGroups: organization !== null });
-            const ownGroupIds$ = computed($scope, [ofList.accesses$], (held) => held.flatMap(({ groupId }) => groupId ?? []));
-
-            /** Somebody who holds the list through its workspace gets an access of their own. */
-            function getRoleDialog(access: Access, holder: { user?: User; group?: OrganizationGroup } = {}) {
-              if (!canAssignRoles$.getValue()) return null;
-              const parameters = { list: list$.getValue(), ...holder };
-              return access.listId ? makeDetailsDialog({ access, ...parameters }) : makeCreationDialog(parameters);
-            }
-
-            const makePublishDialog = appConfig.getInContext('PublishListDialog', { list });
-            expose($scope, {
-              organization,
-              hasFailed$: ofList.hasFailed$,
-              reload: ofList.load,
-              usersToShow$: users$,
-              groupsToShow$: groups$,
-              publicAccess$: computed($scope, [ofList.accesses$], (held) => held.find(isPublicAccess)),
-              passwordProtectedAccesses$: computed($scope, [ofList.accesses$], passwordAccessesOf),
-              listIsVisibleInWorkspace$,
-              workspaceAccessSubTitle$: computed($scope, [workspace$, workspaceAccesses$], (current, held) =>
-                current
-                  ? $translate.instant('SHARE_DIALOG.WORKSPACE_VISIBILITY.WORKSPACE_ACCESS_SUB_TITLE', {
-                      accesses: AccessService.getSummaryForAccesses(held),
-                      workspace: current.name,
-                    })
-                  : '',
-              ),
-
-              canUpdateListVisibility$,
-              canCreateListAccesses$,
-              canAssignRoles$,
-              canRemoveAccesses$: may('deprecateListAccesses'),
-              canTransfer$: may('transferOwnershipOfList'),
-              canPublishList$: computed($scope, [may('publishList')], (isAllowed) => isAllowed && makePublishDialog !== null),
-              canCreatePasswordListAccesses$: computed(
+              const ofList = followAccesses($scope, accessesModel);
+              ofList.load();
+              const ofWorkspace = followAccesses($scope, TavrinStore.workspaceAccesses({ workspaceId }));
+              const seesWorkspace$ = followRights($scope, TavrinStore, { workspaceId })('getWorkspaceAccesses');
+              onScopeEnd(
                 $scope,
-                [canCreateListAccesses$],
-                (isAllowed) => isAllowed && appConfig.get('supportsPasswordAccesses') === true,
-              ),
-              canAccessBeRemoved: (access: Access | undefined, canRemoveAccesses: boolean) =>
-                Boolean(access?.listId) && canRemove(access, AuthenticationService.currentUser?.id, canRemoveAccesses),
+                seesWorkspace$.stream((isAllowed) => void (isAllowed && ofWorkspace.load())),
+              );
+              const workspaceAccesses$ = computed($scope, [ofWorkspace.accesses$, seesWorkspace$], (held, isAllowed) =>
+                isAllowed ? held : [],
+              );
 
-              getAccessSubtitle,
-              getExpirationText,
-              getExpirationClassName: ({ providerData }: Access) =>
-                expirationClassNames[getExpirationState(providerData?.expires_at, Date.now())],
-              getGroupName: TavrinOrganizationService.getGroupName,
-              getGroupMembershipSummary: TavrinOrganizationService.getGroupMembershipSummary,
+              const listIsVisibleInWorkspace$ = computed($scope, [list$], ({ visibility }) => visibility === LIST_AND_WORKSPACE_MEMBERS);
+              const shownAccesses$ = computed(
+                $scope,
+                [ofList.accesses$, workspaceAccesses$, listIsVisibleInWorkspace$],
+                (own, inherited, isVisible) => mergeMemberAccesses(own, isVisible ? inherited : []),
+              );
+              /** Somebody who holds the list through its workspace gets an access of their own. */
+              function getRoleDialog(access: Access, holder: { user?: User; group?: OrganizationGroup } = {}) {
+                if (!members.canAssignRoles$.getValue()) return null;
+                const parameters = { list: list$.getValue(), ...holder };
+                return access.listId ? makeDetailsDialog({ access, ...parameters }) : makeCreationDialog(parameters);
+              }
 
-              UserRoleAssignmentDialog: (user: Member<User>) => getRoleDialog(user.access, { user: withoutAccess(user) }),
-              GroupRoleAssignmentDialog: (group: Member<OrganizationGroup>) => getRoleDialog(group.access, { group: withoutAccess(group) }),
-              ListAccessDetailsDialog: (access: Access) => getRoleDialog(access),
-              getOrganizationGroupDialog: TavrinOrganizationService.getOrganizationGroupDialog,
-              PublishListDialog: () => makePublishDialog?.({ list: list$.getValue() }) ?? null,
-              TransferOwnershipDialog: () =>
-                tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TransferOwnershipDialog')({ list: list$.getValue() }),
-              CreatePasswordProtectedAccessDialog: () =>
-                tavrinLazyLoad.makeDialog('tavrin.dialogs', 'CreatePasswordProtectedAccessDialog')({ list: list$.getValue() }),
-              ListAddGroupDialog: () =>
-                organization &&
-                tavrinLazyLoad.makeDialog(
-                  'tavrin.dialogs',
-                  'SelectOrganizationGroupDialog',
-                )({
-                  organization$: ObservableValue(organization),
-                  disabledGroupIds$: ownGroupIds$,
-                }),
+              const members = makeMemberSections($scope, $injector, {
+                resource: 'list',
+                organization,
+                model: accessesModel,
+                may,
+                ownAccesses$: ofList.accesses$,
+                shownAccesses$,
+                getCreatorId: () => list$.getValue().created_by,
+                getRoleDialog,
+              });
 
-              toggleListVisibility() {
-                if (!canUpdateListVisibility$.getValue()) return;
-                const visibility = list$.getValue().visibility === LIST_MEMBERS ? LIST_AND_WORKSPACE_MEMBERS : LIST_MEMBERS;
-                TavrinStore.dispatch(TavrinStore.list({ id: listId }).updateVisibility({ visibility })).catch(alreadyReported);
-              },
-              openListAddMemberDialog: () =>
-                ShareDialogService.openListAddMemberModal({ list: list$.getValue(), containerKey }).catch(alreadyReported),
-              openInviteForUser: (user: User) =>
-                user.emailCount ||
-                ShareDialogService.inviteOrReplaceExistingListUser({ list: list$.getValue(), user, containerKey }).catch(alreadyReported),
-              resendInvitationEmail: (user: User) => ShareDialogService.resendInvitationEmail(user).catch(alreadyReported),
-              addGroupToList: ({ uuid }: OrganizationGroup) =>
-                TavrinStore.dispatch(accessesModel.create({ uuid: utils.createUUID(), groupUUID: uuid })).catch(alreadyReported),
-              removeUserFromList: ({ id, fullname, access }: Member<User>) =>
-                id === list$.getValue().created_by || removeMember(fullname, access),
-              removeGroupFromList: (group: Member<OrganizationGroup>) =>
-                removeMember(TavrinOrganizationService.getGroupName(group), group.access),
-              deleteAccess: (access: Access) =>
-                TavrinConfirmService.confirmDelete({
-                  title: $translate.instant('REMOVE_ACCESS'),
-                  text: $translate.instant('REMOVE_ACCESS_CONFIRMATION'),
-                  okButtonText: $translate.instant('BUTTONS.REMOVE'),
-                })
-                  .then(() => remove(access))
-                  .catch(alreadyReported),
-              copyPasswordAccessLink({ uuid }: Access) {
-                const redirect = TavrinUrlService.getListHref({ listShortId: list.shortId, includeView: false });
-                const link = TavrinUrlService.getAbsolutePathOfState('authenticate-password-protected-access', {
-                  accessAllId: uuid,
-                  redirect,
-                });
-                utils.copyToClipboardWithToast(link).catch(alreadyReported);
-              },
-            });
-          }),
+              const makePublishDialog = appConfig.getInContext('PublishListDialog', { list });
+              expose($scope, {
+                ...members,
+                hasFailed$: ofList.hasFailed$,
+                reload: ofList.load,
+                publicAccess$: computed($scope, [ofList.accesses$], (held) => held.find(isPublicAccess)),
+                passwordProtectedAccesses$: computed($scope, [ofList.accesses$], passwordAccessesOf),
+                listIsVisibleInWorkspace$,
+                workspaceAccessSubTitle$: computed($scope, [workspace$, workspaceAccesses$], (current, held) =>
+                  current
+                    ? $translate.instant('SHARE_DIALOG.WORKSPACE_VISIBILITY.WORKSPACE_ACCESS_SUB_TITLE', {
+                        accesses: AccessService.getSummaryForAccesses(held),
+                        workspace: current.name,
+                      })
+                    : '',
+                ),
+
+                canUpdateListVisibility$,
+                canTransfer$: may('transferOwnershipOfList'),
+                canPublishList$: computed($scope, [may('publishList')], (isAllowed) => isAllowed && makePublishDialog !== null),
+                canCreatePasswordListAccesses$: computed(
+                  $scope,
+                  [members.canCreateAccesses$],
+                  (isAllowed) => isAllowed && appConfig.get('supportsPasswordAccesses') === true,
+                ),
+                addMemberText: $translate.instant('SHARE_DIALOG.ACTIONS.ADD_MEMBER_TO_LIST'),
+                getAccessSubtitle,
+                getExpirationText,
+                getExpirationClassName: ({ providerData }: Access) =>
+                  expirationClassNames[getExpirationState(providerData?.expires_at, Date.now())],
+
+                ListAccessDetailsDialog: (access: Access) => getRoleDialog(access),
+                PublishListDialog: () => makePublishDialog?.({ list: list$.getValue() }) ?? null,
+                TransferOwnershipDialog: () =>
+                  tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TransferOwnershipDialog')({ list: list$.getValue() }),
+                CreatePasswordProtectedAccessDialog: () =>
+                  tavrinLazyLoad.makeDialog('tavrin.dialogs', 'CreatePasswordProtectedAccessDialog')({ list: list$.getValue() }),
+
+                toggleListVisibility() {
+                  if (!canUpdateListVisibility$.getValue()) return;
+                  const visibility = list$.getValue().visibility === LIST_MEMBERS ? LIST_AND_WORKSPACE_MEMBERS : LIST_MEMBERS;
+                  TavrinStore.dispatch(TavrinStore.list({ id: listId }).updateVisibility({ visibility })).catch(alreadyReported);
+                },
+                openAddMemberDialog: () =>
+                  ShareDialogService.openListAddMemberModal({ list: list$.getValue(), containerKey }).catch(alreadyReported),
+                openInviteForUser: (user: User) =>
+                  user.emailCount ||
+                  ShareDialogService.inviteOrReplaceExistingListUser({ list: list$.getValue(), user, containerKey }).catch(alreadyReported),
+                deleteAccess: (access: Access) =>
+                  TavrinConfirmService.confirmDelete({
+                    title: $translate.instant('REMOVE_ACCESS'),
+                    text: $translate.instant('REMOVE_ACCESS_CONFIRMATION'),
+                    okButtonText: $translate.instant('BUTTONS.REMOVE'),
+                  })
+                    .then(() => remove(access))
+                    .catch(alreadyReported),
+                copyPasswordAccessLink({ uuid }: Access) {
+                  const redirect = TavrinUrlService.getListHref({ listShortId: list.shortId, includeView: false });
+                  const link = TavrinUrlService.getAbsolutePathOfState('authenticate-password-protected-access', {
+                    accessAllId: uuid,
+                    redirect,
+                  });
+                  utils.copyToClipboardWithToast(link).catch(alreadyReported);
+                },
+              });
+            },
+          ),
         });
       };
     },
