@@ -1,0 +1,75 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import type { OrganizationGroup, OrganizationUser } from '../../shared/records';
+import type { paginate } from './pageHelpers';
+
+type Holder = OrganizationUser | OrganizationGroup;
+
+interface HolderBindings {
+  areUsers: boolean;
+  /** Ids of the texts. */
+  titleId: string;
+  addTextId: string;
+  rows: ReturnType<typeof paginate<Holder>>;
+  mayRemove$: ReadOnlyObservableValue<boolean>;
+  remove(locals: { row: Holder }): void;
+  mayAdd$: ReadOnlyObservableValue<boolean>;
+  getChoice(): unknown;
+  onChosen(locals: { result: unknown }): void;
+  /** Only an owner can hand over what they own. */
+  mayTransfer$: ReadOnlyObservableValue<boolean>;
+  getOwnerChoice(locals: { owner: Holder }): unknown;
+  transferOwnership(locals: { user: OrganizationUser }): void;
+}
+
+lazyModule('tavrin.organization.settings')
+  /** Leads to the rest of rows that come from `paginate`. */
+  .component('tavrinOrganizationMoreRow', {
+    templateUrl: '/lazy-modules/tavrin.organization.settings/more-row',
+    controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+      const { rows } = tavgularComponentBindings<{ rows: ReturnType<typeof paginate> }>($scope, $attrs, { rows: '*' });
+      expose($scope, { rows });
+    }),
+  })
+
+  /** The users or groups that belong to something or have access to it. They can be removed, and others added. */
+  .component('tavrinOrganizationHoldersSection', {
+    templateUrl: '/lazy-modules/tavrin.organization.settings/holders-section',
+    controller: inject(
+      ['$attrs', '$scope', 'TavrinOrganizationService', 'tavgularComponentBindings'],
+      ($attrs, $scope, organizations, tavgularComponentBindings) => {
+        const bound = tavgularComponentBindings<HolderBindings>($scope, $attrs, {
+          areUsers: '!',
+          titleId: '*',
+          addTextId: '*',
+          rows: '*',
+          mayRemove$: '!$',
+          remove: '&',
+          mayAdd$: '!$',
+          getChoice: '&',
+          onChosen: '&',
+          mayTransfer$: '!$',
+          getOwnerChoice: '&',
+          transferOwnership: '&',
+        });
+        const { areUsers, titleId, addTextId, rows, mayRemove$, mayAdd$, mayTransfer$, getChoice } = bound;
+        expose($scope, {
+          areUsers,
+          titleId,
+          addTextId,
+          rows,
+          mayRemove$,
+          mayAdd$,
+          mayTransfer$,
+          getName: (holder: Holder) => ('fullname' in holder ? holder.fullname : organizations.getGroupName(holder)),
+          getChoice,
+          onChosen: (result: unknown) => bound.onChosen({ result }),
+          remove: (row: Holder) => bound.remove({ row }),
+          getOwnerChoice: (owner: Holder) => bound.getOwnerChoice({ owner }),
+          transferOwnership: (user: OrganizationUser) => bound.transferOwnership({ user }),
+        });
+      },
+    ),
+  });
