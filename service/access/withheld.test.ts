@@ -21,7 +21,8 @@ function give(access: Partial<StoredAccess>) {
 }
 
 describe('what is withheld from a member of a list', () => {
-  const SECRETS = ['Hidden entry', '471142', 'Salary'];
+  // the last two are what the formulas make of the salary
+  const SECRETS = ['Hidden entry', '471142', 'Salary', '942284', '942285'];
   let list: TestList;
   let hidden: any;
   let shown: any;
@@ -33,6 +34,8 @@ describe('what is withheld from a member of a list', () => {
       { name: 'Salary', elementcategory: 2 },
       { name: 'Next', elementcategory: 19 },
       { name: 'Map', elementcategory: 7 },
+      { name: 'Twice', elementcategory: 17, elementData: { formula: 'Salary * 2' } },
+      { name: 'More', elementcategory: 17, elementData: { formula: 'Twice + 1' } },
     ]);
     const { Stage: stage, Salary: salary, Next: next, Map: map } = list.byName;
     const [open, closed] = stage.elementData.predefinedCategories.map(({ id }: any) => id);

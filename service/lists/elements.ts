@@ -41,7 +41,7 @@ export const elements = table<ListElement>('elements', {
   columns: ['uuid', 'shortId', 'listId', 'elementcategory', 'deprecated_at'],
   dated: ['listId'],
 });
-const options = table<PredefinedCategory>('options', { columns: ['uuid', 'shortId', 'elementId'] });
+export const options = table<PredefinedCategory>('options', { columns: ['uuid', 'shortId', 'elementId'] });
 
 const MAXIMAL_DESCRIPTION = 65_535;
 const categoriesById = keyBy(ELEMENT_CATEGORIES, 'id');
@@ -100,11 +100,26 @@ export function findElement(listId: number, allId: string | number, { removed = 
   return found(allElementsOf(listId).find(({ id }) => id === element.id));
 }
 
-/** Titles and system fields are never withheld. */
+/** The fields of its own list whose values a formula shows, also through other formulas. */
+function sourcesOf(formula: ListElement): Set<ListElement> {
+  const sources = new Set([formula]);
+  for (const { elementData } of sources) {
+    const operands = elementData.formulaWithIds ? operandsOf(readStored(elementData.formulaWithIds)) : [];
+    const uuids = operands.flatMap((operand) => (operand.kind === 'field' ? [operand.uuid] : [operand.reference, operand.field]));
+    for (const source of uuids.length ? allElementsOf(formula.listId) : []) if (uuids.includes(source.uuid)) sources.add(source);
+  }
+  return sources;
+}
+
+/**
+ * Titles and system fields are never withheld. With a field go the formulas over it, since its values can be read from
+ * theirs, except where the formula itself is among the allowed fields.
+ */
 export function isVisible(element: ListElement, { elementRestrictions }: Pick<Grant, 'elementRestrictions'>) {
   if (!elementRestrictions || element.isPrimary || categoryOf(element).isStatic) return true;
-  const isNamed = elementRestrictions.elementIds.includes(element.id);
-  return elementRestrictions.mode === CODES.elementRestrictionModes.ALLOW_LIST ? isNamed : !isNamed;
+  const { mode, elementIds } = elementRestrictions;
+  if (mode === CODES.elementRestrictionModes.ALLOW_LIST) return elementIds.includes(element.id);
+  return ![...sourcesOf(element)].some(({ id }) => elementIds.includes(id));
 }
 
 /** A field as the caller may see it: of the list that it refers to, nobody learns more than they may see there. */
