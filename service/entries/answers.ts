@@ -22,6 +22,7 @@ import { files, toFileRecord } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { categoryOf, elementsOf, isVisible } from '../lists/elements';
+import { keepRows } from './keptRows';
 import { type Readers, storedEntryOf, toRows } from './rows';
 import { countStoredEntries, entriesByUuid, entriesOf, findEntry, getEntry, type StoredEntry, searchTextOf, touchedEntries } from './store';
 import { tagAssignments } from './tags';
@@ -270,8 +271,11 @@ export function listDataOf(list: List): ListData {
 /** All that the caller may see of a list, to filter, sort and count. Those of its rows that are sent pass `toResponses`. */
 export function listRowsOf(list: List): ListData {
   const elements = elementsFor(list.id);
-  const entries = visibleOf(list.id, [...entriesOf(list.id).values()]);
-  return { ...contextOf(elements), listEntries: toRows(entries, readersOf(list, entries, elements, 'caller')) };
+  const { listEntries, cache } = keepRows(list, () => {
+    const entries = visibleOf(list.id, [...entriesOf(list.id).values()]);
+    return toRows(entries, readersOf(list, entries, elements, 'caller'));
+  });
+  return { ...contextOf(elements), listEntries, cache };
 }
 
 /** Entries of any lists, in the order given. */

@@ -32,17 +32,36 @@ export const deletedEntries = table<{ id: number; uuid: Uuid; listId: number; en
 const MAXIMAL_KEPT_LISTS = 50;
 let kept = new Map<number, Map<number, StoredEntry>>();
 let keptFor = -1;
+/** Of the lists that were written to since `keptSince`. */
+let versions = new Map<number, number>();
+let keptSince = -1;
 
-function keepInStep(before: number, change: () => void) {
+function keepInStep(before: number, listId: number, change: (ofList: Map<number, StoredEntry>) => void) {
   if (before !== keptFor) return;
-  change();
+  const ofList = kept.get(listId);
+  if (ofList) change(ofList);
   keptFor = entries.version();
+  versions.set(listId, keptFor);
 }
+
+function forgetWhatOthersChanged(): void {
+  if (keptFor === entries.version()) return;
+  kept = new Map();
+  versions = new Map();
+  keptFor = keptSince = entries.version();
+}
+
+/** Changes with every write to the entries of this list, and hardly ever with those to other lists. */
+export function versionOf(listId: number): number {
+  forgetWhatOthersChanged();
+  return versions.get(listId) ?? keptSince;
+}
+/** Changes with every write to any entry. */
+export const versionOfAll = () => entries.version();
 
 /** All entries of a list by id, removed ones included. Nobody may change them in place. */
 export function entriesOf(listId: number): ReadonlyMap<number, StoredEntry> {
-  if (keptFor !== entries.version()) kept = new Map();
-  keptFor = entries.version();
+  forgetWhatOthersChanged();
   const known = kept.get(listId) ?? new Map(entries.where({ listId }).map((entry) => [entry.id, entry]));
   kept.delete(listId);
   kept.set(listId, known);
@@ -129,7 +148,7 @@ export function insertEntry(values: New<StoredEntry>): StoredEntry {
   const version = entries.version();
   const { listId } = values;
   const entry = entries.insert({ ...values, ...workOut(values, listId), displayString: titleOf(values, listId) });
-  keepInStep(version, () => kept.get(listId)?.set(entry.id, entry));
+  keepInStep(version, listId, (ofList) => ofList.set(entry.id, entry));
   if (made.at !== now()) made = { at: now(), listIdByUuid: new Map() };
   made.listIdByUuid.set(entry.uuid, listId);
   syncEntries(listId);
@@ -144,7 +163,7 @@ export function writeEntry(id: number, changes: Readonly<Record<string, unknown>
   const values = { ...before, ...changes };
   const displayString = titleOf(values, before.listId);
   const entry = entries.update(id, { ...changes, ...workOut(values, before.listId), displayString });
-  keepInStep(version, () => kept.get(entry.listId)?.set(id, entry));
+  keepInStep(version, entry.listId, (ofList) => ofList.set(id, entry));
   syncEntries(entry.listId);
   refreshReferrers(before, entry);
   entryWritten.emit(entry, before);
@@ -157,7 +176,7 @@ export const writtenBy = () => ({ updated_by: caller().user?.id ?? null });
 export function deleteEntry({ id, uuid, listId }: StoredEntry): void {
   const version = entries.version();
   entries.remove(id);
-  keepInStep(version, () => kept.get(listId)?.delete(id));
+  keepInStep(version, listId, (ofList) => ofList.delete(id));
   deletedEntries.insert({ uuid, listId, entryId: id, updated_at: now() });
   entryDeleted.emit(id);
   syncEntries(listId);

@@ -1,0 +1,99 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { allElementsFilterId } from '../../src/shared/constants/filters';
+import type { TestService, TestUser } from '../../tests/fixtures/service';
+import { openDatabase } from '../db/database';
+import { accesses } from '../db/tables';
+import { ask, makeList, startWith, type TestList } from '../testing';
+
+let service: TestService;
+let ada: TestUser;
+let grace: TestUser;
+let books: TestList;
+let authors: TestList;
+let access: { id: number };
+
+beforeAll(async () => {
+  [service, ada, grace] = await startWith('Ada', 'Grace');
+  await ask(ada, 'PUT', 'users/me/changeProfile', { fullname: 'Lovelace' });
+  authors = await makeList(ada);
+  const mary = await authors.add('Shelley');
+  books = await makeList(
+    ada,
+    [
+      { name: 'Genre', elementcategory: 6, elementData: { predefinedCategories: [{ name: 'Horror' }] } },
+      { name: 'Author', elementcategory: 16, elementData: { childListUUID: authors.uuid } },
+      { name: 'Reader', elementcategory: 14 },
+    ],
+    { workspaceId: authors.workspaceId },
+  );
+  const database = openDatabase(service.folder);
+  access = database.transaction(() => {
+    accesses.insert({ roleId: 'listUser', userId: grace.id, listId: authors.id } as never);
+    return accesses.insert({ roleId: 'listUser', userId: grace.id, listId: books.id } as never);
+  });
+  database.close();
+  const { Genre: genre, Author: author, Reader: reader } = books.byName;
+  await books.add('Frankenstein', {
+    [`${genre.uuid}_categories`]: [genre.elementData.predefinedCategories[0].id],
+    [`${author.uuid}_references`]: [mary.uuid],
+    [`${reader.uuid}_persons`]: [ada.id],
+  });
+});
+afterAll(() => service.close());
+
+/** Asks twice: the second response comes from what the first one has left. */
+async function find(text: string, user = grace): Promise<string[]> {
+  const filter = { OR: { TERMS: [{ elementId: allElementsFilterId, modus: 'contains', text }] } };
+  const load = () => ask(user, 'POST', 'users/me/entries', { sources: [{ listId: books.id, filter }] });
+  const [first, second] = [await load(), await load()];
+  expect(second).toEqual(first);
+  return first.listEntries.map(({ displayString }: { displayString: string }) => displayString);
+}
+
+test('a filter finds what an entry shows of other records as soon as they change', async () => {
+  const { Shelley: mary } = await authors.byTitle();
+  const { Genre: genre } = books.byName;
+  const [option] = genre.elementData.predefinedCategories;
+  const changes: [former: string, now: string, change: () => Promise<unknown>][] = [
+    ['Shelley', 'Wollstonecraft', () => ask(ada, 'PUT', `${authors.path}/entries/${mary.id}`, { [authors.title]: 'Wollstonecraft' })],
+    [
+      'Horror',
+      'Gothic',
+      () =>
+        ask(ada, 'PUT', `${books.path}/elements/${genre.id}`, { elementData: { predefinedCategories: [{ ...option, name: 'Gothic' }] } }),
+    ],
+    ['Lovelace', 'Byron', () => ask(ada, 'PUT', 'users/me/changeProfile', { fullname: 'Byron' })],
+    [
+      'Frankenstein',
+      'Prometheus',
+      async () => {
+        const { Frankenstein: book } = await books.byTitle();
+        await ask(ada, 'PUT', `${books.path}/entries/${book.id}`, { [books.title]: 'Prometheus' });
+      },
+    ],
+  ];
+  for (const [former, now, change] of changes) {
+    expect([former, (await find(former)).length, (await find(now)).length]).toEqual([former, 1, 0]);
+    await change();
+    expect([now, (await find(former)).length, (await find(now)).length]).toEqual([now, 0, 1]);
+  }
+});
+
+test('each member gets what that member may see, also after a change of rights', async () => {
+  expect(await find('Gothic')).toEqual(['Prometheus']);
+  const elementRestrictions = { mode: 'DENY_LIST', elementIds: [books.byName.Genre.id] };
+  await ask(ada, 'PUT', `${books.path}/accesses/${access.id}`, { elementRestrictions });
+  expect([await find('Gothic', ada), await find('Gothic')]).toEqual([['Prometheus'], []]);
+});
+
+test('a change that is rolled back is not found', async () => {
+  const { Prometheus: book } = await books.byTitle();
+  const identifiers = { listId: books.id, uuid: book.uuid };
+  const actions = [
+    { action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [books.title]: 'Dracula' } },
+    { action: 'UPDATE_LIST_ENTRY', identifiers: { ...identifiers, uuid: crypto.randomUUID() }, payload: { [books.title]: 'Nothing' } },
+  ];
+  expect(await find('Dracula')).toEqual([]);
+  expect((await grace.request('POST', '/api/v1/actions', { actions })).status).toBeGreaterThanOrEqual(400);
+  expect([await find('Dracula'), await find('Prometheus')]).toEqual([[], ['Prometheus']]);
+});
