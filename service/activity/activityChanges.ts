@@ -1,4 +1,6 @@
 import { isEqual, keyBy } from 'lodash-es';
+import { toPlainText } from '../../src/shared/compute/plainText';
+import { textTypes } from '../../src/shared/constants/texts';
 import {
   type ActivityType,
   type Checklist,
@@ -53,6 +55,12 @@ function namesOf(key: string, element: ListElement, value: unknown): string[] | 
   return undefined;
 }
 
+/** A formatted text is told without its tags, which nobody has typed. */
+function readText(element: ListElement, entry: StoredEntry, text: unknown) {
+  const isHtml = entry[`${element.uuid}_textType`] === textTypes.HTML;
+  return isHtml && typeof text === 'string' ? toPlainText(text, textTypes.HTML) : text;
+}
+
 function describeValue(list: List, element: ListElement, before: StoredEntry, entry: StoredEntry): Told | null {
   const [key, ...suffixes] = toldValues[categoryOf(element).name] ?? [];
   if (!key) return null;
@@ -62,6 +70,9 @@ function describeValue(list: List, element: ListElement, before: StoredEntry, en
   };
   const change: ValueChange = { valueFrom: valueOf(before), valueTo: valueOf(entry) };
   if (isEqual(change.valueFrom, change.valueTo)) return null;
+  if (key === 'text') {
+    Object.assign(change, { valueFrom: readText(element, before, change.valueFrom), valueTo: readText(element, entry, change.valueTo) });
+  }
   const [valueFromAsStrings, valueToAsStrings] = [namesOf(key, element, change.valueFrom), namesOf(key, element, change.valueTo)];
   if (valueToAsStrings) Object.assign(change, { valueFromAsStrings, valueToAsStrings });
   const task = key === 'categories' ? taskDataOf(list) : null;

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { urlOf } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { signIn } from '../fixtures/screens';
@@ -31,7 +32,8 @@ async function walk(page: Page, screens: Record<string, string>) {
   }
 }
 
-test('the screens for people without an account open by their URLs', ({ page }) => walk(page, signedOut));
+test('the screens for people without an account open by their URLs', ({ page, service }) =>
+  walk(page, { ...signedOut, [`${urlOf(service, 'public')}/login`]: 'Login Not Supported' }));
 
 test('the screens without a link of their own open by their URLs', async ({ page, service }) => {
   const ada = await signUp(service);

@@ -274,7 +274,10 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
   await page.keyboard.press('Enter');
   await expect(sources).toContainText('3 calendars');
   const events = page.locator('.tavrin-calendar-view .tavrin-badge-heading');
-  await expect(page.getByText('Harbour market')).toBeVisible();
+  await page.getByText('Harbour market').click();
+  await expect(dialog(page)).toContainText('Harbour market');
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
   await expect(events.filter({ hasText: /hall|posters|chairs|words/ })).toHaveCount(4);
   await expectAccessible(page);
   await page.getByTitle('Choose a person').click();

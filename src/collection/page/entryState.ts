@@ -11,10 +11,13 @@ import type { ListPage } from './listPage';
 /** Why the page itself closes the details of an entry: the address has changed already. */
 const leaving = 'list.entry:onExit';
 
-/** Shows the entry of the address in the docked details. Wikis and outlines show it themselves. */
-export function followEntryState(page: ListPage, view: ViewModel) {
+/** They have a place of their own for the entry of the address. */
+const componentsWithEntry = ['tavrin-wiki-view', 'tavrin-outline-view'];
+
+/** Shows the entry of the address in the docked details, unless the component that draws the view does. */
+export function followEntryState(page: ListPage, view: ViewModel, component: string) {
   const { list, $injector } = page;
-  if (view.type === listViewModi.WIKI || view.type === listViewModi.OUTLINE) return;
+  if (componentsWithEntry.includes(component)) return;
 
   const $state = $injector.get('$state');
   const TavrinStore = $injector.get('TavrinStore');
@@ -86,7 +89,8 @@ export function followEntryState(page: ListPage, view: ViewModel) {
     await TavrinUrlService.awaitCurrentStateTransition();
     if (isLate()) return;
     const entryName = normalizeStringForLink(unescapeHtml(listEntry.displayString));
-    if (entryName !== $state.params.entryName) Promise.resolve($state.go('.', { entryName }, { location: 'replace' })).catch(() => {});
+    if (entryName === $state.params.entryName) return;
+    Promise.resolve($state.go('.', { entryName }, { location: 'replace', custom: { keepsDialogsOpen: true } })).catch(() => {});
   }
   const open = () => {
     const { entryAllId } = $state.params;

@@ -117,6 +117,7 @@ module('tavrin.collection').controller(
         const attributes = Object.keys(values).map((name) => `${kebabCase(name)}="${name}"`);
         const markup = `<${component} ${attributes.join(' ')}></${component}>`;
         $element.append($compile(markup)($scope.$new()));
+        return component;
       }
 
       async function run() {
@@ -153,8 +154,7 @@ module('tavrin.collection').controller(
             followElements(page);
             followEntryCounts(page);
             followLargeChanges(page);
-            draw(content);
-            followEntryState(page, content.view);
+            followEntryState(page, content.view, draw(content));
           },
         ];
         reloadOnViewChange(page);

@@ -57,8 +57,8 @@ export function publishPage(page: ListPage, { view, elements, filter }: ListPage
   });
 }
 
-/** Marks the transition by which a page completes its own address. */
-export const adjustment = { adjustsAddressOfListPage: true };
+/** Marks the transition by which a page completes its own address: nobody goes anywhere. */
+export const adjustment = { adjustsAddressOfListPage: true, keepsDialogsOpen: true };
 
 /** The address names the view and the list that are shown; on a public page also what is hidden and docked. */
 export async function adjustAddress({ list, transition, $injector, awaitRest, hasEnded }: ListPage, { view }: ListPageContent) {

@@ -75,7 +75,7 @@ export interface DialogOptions {
   preferredDockMode?: DockMode;
   alwaysDocked?: boolean;
   shouldCloseOnClickOutsideInInlineMode?: boolean | ((click: { event: JQuery.TriggeredEvent | Event }) => boolean);
-  /** Always true by default. */
+  /** Always true by default. Not asked about a transition with `custom: { keepsDialogsOpen: true }`. */
   shouldCloseOnStateChange?: (change: StateChange) => boolean;
   /** A dialog of the same recycling key takes this one's container over. */
   recyclableAs?: string;

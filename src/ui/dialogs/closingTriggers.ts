@@ -102,8 +102,7 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
   const endOfStates = $injector
     .get('$rootScope')
     .$on('$stateChangeStart', (_event, toState, toStateParams, fromState, fromStateParams, options) => {
-      // a screen that completes its own URL is not left
-      if (options?.location === 'replace' && toState.name === fromState.name) return;
+      if (options?.custom?.keepsDialogsOpen) return;
       const change: StateChange = { toState, toStateParams, fromState, fromStateParams };
       if (!isInline() && controller.rootDialog$.getValue()?.shouldCloseOnStateChange?.(change)) cancelFirst(reasonsToClose.stateChange);
     });

@@ -302,7 +302,7 @@ test('a change of the screen closes a dialog unless it says otherwise', async ()
   const goes = kit.open();
   await kit.settle();
   const $rootScope = kit.injector.get('$rootScope');
-  $rootScope.$emit('$stateChangeStart', { name: 'list' }, { v: 'view' }, { name: 'list' }, {}, { location: 'replace' });
+  $rootScope.$emit('$stateChangeStart', { name: 'list' }, { v: 'view' }, { name: 'list' }, {}, { custom: { keepsDialogsOpen: true } });
   await kit.settle();
   expect(goes.outcome, 'the screen has completed its URL').toEqual({});
   $rootScope.$emit('$stateChangeStart', { name: 'list' }, {}, { name: 'index' }, {});

@@ -1,0 +1,176 @@
+import type { Page } from '@playwright/test';
+import { strToU8, zipSync } from 'fflate';
+import { expectAccessible } from '../fixtures/accessibility';
+import { openEdition } from '../fixtures/editions';
+import { makeFilledList } from '../fixtures/filledList';
+import { expect, test } from '../fixtures/journey';
+import { makeView } from '../fixtures/lists';
+import { makeNotebook } from '../fixtures/notebook';
+import { details, field, signIn } from '../fixtures/screens';
+import { ask, mailedLink, makeOperator, signUp } from '../fixtures/service';
+
+/** Dialogs that no other journey opens. */
+const top = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)').last();
+const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true });
+const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
+
+test('an invited person chooses a password, and signs in with it', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { organizationId } = await ask(ada, 'GET', 'users/me');
+  const path = `organizations/${organizationId}`;
+  await makeOperator(ada);
+  await ada.request('PUT', `/api/internal/admin/${path}`, { showAsOrganization: true });
+  await ask(ada, 'PUT', `${path}/permissions`, { allowManualProvisioning: true });
+  const email = `bob.${ada.id}@example.com`;
+  await ask(ada, 'POST', `${path}/users`, { name: 'Bob <b>Bold</b>', email });
+
+  await page.goto('/register');
+  await page.getByRole('button', { name: 'What makes a good password' }).click();
+  await expect(dialog(page, 'Password')).toContainText('8 characters');
+  await expectAccessible(page);
+
+  await page.goto(String(await mailedLink(service, email, '/organization-invite')));
+  const invitation = dialog(page, 'Accept the invitation');
+  const [password, repetition] = ['Choose your password', 'Repeat the password'].map((name) => invitation.getByRole('textbox', { name }));
+  await password.fill('short');
+  await repetition.fill('other');
+  await page.keyboard.press('Enter');
+  await expect(invitation.getByRole('alert')).toHaveText('The two passwords differ');
+  await repetition.fill('short');
+  await page.keyboard.press('Enter');
+  await expect(invitation.getByRole('alert')).toContainText('8 characters');
+  await expectAccessible(page);
+  await password.fill('engine1843');
+  await repetition.fill('engine1843');
+  await button(page, 'Continue').click();
+  await expect(page.getByLabel('E-mail or user name')).toHaveValue(email);
+  await page.getByRole('textbox', { name: 'Password' }).fill('engine1843');
+  await page.keyboard.press('Enter');
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+});
+
+test('a field is written as markdown and as formatted text', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 1);
+  const [entry] = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { limit: 1 });
+  const outline = await makeView(ada, list, 18, 'Outline');
+  await signIn(page, ada);
+
+  await test.step('a view that lacks its fields still shows the entry of a link', async () => {
+    await page.goto(outline.replace(/^\/c\/[^?]+/, `/i/${list.shortId}/${entry.shortId}`));
+    await expect(page.getByRole('button', { name: 'Add these fields' })).toBeVisible();
+  });
+  await field(page, 'Notes').getByRole('button', { name: 'Edit in a large window' }).click();
+  await button(page, 'Plain text').click();
+  await button(page, 'Markdown').click();
+  await button(page, 'How markdown is written').click();
+  await dialog(page, 'How markdown is written').getByRole('textbox').fill('head');
+  await expect(page.getByText('Heading 1')).toBeVisible();
+  await expect(page.getByText('Struck out')).toBeHidden();
+  await expectAccessible(page);
+  await button(page, 'Close').click();
+
+  const text = dialog(page, 'Notes').getByRole('textbox');
+  await text.click();
+  await page.keyboard.press('Control+a');
+  await page.keyboard.type('**Fragile** <img src=x onerror=alert(1)> ');
+  await button(page, 'Embed a page').click();
+  await expectAccessible(page);
+  await dialog(page, 'Embed a page').getByRole('textbox').fill('javascript:alert(1)');
+  await page.keyboard.press('Enter');
+  await expect(dialog(page, 'Embed a page').getByRole('alert')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await button(page, 'Markdown').click();
+  await button(page, 'Formatted text').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Change' }).click();
+  await expect(text.locator('strong, b')).toHaveText('Fragile');
+  await button(page, 'Done').click();
+  await expect(field(page, 'Notes').locator('strong, b')).toHaveText('Fragile');
+
+  await details(page).getByRole('tab', { name: 'Changes' }).click();
+  await expect(details(page).locator('.tavrin-system-activity', { hasText: 'changed Notes' })).not.toContainText('<p>');
+});
+
+test('a removed field comes back, and a list gets an icon that is searched for', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 1);
+  const elements: { id: number; name: string }[] = await ask(ada, 'GET', `lists/${list.id}/elements`);
+  for (const name of ['Hours', 'Budget']) {
+    await ask(ada, 'DELETE', `lists/${list.id}/elements/${elements.find((element) => element.name === name)!.id}`);
+  }
+  await signIn(page, ada);
+  await page.goto(`/c/${list.shortId}`);
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await button(page, 'Fields').click();
+  await button(page, 'Removed fields').click();
+  const removed = dialog(page, 'Removed fields');
+  await expectAccessible(page);
+  const row = (name: string) => removed.locator('.tavrin-ui-list__row', { hasText: name });
+  await row('Hours').getByRole('button', { name: 'Restore' }).click();
+  await row('Budget').getByRole('button', { name: 'Delete' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect(removed).toContainText('No field has been removed.');
+  await page.keyboard.press('Escape');
+  await expect(top(page).getByRole('group', { name: 'Hours' })).toBeVisible();
+
+  await button(page, 'Settings').click();
+  await button(page, 'More').click();
+  await page.getByRole('searchbox', { name: 'Find an icon' }).fill('tickets');
+  await expect(button(page, 'anchor')).toBeHidden();
+  await expectAccessible(page);
+  await button(page, 'tickets plane').click();
+  await expect.poll(async () => (await ask(ada, 'GET', `lists/${list.id}`)).iconClassNames).toContain('tickets-plane');
+});
+
+const wordDocument = zipSync({
+  'word/document.xml': strToU8(
+    '<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body><w:p><w:r><w:t>Dear guests</w:t></w:r></w:p></w:body></w:document>',
+  ),
+});
+
+test('a block takes a Word document, is edited in a window, opens in the side panel and moves to another page', async ({
+  page,
+  service,
+}) => {
+  const mara = await signUp(service, 'Mara');
+  const notebook = await makeNotebook(mara);
+  const path = await notebook.addPage('Harbour', ['first', 'second']);
+  await notebook.addPage('Archive');
+  await page.goto((await openEdition(page, service, mara, 'quillory')) + path);
+  const block = (text: string) => page.getByRole('article').locator('.tavrin-outline-view__row', { hasText: text });
+  const choose = async (text: string, action: string) => {
+    await block(text).getByRole('button', { name: 'Block actions' }).click({ button: 'right' });
+    await button(page, action).click();
+  };
+
+  await block('first').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' /import');
+  await expect(page.locator('.tavrin-ui-autocomplete')).toContainText('Import a Word document');
+  await page.keyboard.press('Enter');
+  const file = dialog(page, 'Import a Word document').locator('input[type=file]').first();
+  const mimeType = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
+  await file.setInputFiles({ name: 'letter.docx', mimeType, buffer: Buffer.from('no document') });
+  await expect(top(page).getByRole('alert')).toContainText('could not be read');
+  await expectAccessible(page);
+  await file.setInputFiles({ name: 'letter.docx', mimeType, buffer: Buffer.from(wordDocument) });
+  await expect.poll(notebook.read).toContain('  first Dear guests');
+  await page.keyboard.press('Escape');
+
+  await choose('second', 'Markdown editor');
+  await dialog(page, 'Markdown editor').getByRole('textbox').click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' and **more**');
+  await expectAccessible(page);
+  await button(page, 'Done').click();
+  await choose('second and more', 'Open in the side panel');
+  const panel = page.getByRole('region', { name: 'Side panel' });
+  await expect(panel.getByText('second and more')).toBeVisible();
+  await expectAccessible(page);
+  await panel.getByRole('button', { name: 'Remove' }).click();
+  await expect(panel).toBeHidden();
+  await choose('second and more', 'Move block');
+  await expectAccessible(page);
+  await button(page, 'Archive').click();
+  await expect.poll(notebook.read).toEqual(['Harbour', '  first Dear guests', 'Archive', '  second and **more**']);
+});
