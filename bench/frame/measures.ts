@@ -123,6 +123,12 @@ export const measureEditing = (subject: Subject, typeTitle: NonNullable<ViewBenc
   });
 
 export async function measureJump(subject: Subject) {
+  // Back to the start first: the frames before have scrolled a short list to its end already.
+  await subject.page.locator(subject.view.scroller).evaluate(async (element, byWheel) => {
+    if (byWheel) element.dispatchEvent(new WheelEvent('wheel', { deltaY: -1e8 }));
+    else element.scrollTop = 0;
+    for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame);
+  }, subject.view.scrollsByWheel);
   const started = await subject.page.locator(subject.view.scroller).evaluate((element, byWheel) => {
     const now = performance.now();
     if (byWheel) element.dispatchEvent(new WheelEvent('wheel', { deltaY: 1e8 }));
