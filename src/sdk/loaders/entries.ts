@@ -58,6 +58,8 @@ export const parameters = {
   loadAggregationsForTableView: { ...scope, aggregate: { type: 'object', default: {} } },
 } as const;
 
+/** Who asks for so many reads the list to its end: a first page from the server would only hold that up. */
+const LONG_PAGE = 1000;
 /** So many uuids fit into one address. */
 const UUIDS_PER_REQUEST = 1000;
 
@@ -101,8 +103,9 @@ export default (tools: LoaderTools): Loaders => {
       async load({ listId }, params) {
         const { loadFromCache, ...question } = validateParameters(params, parameters.load);
         const isHeld = () => !question.onlyDeprecated && isAvailableOffline(listId);
+        const entriesOf = question.limit < LONG_PAGE ? [listId] : [];
         return rules.offlineWhenAvailable<ListEntry[]>(
-          { loadFromCache, isAvailableOffline: isHeld, atOnce: true, entriesOf: [listId] },
+          { loadFromCache, isAvailableOffline: isHeld, atOnce: true, entriesOf },
           {
             offline: async () => filterAndPage({ ...(await readListData(listId)), ...question }),
             server: () => rules.askAndKeep(() => post(listId, 'entries/filter', question), keep(listId)),

@@ -4,7 +4,8 @@ import { onScopeEnd } from '../../binding/screen';
 import type { ListEntry } from '../../shared/records';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
 
-const PAGE_SIZE = 500;
+/** Every page costs a trip to the data SDK, and nothing shows before the last one. */
+const PAGE_SIZE = 5000;
 
 function applyChanges(entries: ListEntry[], { added, changed, removed }: EntryChanges) {
   const removedUuids = new Set(removed?.map(({ uuid }) => uuid));
