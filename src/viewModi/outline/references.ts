@@ -33,12 +33,8 @@ export function followReferences($injector: Injector, scope: angular.IScope, roo
   const { connectedListEntries$ } = entries;
   const toUuids = (found: ListEntry[]) => found.map(({ uuid }) => uuid);
 
-  const linkedUuids$ = computed(
-    scope,
-    [rootEntry$, connectedListEntries$],
-    (root) => toUuids(entries.findAll(root && entries.getReferrerUuids(root))),
-    distinct,
-  );
+  // The root is set with every change of the connected entries.
+  const linkedUuids$ = computed(scope, [rootEntry$], (root) => toUuids(entries.findAll(root && entries.getReferrerUuids(root))), distinct);
 
   /* --------------------------------------------------------------------------- search */
 
@@ -81,16 +77,28 @@ export function followReferences($injector: Injector, scope: angular.IScope, roo
 
   /* ------------------------------------------------------------------------- unlinked */
 
-  function findUnlinked(root: ListEntry | null, connected: ListEntry[]) {
+  /** Of the entries that were looked through for this title. A change brings new records of the few that it is about. */
+  let known = { title: '', mentions: new WeakMap<ListEntry, boolean>() };
+  function mentions(entry: ListEntry, pattern: RegExp) {
+    let isMention = known.mentions.get(entry);
+    if (isMention === undefined) {
+      isMention = Boolean(findUnlinkedMention(entries.getText(entry), pattern));
+      known.mentions.set(entry, isMention);
+    }
+    return isMention;
+  }
+
+  function findUnlinked(root: ListEntry | null) {
     const title = root ? entries.getText(root).trim() : '';
     if (!root || !title || title.length > LONGEST_MENTION) return [];
+    if (known.title !== title) known = { title, mentions: new WeakMap() };
     const pattern = getRegexToFindUnlinkedMentions(title);
     const ownPageUuid = entries.getParentUuids(root)[0] ?? root.uuid;
     const linked = new Set(entries.getReferrerUuids(root));
     const isCandidate = (entry: ListEntry) => (entries.getParentUuids(entry)[0] ?? ownPageUuid) !== ownPageUuid && !linked.has(entry.uuid);
-    return toUuids(connected.filter((entry) => isCandidate(entry) && findUnlinkedMention(entries.getText(entry), pattern)));
+    return toUuids(connectedListEntries$.getValue().filter((entry) => isCandidate(entry) && mentions(entry, pattern)));
   }
-  const unlinkedUuids$ = computed(scope, [rootEntry$, connectedListEntries$], findUnlinked, distinct);
+  const unlinkedUuids$ = computed(scope, [rootEntry$], findUnlinked, distinct);
 
   async function connectAllUnlinkedReferences() {
     const [listEntryToReference, unlinked] = [rootEntry$.getValue(), entries.findAll(unlinkedUuids$.getValue())];

@@ -6,6 +6,7 @@ import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListEntry, Uuid } from '../../shared/records';
+import { indexOfUuid } from '../hierarchy/tree';
 import { makeDiaryDate } from './diaryDate';
 import { followReferences } from './references';
 import { followShortcuts } from './shortcuts';
@@ -69,10 +70,16 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
       );
       const rootEntryUuid$ = computed($scope, [rootEntry$], (root) => root?.uuid ?? null);
       const page$ = computed($scope, [rootEntry$], entries.getPageForEntry);
-      const nextAndPreviousEntry$ = computed($scope, [rootEntry$, connectedListEntries$], (root, connected) => {
-        const level = root ? connected.filter((entry) => entries.getDepth(entry) <= entries.getDepth(root)) : [];
-        const index = level.findIndex(({ uuid }) => uuid === root?.uuid);
-        return { next: level[index + 1] ?? null, previous: level[index - 1] ?? null };
+      // The root is set with every change of the connected entries.
+      const nextAndPreviousEntry$ = computed($scope, [rootEntry$], (root) => {
+        if (!root) return { next: null, previous: null };
+        const connected = connectedListEntries$.getValue();
+        const index = indexOfUuid(connected, root.uuid);
+        const isOnLevel = (entry: ListEntry) => entries.getDepth(entry) <= entries.getDepth(root);
+        return {
+          next: connected[index + 1 + entries.getDescendentUuids(root).length] ?? null,
+          previous: connected.slice(0, index).findLast(isOnLevel) ?? null,
+        };
       });
       const screen$ = computed(
         $scope,

@@ -70,7 +70,8 @@ export function makeBlocks({ $injector, scope, rootEntryUuid$, filterTree$, coll
       const firstDepth = Math.max(getDepth(root), 1);
       const isHidden = (entry: ListEntry) =>
         entries.getParentUuids(entry).some((uuid, depth) => depth >= firstDepth && collapsed.has(uuid));
-      const below = entries.findAll(entries.getDescendentUuids(root)).filter((entry) => !isHidden(entry));
+      const all = entries.findAll(entries.getDescendentUuids(root));
+      const below = collapsed.size > 0 ? all.filter((entry) => !isHidden(entry)) : all;
       const rows = entries.isListEntryAPage(root) ? below : [root, ...below];
       return hasFilter() ? applyFilter(rows, root.listId) : rows;
     },

@@ -184,7 +184,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     if (!entry || !mayEdit() || !scope.$root) return undefined;
     focusedListEntryUuid$.setValue(uuid);
     blocks.keptUuid$.setValue(uuid);
-    rows.draw();
+    rows.drawFocusedRow();
     const textElement = entries.isListEntryAPage(entry)
       ? element.querySelector<HTMLElement>(`.${names.pageTitle}`)
       : rows.getElement(uuid)?.querySelector<HTMLElement>(`.${names.text}`);

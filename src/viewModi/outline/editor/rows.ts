@@ -1,4 +1,4 @@
-import { times } from 'lodash-es';
+import { range as rangeOf, times } from 'lodash-es';
 import type { ReadOnlyObservableValue as Observable } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
@@ -62,11 +62,14 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
   const rows = new Map<Uuid, Row>();
   const heights = new Map<Uuid, number>();
   let range = { first: 0, end: 0 };
+  /** Forgotten when a height changes. */
+  let measured: { visible: ListEntry[]; offsets: number[] } | undefined;
 
   const observer = new ResizeObserver((changes) => {
     for (const { target, borderBoxSize } of changes) {
       if (borderBoxSize[0].blockSize > 0) heights.set(target.getAttribute(names.uuid) ?? '', borderBoxSize[0].blockSize);
     }
+    measured = undefined;
   });
 
   /* -------------------------------------------------------------------------- one row */
@@ -177,31 +180,44 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
 
   /* ------------------------------------------------------------------------ all rows */
 
-  const getOffsets = () => toOffsets(blocks.visibleListEntries$.getValue().map(({ uuid }) => heights.get(uuid) ?? ONE_LINE_HEIGHT));
+  function getOffsets() {
+    const visible = blocks.visibleListEntries$.getValue();
+    if (measured?.visible !== visible) {
+      measured = { visible, offsets: toOffsets(visible.map(({ uuid }) => heights.get(uuid) ?? ONE_LINE_HEIGHT)) };
+    }
+    return measured.offsets;
+  }
   const getTop = () => spacerAbove.getBoundingClientRect().top;
 
-  function findRange(offsets: number[], margin: number) {
-    if (offsets.length <= FEW_ROWS) return { first: 0, end: offsets.length - 1 };
+  function findRange(margin: number) {
+    const { length } = getOffsets();
+    if (length <= FEW_ROWS) return { first: 0, end: length - 1 };
     const top = getTop();
-    return findRowsBetween(offsets, -top - margin, innerHeight - top + margin);
+    return findRowsBetween(getOffsets(), -top - margin, innerHeight - top + margin);
   }
 
-  function draw() {
+  /** With `onlyNewRows`, those that stay in the page are left as they are. */
+  function draw({ onlyNewRows = false, wanted = findRange(MARGIN) } = {}) {
     const visible = blocks.visibleListEntries$.getValue();
     const [focusedUuid, draggedUuid] = [focusedListEntryUuid$.getValue(), dragAndDrop.logic.dndListEntry$.getValue()?.uuid];
-    const offsets = getOffsets();
-    const wanted = findRange(offsets, MARGIN);
     // A drag reads its place from the rows beside it, so none of them may go.
     range = draggedUuid
       ? { first: Math.min(wanted.first, range.first), end: Math.min(Math.max(wanted.end, range.end), visible.length) }
       : wanted;
 
+    const indexes = rangeOf(range.first, range.end);
+    const focusedIndex = focusedUuid ? blocks.indexOf(focusedUuid) : -1;
+    const isParked = focusedIndex >= 0 && (focusedIndex < range.first || focusedIndex >= range.end);
+    if (isParked) indexes[focusedIndex < range.first ? 'unshift' : 'push'](focusedIndex);
+    const offsets = getOffsets();
+
     const drawn = new Set<Element>();
-    for (const [index, entry] of visible.entries()) {
-      const isInRange = index >= range.first && index < range.end;
-      if (!isInRange && entry.uuid !== focusedUuid) continue;
-      const row = rows.get(entry.uuid) ?? makeRow(entry.uuid);
-      update(row, entry, isInRange ? undefined : offsets[index]);
+    for (const index of indexes) {
+      const entry = visible[index];
+      const known = rows.get(entry.uuid);
+      const row = known ?? makeRow(entry.uuid);
+      if (!known || !onlyNewRows || index === focusedIndex)
+        update(row, entry, isParked && index === focusedIndex ? offsets[index] : undefined);
       drawn.add(row.element);
     }
     for (const [uuid, { element, embedScope }] of rows) {
@@ -217,18 +233,18 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
   }
 
   function drawIfNeeded() {
-    const needed = findRange(getOffsets(), MARGIN / 2);
-    if (needed.first < needed.end && (needed.first < range.first || needed.end > range.end)) draw();
+    const needed = findRange(MARGIN / 2);
+    // A change that waits for its frame is drawn with it.
+    if (frame === undefined && needed.first < needed.end && (needed.first < range.first || needed.end > range.end))
+      draw({ onlyNewRows: true });
   }
 
-  let isQueued = false;
-  /** One change of the store reaches most of what is followed here. */
+  let frame: number | undefined;
+  /** One step of the user brings several changes, and each reaches most of what is followed here. */
   function drawSoon() {
-    if (isQueued) return;
-    isQueued = true;
-    queueMicrotask(() => {
-      isQueued = false;
-      if (!listening.signal.aborted) draw();
+    frame ??= requestAnimationFrame(() => {
+      frame = undefined;
+      draw();
     });
   }
 
@@ -249,13 +265,19 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
     ...[dndListEntry$, dndTargetDepth$, maxVisualDepth$],
   ];
   onScopeEnd(scope, ObservableValue.stream(followed, drawSoon), () => {
+    if (frame !== undefined) cancelAnimationFrame(frame);
     listening.abort();
     observer.disconnect();
   });
 
   return {
     hoveredLine$,
-    draw,
+    /** For the row of the focused block. To find out how far the others reach would cost a layout, so that waits for the next frame. */
+    drawFocusedRow() {
+      const { length } = blocks.visibleListEntries$.getValue();
+      const end = length <= FEW_ROWS ? length : Math.min(range.end, length);
+      draw({ onlyNewRows: true, wanted: { first: Math.min(range.first, end), end } });
+    },
     getElement: (uuid: Uuid) => rows.get(uuid)?.element,
     /** Of a place in the window, from the top of the first row. */
     toOffset: (clientY: number) => clientY - getTop(),

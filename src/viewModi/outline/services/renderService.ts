@@ -16,6 +16,8 @@ import { type ReferenceMatch, replaceReferences } from './syntax';
  * afterwards, so no text can imitate it.
  */
 const MARK = /\ue000(\d+)\ue001/g;
+/** Anything but the plain tags of simple markdown. The sanitizer, by far the slowest part, would let those through as they are. */
+const OTHER_TAG = /<(?!\/?(?:p|strong|em|s|code|ul|ol|li|br)>)/;
 const SINGLE_TILDES = /(?<![~\w\\])~([^~\s](?:[^~\n]{0,500}[^~\s])?)~(?![~\w])/g;
 const CACHE_SIZE = 2000;
 const LONGEST_REFERENCED_TEXT = 1000;
@@ -65,7 +67,8 @@ lazyModule('tavrin.viewModi.outline').factory(
         if (cached !== undefined) return cached;
         // The text stays readable without formulas and colours.
         loadExtras(markdown).catch(console.warn);
-        const rendered = utils.sanitizeHTML(renderer.render(markdown)).trim();
+        const written = renderer.render(markdown);
+        const rendered = (markdown.includes('<') || OTHER_TAG.test(written) ? utils.sanitizeHTML(written) : written).trim();
         const isOneParagraph = rendered.lastIndexOf('<p>') === 0 && rendered.endsWith('</p>');
         const html = isOneParagraph ? rendered.slice(3, -4) : rendered;
         if (cache.size >= CACHE_SIZE) cache.clear();
@@ -126,7 +129,7 @@ lazyModule('tavrin.viewModi.outline').factory(
         );
         const fillIn = (text: string, write: (match: ReferenceMatch) => string) =>
           text.replace(MARK, (_mark, index) => (references[index] ? write(references[index]) : ''));
-        return { markdown, fillIn };
+        return { markdown, fillIn, hasReferences: references.length > 0 };
       }
 
       function toPlainText(entry: ListEntry, isNested = false) {
@@ -143,13 +146,13 @@ lazyModule('tavrin.viewModi.outline').factory(
       const getUntitled = (): string => $translate.instant('UNTITLED_PAGE');
 
       function getHtmlTitleForListEntry({ listEntry, renderLinks = false, renderMarkdown = false, ...options }: TitleOptions) {
-        const { markdown, fillIn } = prepare(listEntry);
+        const { markdown, fillIn, hasReferences } = prepare(listEntry);
         if (!markdown && options.showPlaceholderForUntitled)
           return `<span class="tavrin-color-muted">${escapeMarkup(getUntitled())}</span>`;
         if (!renderMarkdown) return highlight(escapeMarkup(toPlainText(listEntry)), options.highlightTerms, { htmlIsAlreadyEscaped: true });
 
         const html = toHtml(options.renderLatex ? markdown : markdown.replaceAll('$$', '`'));
-        if (!/[<\ue000]/.test(html) && !options.highlightTerms?.length) return html;
+        if (!hasReferences && !options.highlightTerms?.length && (renderLinks || !html.includes('<a'))) return html;
         const template = toElement(html);
         const { content } = template;
         if (!renderLinks) for (const link of content.querySelectorAll('a')) link.replaceWith(...link.childNodes);
