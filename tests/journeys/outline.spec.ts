@@ -322,7 +322,7 @@ test('a long page keeps few rows, takes the changes of a second user, and is wri
 
 test('nothing typed is lost to a click, an input method or a colleague who removes the block', async ({ page, service }) => {
   const link = `[quay](https://example.org/${'long/'.repeat(40)})`;
-  const { user, notebook } = await openPage(page, service, [link, 'second', 'third', 'fourth']);
+  const { user, notebook, path } = await openPage(page, service, [link, 'second', 'third', 'fourth']);
   await row(page, 'quay').click();
   await expect(editor(page)).toContainText('long/');
   // The first block becomes shorter, and the others move up.
@@ -351,6 +351,19 @@ test('nothing typed is lost to a click, an input method or a colleague who remov
   await expectRows(page, ['quay', 'second', '漢字', 'a', 'b', 'c!', 'third and more', 'fourth']);
   await write(page, '{Control+z}{Control+z}on');
   await expectRows(page, ['quay', 'second', '漢字', 'on', 'third and more', 'fourth']);
+
+  // The whole page goes while a text is open: it is continued in a new page, without a pause.
+  await expect(editor(page)).toHaveText('on');
+  await write(page, ' and');
+  await ask(inEdition(user, 'quillory'), 'DELETE', `lists/${notebook.id}/entries/${path.split('/').at(-1)}`);
+  await expect(page.getByText('Your text is in a new page.')).toBeVisible();
+  await write(page, ' on');
+  await expectRows(page, ['on and on']);
+  await write(page, '{ArrowUp}');
+  await expect(main(page).getByRole('heading', { name: 'Harbour' })).toBeVisible();
+  await write(page, '{Escape}');
+  await button(page, 'Save').click();
+  await expect.poll(notebook.read).toEqual(['Harbour', '  on and on']);
 });
 
 test('the remaining keys, colours, the diary date and what a reader may do', async ({ page, service }) => {

@@ -50,6 +50,9 @@ interface Options {
   onStart(edit: Edit): void;
 }
 
+/** A rescued block on its way to a new page, whose editor goes on with it. */
+let continuation: { uuid: Uuid; finish(): void } | undefined;
+
 export type InlineEdits = ReturnType<typeof makeInlineEdits>;
 
 export const isSelectAllBlocks = (event: KeyboardEvent) => hasCommandKey(event) && event.shiftKey && event.key.toLowerCase() === 'a';
@@ -101,8 +104,9 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
       onEnd(title: string) {
         current = undefined;
         ending.abort();
+        if (title !== savedText.trim() && !entries.find(uuid)) continueInNewPage(title, isPage);
         // The store tells the user of a failure.
-        saveText(title).catch(console.warn);
+        else saveText(title).catch(console.warn);
         editScope.$destroy();
         angular.element(host).remove();
         place.closest('[tavrin-inline-edit-container]')?.classList.remove('tavrin-inline-edit-in-progress');
@@ -215,20 +219,40 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
 
   /** Where the edited block was last seen. */
   let place: { parents: Uuid[]; beforeAnchorUuid: Uuid | null } | undefined;
+  let pageTitle = '';
   function notePlace(uuid: Uuid) {
+    const page = entries.getPageForEntry(entries.find(uuid));
+    if (page) pageTitle = entries.getText(page);
     const parents = entries.findAll([uuid]).flatMap(entries.getParentUuids);
     const siblings = entries.findAll(parents.slice(-1)).flatMap(entries.getChildUuids);
     // The parent's list of children may lose the block a moment earlier.
     if (siblings.includes(uuid)) place = { parents, beforeAnchorUuid: siblings[siblings.indexOf(uuid) - 1] ?? null };
   }
 
+  /** Somebody else has removed the whole page while the user was writing in it. This editor goes with it, so the next one takes over. */
+  function continueInNewPage(text: string, isTitle: boolean) {
+    if (!mayEdit()) return;
+    const [ToastService, pages] = [$injector.get('ToastService'), $injector.get('QuilloryPageService')];
+    holdKeysDuring(async () => {
+      const [pageUuid, blockUuid] = await $injector.get('TavrinStore').runInTransaction(async ({ transactionId }) => {
+        const parentUuid = await OutlineService.createPage({ title: isTitle ? text : pageTitle, transactionId });
+        return [parentUuid, isTitle ? parentUuid : await OutlineService.createBlock({ parentUuid, title: text, transactionId })];
+      });
+      ToastService.create({ type: ToastService.WARNING, message: $translate.instant('OUTLINE.PAGE_GONE'), showOkayButton: true });
+      await new Promise<void>((resolve) => {
+        continuation = { uuid: blockUuid, finish: resolve };
+        setTimeout(resolve, LONGEST_WAIT_FOR_ROW);
+        pages.openPage({ uuid: pageUuid });
+      });
+      continuation = undefined;
+    });
+  }
+
   /** Somebody else has removed the block while the user was writing in it: the text goes on in a new one. */
-  function continueInNewBlock({ getText, getSelection, abort }: Edit) {
+  function continueInNewBlock({ getText, getSelection, abort }: Edit, parentUuid: Uuid) {
     const [title, { end: caret }] = [getText(), getSelection()];
-    const parentUuid = place?.parents.findLast((parent) => entries.find(parent));
     const isInPlace = parentUuid === place?.parents.at(-1);
     abort();
-    if (!parentUuid) return;
     holdKeysDuring(async () => {
       const created = await OutlineService.createBlock({
         parentUuid,
@@ -242,8 +266,12 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
   function followRow() {
     if (!current) return;
     if (current.isPage ? blocks.isRoot(current) : blocks.indexOf(current.uuid) >= 0) notePlace(current.uuid);
-    else if (!current.isPage && current.isChanged() && !entries.find(current.uuid)) continueInNewBlock(current);
-    else end();
+    else {
+      const isLost = !current.isPage && current.isChanged() && !entries.find(current.uuid);
+      const parentUuid = isLost && place?.parents.findLast((parent) => entries.find(parent));
+      if (parentUuid) continueInNewBlock(current, parentUuid);
+      else end();
+    }
   }
 
   /** For a block that has just been dispatched. */
@@ -266,6 +294,12 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     end,
     startInlineEditForBlock,
     startWhenShown,
+    /** False when there is nothing to go on with from a page that has been removed. */
+    takeOver() {
+      if (!continuation || !startInlineEditForBlock(continuation.uuid)) return false;
+      continuation.finish();
+      return true;
+    },
     /** A change of the route ends the edit; it goes on once the new root shows. */
     async resumeBelow(root: ListEntry, uuid: Uuid, caretPosition: number) {
       await waitUntil(() => blocks.isRoot(root));

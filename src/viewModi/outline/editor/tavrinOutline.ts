@@ -126,6 +126,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
       });
 
       function editBlankPage() {
+        if (edits.takeOver()) return;
         const root = blocks.rootEntry$.getValue();
         if (root && entries.isListEntryAPage(root) && !entries.getText(root) && !blocks.hasChildren(root))
           edits.startInlineEditForBlock(root.uuid);
