@@ -427,6 +427,28 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(shown[parent.uuid][`${tree.uuid}_references`]).toEqual([moved.uuid]);
   },
 
+  async 'pages are told which views were changed, made and removed while there was no connection'({ tab, list, view }) {
+    const makeView = (name: string) => ask(ada, 'POST', `users/me/${list.path}/views`, { uuid: uuid(), name, type: 0 });
+    const old = await makeView('Old');
+    await tab.synchronize();
+    await tab.setOnline(false);
+    const toldBefore = tab.sdk.events.length;
+    await ask(ada, 'PUT', `${list.path}/views/${view.uuid}`, { settings: { color: 'blue' } });
+    await ask(ada, 'DELETE', `${list.path}/views/${old.uuid}`);
+    const made = await makeView('New');
+    await tab.setOnline(true);
+    await tab.synchronize();
+    const told = tab.sdk.events
+      .slice(toldBefore)
+      .filter(({ resource }) => resource === 'VIEWS')
+      .map(({ changes }) => changes);
+    expect(told).toMatchObject([
+      { added: [{ uuid: made.uuid }] },
+      { changed: [{ uuid: view.uuid, settings: { color: 'blue' } }] },
+      { removed: [{ uuid: old.uuid }] },
+    ]);
+  },
+
   async 'a change of a list that was taken away fails, and the others are sent'({ tab, list, fern }) {
     const other = await ask(ben, 'POST', 'workspaces', { name: 'Of Ben' });
     await ask(ben, 'POST', `workspaces/${other.id}/accesses`, { userUUID: await meet(ben, ada), roleId: 'workspaceAdmin' });

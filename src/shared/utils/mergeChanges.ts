@@ -1,6 +1,7 @@
-import { isEqual, isPlainObject, mapValues, union } from 'lodash-es';
+import { isEqual, isPlainObject, mapValues, omit, union } from 'lodash-es';
 
 type Values = Readonly<Record<string, unknown>>;
+type Merge = (former: unknown, mine: unknown, theirs: unknown) => unknown;
 
 const isRecord = (value: unknown): value is Values => isPlainObject(value);
 const keyOf = (item: unknown) => (isRecord(item) ? (item.uuid ?? item.id ?? item.text ?? JSON.stringify(item)) : item);
@@ -14,19 +15,25 @@ export function mergeChanges(former: unknown, mine: unknown, theirs: unknown): u
   if (isEqual(former, theirs)) return mine;
   if (isEqual(former, mine)) return theirs;
   if (Array.isArray(mine) && Array.isArray(theirs)) return mergeLists(Array.isArray(former) ? former : [], mine, theirs);
-  if (isRecord(mine) && isRecord(theirs)) {
-    const before = isRecord(former) ? former : {};
-    const merged = union(Object.keys(mine), Object.keys(theirs)).map((key) => [key, mergeChanges(before[key], mine[key], theirs[key])]);
-    return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
-  }
+  if (isRecord(mine) && isRecord(theirs)) return mergeRecords(isRecord(former) ? former : {}, mine, theirs, () => mergeChanges);
   return mine;
 }
 
-function mergeLists(former: readonly unknown[], mine: readonly unknown[], theirs: readonly unknown[]): unknown[] {
+function mergeRecords(former: Values, mine: Values, theirs: Values, getMerge: (key: string) => Merge): Values {
+  const merged = union(Object.keys(mine), Object.keys(theirs)).map((key) => [key, getMerge(key)(former[key], mine[key], theirs[key])]);
+  return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
+}
+
+function mergeLists(
+  former: readonly unknown[],
+  mine: readonly unknown[],
+  theirs: readonly unknown[],
+  merge: Merge = mergeChanges,
+): unknown[] {
   const [before, own, others] = [byKey(former), byKey(mine), byKey(theirs)];
   const kept = mine.flatMap((item) => {
     const key = keyOf(item);
-    if (others.has(key)) return [mergeChanges(before.get(key), item, others.get(key))];
+    if (others.has(key)) return [merge(before.get(key), item, others.get(key))];
     // they took away what I have left as it was
     return before.has(key) && isEqual(before.get(key), item) ? [] : [item];
   });
@@ -39,17 +46,60 @@ export const keepChangesOfOthers = <Given extends object>(stored: object, given:
     Object.hasOwn(formerValues, key) ? mergeChanges(formerValues[key], value, (stored as Values)[key] ?? null) : value,
   ) as Given;
 
+/** For what is one value: half of one place with half of another is where nobody has put anything. */
+const choose: Merge = (former, mine, theirs) => (isEqual(former, mine) ? theirs : mine);
+
+const mergeMembers: Merge = (former, mine, theirs) =>
+  isRecord(mine) && isRecord(theirs)
+    ? mergeRecords(isRecord(former) ? former : {}, mine, theirs, () => choose)
+    : mergeChanges(former, mine, theirs);
+
+/** Of a dashboard. A filter that is mixed from two is what nobody chose. */
+export const mergeWidget: Merge = (former, mine, theirs) =>
+  isRecord(former) && isRecord(mine) && isRecord(theirs)
+    ? mergeRecords(former, mine, theirs, (key) => (key === 'settings' ? mergeMembers : choose))
+    : choose(former, mine, theirs);
+
+/** Widgets move up by themselves when one above them goes: that must not bring back those that others have removed. */
+const mergeWidgets: Merge = (former, mine, theirs) => {
+  if (!Array.isArray(former) || !Array.isArray(mine) || !Array.isArray(theirs)) return mergeChanges(former, mine, theirs);
+  const [before, others] = [byKey(former), byKey(theirs)];
+  const contentOf = (widget: unknown) => omit(widget as Values, 'columns', 'offsetColumns', 'height', 'offsetTop');
+  const isRemoved = (widget: unknown) => {
+    const key = keyOf(widget);
+    return before.has(key) && !others.has(key) && isEqual(contentOf(widget), contentOf(before.get(key)));
+  };
+  return mergeLists(
+    former,
+    mine.filter((widget) => !isRemoved(widget)),
+    theirs,
+    mergeWidget,
+  );
+};
+
 /** Settings that hold things of their own, which different people may change at the same time. */
-const collections = new Set(['widgets', 'nodePositions', 'branchColors']);
+const merges = new Map<string, Merge>([
+  ['widgets', mergeWidgets],
+  ['nodePositions', mergeMembers],
+  ['branchColors', mergeMembers],
+]);
 
 /** Like `mergeChanges`, but each other setting is one value: a filter or an order that is mixed from two is what nobody chose. */
-export function mergeSettings<Settings extends object>(former: unknown, mine: Settings, theirs: Settings): Settings {
-  if (!isRecord(former)) return mine;
-  const [own, others] = [mine as Values, theirs as Values];
-  const merge = (key: string) => {
-    if (collections.has(key)) return mergeChanges(former[key], own[key], others[key]);
-    return isEqual(former[key], own[key]) ? others[key] : own[key];
-  };
-  const merged = union(Object.keys(own), Object.keys(others)).map((key) => [key, merge(key)]);
-  return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
+export const mergeSettings = <Settings extends object>(former: unknown, mine: Settings, theirs: Settings): Settings =>
+  isRecord(former) ? (mergeRecords(former, mine as Values, theirs as Values, (key) => merges.get(key) ?? choose) as Settings) : mine;
+
+/**
+ * The least that `mergeSettings` needs of both: what they have alike stays as the server has it. A mind map with a thousand nodes
+ * would not fit into a header otherwise.
+ */
+export function reduceSettings(former: Values, mine: Values): { former: Values; mine: Values } {
+  const reduce = (values: Values, others: Values): Values =>
+    Object.fromEntries(
+      Object.entries(values).flatMap(([key, value]) => {
+        const other = others[key];
+        if (isEqual(value, other)) return [];
+        return [[key, merges.get(key) === mergeMembers && isRecord(value) && isRecord(other) ? reduce(value, other) : value]];
+      }),
+    );
+  return { former: reduce(former, mine), mine: reduce(mine, former) };
 }

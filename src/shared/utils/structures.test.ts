@@ -52,6 +52,13 @@ test('two people change the settings of one view: what each has added stays, and
     widgets: [bar, pie, note],
     nodePositions: { x: { left: 2 }, y: { left: 5 } },
   });
+
+  const place = (x: number, y: number) => ({ nodePositions: { node: { x, y } } });
+  expect(mergeSettings(place(1, 1), place(2, 1), place(1, 2))).toEqual(place(2, 1));
+  const widgets = (...tops: [string, number][]) => ({ widgets: tops.map(([uuid, offsetTop]) => ({ uuid, title: uuid, offsetTop })) });
+  const three = widgets(['a', 0], ['b', 300], ['c', 600]);
+  // The others have moved up, which does not bring back what somebody else has removed.
+  expect(mergeSettings(three, widgets(['b', 0], ['c', 300]), widgets(['a', 0], ['b', 300]))).toEqual(widgets(['b', 0]));
 });
 
 test('the difference of two lists', () => {

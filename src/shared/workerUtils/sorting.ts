@@ -220,6 +220,39 @@ export function compareSortKeys(one: any, other: any): number {
 
 const isNumber = (key: SortKey) => typeof key === 'number' && !Number.isNaN(key);
 
+/**
+ * Entries of one key form a chain, so only the different keys are sorted, as plain numbers. That takes a fraction of the time of
+ * comparing entries.
+ */
+function sortByNumbers<Entry>(
+  entries: readonly Entry[],
+  keys: readonly number[],
+  sign: number,
+  compareEqual: ((one: number, other: number) => number) | null,
+): Entry[] {
+  const firstOfKey = new Map<number, number>();
+  const next = new Int32Array(keys.length);
+  for (let index = keys.length - 1; index >= 0; index--) {
+    next[index] = firstOfKey.get(keys[index]) ?? -1;
+    firstOfKey.set(keys[index], index);
+  }
+  const differentKeys = Float64Array.from(firstOfKey.keys()).sort();
+  if (sign < 0) differentKeys.reverse();
+
+  const sorted: Entry[] = [];
+  for (const key of differentKeys) {
+    const first = firstOfKey.get(key) as number;
+    if (!compareEqual || next[first] < 0) {
+      for (let index = first; index >= 0; index = next[index]) sorted.push(entries[index]);
+      continue;
+    }
+    const equal: number[] = [];
+    for (let index = first; index >= 0; index = next[index]) equal.push(index);
+    for (const index of equal.sort(compareEqual)) sorted.push(entries[index]);
+  }
+  return sorted;
+}
+
 /** The entries in the order of the handler's keys; those equal in all keys keep theirs. */
 export function sortListEntries<Entry extends ListEntry>(
   entries: readonly Entry[],
@@ -240,12 +273,8 @@ export function sortListEntries<Entry extends ListEntry>(
     }
     return 0;
   };
-  // the first key decides nearly always, and is a number most often
-  if (firstKeys.every(isNumber)) {
-    const rows = entries.map((entry, index) => ({ entry, index, key: firstSign * (firstKeys[index] as number) }));
-    rows.sort((one, other) => one.key - other.key || compareOthers(one.index, other.index));
-    return rows.map(({ entry }) => entry);
-  }
+  // The first key decides nearly always, and is a number most often.
+  if (firstKeys.every(isNumber)) return sortByNumbers(entries, firstKeys as number[], firstSign, others.length > 0 ? compareOthers : null);
   const rows = entries.map((entry, index) => ({ entry, index, key: firstKeys[index] }));
   rows.sort((one, other) => firstSign * compareSortKeys(one.key, other.key) || compareOthers(one.index, other.index));
   return rows.map(({ entry }) => entry);

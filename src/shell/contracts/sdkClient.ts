@@ -26,6 +26,8 @@ export interface ActionOptions {
   priority?: number;
   transactionId?: string;
   dependentOnTransactionId?: string;
+  /** The values that the change was made from, where that was a while ago: the server merges what others have changed since. */
+  formerValues?: Record<string, unknown>;
   captcha?: unknown;
 }
 

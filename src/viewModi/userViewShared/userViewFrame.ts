@@ -43,10 +43,11 @@ export function followView($scope: angular.IScope, view: ViewModel) {
     /** One setting; `fallback` while it is unset or null. */
     followSetting: <Value>(key: string, fallback: Value) =>
       computed($scope, [view$], (): Value => view.getSettings()[key] ?? fallback, distinct),
-    saveSettings(settings: Record<string, unknown>) {
+    /** `formerSettings`: what was shown before for those that the view did not have yet. */
+    saveSettings(settings: Record<string, unknown>, formerSettings?: Record<string, unknown>) {
       view.extendSettings(settings);
       // the action queue reports a failed save
-      view.save().catch(noop);
+      view.save({ formerSettings }).catch(noop);
     },
   };
 }

@@ -5,6 +5,7 @@ import type { SourceFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree } from '../../shared/records';
+import { mergeWidget } from '../../shared/utils/mergeChanges';
 import type { DashboardWidget, WidgetSettings } from './contracts';
 import { getChartSettings } from './defaultWidgets';
 import { getGridHeight } from './layout';
@@ -132,7 +133,12 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
             const type = type$.getValue();
             const all = { ...settings$.getValue(), virtualFilterTree: virtualFilterTree$.getValue() };
             const title = title$.getValue().trim();
-            if (widget) return { ...widget, title: title || widget.title, settings: type === 'chat' ? widget.settings : all };
+            if (widget) {
+              const changed = { ...widget, title: title || widget.title, settings: type === 'chat' ? widget.settings : all };
+              // Somebody else may have changed it while the dialog was open.
+              const present = data.widgets$.getValue().find(({ uuid }) => uuid === widget.uuid);
+              return mergeWidget(widget, changed, present ?? widget) as DashboardWidget;
+            }
             const { nameId, columns, height } = widgetTypes[type];
             const settings = {
               chart: all,

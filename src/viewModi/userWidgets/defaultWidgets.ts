@@ -29,8 +29,11 @@ type Row = [
   settings: WidgetSettings,
 ];
 
-/** What a dashboard shows until its widgets are first changed. */
-export function makeDefaultWidgets(translate: (id: string) => string, createUUID: () => string): DashboardWidget[] {
+/**
+ * What a dashboard shows until its widgets are first changed. Everybody gets the same uuids, or the first changes of two users would
+ * bring each widget twice.
+ */
+export function makeDefaultWidgets(translate: (id: string) => string, viewUuid: string): DashboardWidget[] {
   const legend = { showLegend: true, overrideDefaultSourceFilter: false };
   const rows: Row[] = [
     ['chart', 'TASK_STATUS_BY_ASSIGNEE', 5, 450, 0, 0, getChartSettings('assignments', 'completionStatus', 'bar', { showLegend: false })],
@@ -39,8 +42,8 @@ export function makeDefaultWidgets(translate: (id: string) => string, createUUID
     ['chart', 'TASK_STATUS_BY_LIST', 6, 390, 3, 450, getChartSettings('listId', 'completionStatus', 'bar')],
     ['chat', 'CHAT', 3, 840, 9, 0, {}],
   ];
-  return rows.map(([type, titleId, columns, height, offsetColumns, offsetTop, settings]) => ({
-    uuid: createUUID(),
+  return rows.map(([type, titleId, columns, height, offsetColumns, offsetTop, settings], index) => ({
+    uuid: viewUuid.slice(0, -12) + String(index).padStart(12, '0'),
     type,
     title: translate(titleId),
     columns,

@@ -49,6 +49,9 @@ function pushDown(widget: Place, placed: readonly Place[]): number {
   return inTheWay.length > 0 ? pushDown({ ...widget, offsetTop: getGridHeight(inTheWay) }, placed) : widget.offsetTop;
 }
 
+/** Two users may have put a widget into the same place. The lower one goes down. */
+export const separate = <Widget extends Place>(widgets: readonly Widget[]) => settle(widgets, inReadingOrder(widgets), pushDown);
+
 const snap = (pixels: number) => Math.round(pixels / ROW_STEP) * ROW_STEP;
 
 export const move = <Widget extends Place>(widget: Widget, { columns, pixels }: Delta): Widget => ({

@@ -7,7 +7,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Workspace } from '../../shared/records';
 import type { DashboardWidget, ShowEntriesRequest, WidgetsGridApi } from './contracts';
-import { arrange, COLUMN_COUNT, compact, getGridHeight, inReadingOrder, move, nudge, type Place, resize } from './layout';
+import { arrange, COLUMN_COUNT, compact, getGridHeight, inReadingOrder, move, nudge, type Place, resize, separate } from './layout';
 import { followPointerDrag } from './pointerDrag';
 import type { WidgetData } from './widgetData';
 
@@ -59,7 +59,7 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinWidgets', {
       const { alwaysCompact$ } = given;
       const isLocked$ = computed($scope, [given.readOnlyGrid$], (isReadOnly) => isReadOnly || isOnMobilePhone);
       const settled$ = computed($scope, [given.widgets$, alwaysCompact$], (widgets, isCompacting) =>
-        isCompacting ? compact(widgets) : widgets,
+        (isCompacting ? compact : separate)(widgets),
       );
       const find = (wanted: string, widgets = settled$.getValue()) => widgets.find(({ uuid }) => uuid === wanted);
       function store(widgets: DashboardWidget[]) {

@@ -37,7 +37,7 @@ lazyModule('tavrin.viewModi.userWidgets').controller(
         (canUpdate, isLocked) => !canUpdate || isLocked,
       );
 
-      const defaultWidgets = makeDefaultWidgets((id) => $translate.instant(id), utils.createUUID);
+      const defaultWidgets = makeDefaultWidgets((id) => $translate.instant(id), view.uuid);
       const widgets$ = computed($scope, [frame.followSetting<unknown>('widgets', null)], (stored): DashboardWidget[] =>
         Array.isArray(stored) ? stored : defaultWidgets,
       );
@@ -54,7 +54,7 @@ lazyModule('tavrin.viewModi.userWidgets').controller(
       const gridApi$ = ObservableValue<WidgetsGridApi | null>(null);
 
       function updateWidgets(widgets: unknown) {
-        if (Array.isArray(widgets)) frame.saveSettings({ widgets });
+        if (Array.isArray(widgets)) frame.saveSettings({ widgets }, { widgets: widgets$.getValue() });
         else console.warn('updateWidgets: Expected an array but got', widgets);
       }
       function compact() {

@@ -10,6 +10,11 @@ export interface ElementConfig {
   [key: string]: any;
 }
 
+export interface SaveOptions extends DispatchOptions {
+  /** What was shown for settings that the view did not have yet. */
+  formerSettings?: Record<string, unknown>;
+}
+
 /** A saved view of a list, a workspace or the user. Carries every field of its record. */
 export interface ViewModel extends Omit<View, 'settings'> {
   settings: Record<string, any>;
@@ -31,7 +36,7 @@ export interface ViewModel extends Omit<View, 'settings'> {
   setWidthOfElement(element: ListElement, width: string, shouldEmit?: boolean): void;
   getWidthOfElement(element: ListElement): string | undefined;
   /** Sends nothing for a guest or when nothing has changed since the last save. */
-  save(options?: DispatchOptions): angular.IPromise<ViewModel>;
+  save(options?: SaveOptions): angular.IPromise<ViewModel>;
   /**
    * `save` for settings that were replaced because their field is missing. A shared view is not saved by a member with field
    * restrictions: the field may only be withheld, and the others would lose their settings.

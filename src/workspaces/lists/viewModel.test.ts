@@ -86,6 +86,18 @@ test('a refused save does not undo what was saved or received after it', async (
   expect(dispatch).toHaveBeenCalledOnce();
 });
 
+test('a save names the settings that it was made from, not those that the SDK has by then', async () => {
+  const view = new ViewModel(record({ listId: undefined, workspaceId: 3, settings: { size: 1 } }));
+  view.extendSettings({ widgets: ['own'] });
+  await view.save({ formerSettings: { widgets: ['default'] } });
+  view.extendSettings({ size: 2 });
+  await view.save();
+  expect(dispatch.mock.calls.map(([, options]: any) => options.formerValues.settings)).toEqual([
+    { size: 1, widgets: ['default'] },
+    { size: 1, widgets: ['own'] },
+  ]);
+});
+
 test('a view follows its record while somebody listens, and goes back to what was saved', () => {
   const stored = record({ settings: { size: 1 } });
   const view = new ViewModel(stored);

@@ -3,8 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { CODES, type ListElement, type View } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
-import type { DispatchOptions } from '../../shell/contracts';
-import type { ElementConfig, ViewModelConstructor } from '../contracts';
+import type { ElementConfig, SaveOptions, ViewModelConstructor } from '../contracts';
 
 const storedProperties = ['settings', 'name', 'description', 'isPublic'] as const;
 type StoredValues = Partial<Pick<View, (typeof storedProperties)[number]>>;
@@ -137,7 +136,7 @@ module('kelbro.models').factory(
         return this.settings[element.uuid]?.width;
       }
 
-      async save(options?: DispatchOptions) {
+      async save({ formerSettings, ...options }: SaveOptions = {}) {
         if (AuthenticationService.isGuest()) return this;
         const values = this.#storedValues();
         const savedBefore = this.#savedValues;
@@ -148,7 +147,12 @@ module('kelbro.models').factory(
         try {
           if (this.isPublic && this.listId && (await isVisitorOf(this.listId))) return this;
           if (this.listId && !(await mayUpdateViewsOf(this.listId))) return this;
-          await TavrinStore.dispatch(this.getModel().update(values), options);
+          // The SDK may know of a change by somebody else that has not arrived here: these settings would seem to take it back.
+          const formerValues = { settings: { ...savedBefore.settings, ...formerSettings } };
+          await TavrinStore.dispatch(this.getModel().update(values), {
+            ...((this.listId || this.workspaceId) && { formerValues }),
+            ...options,
+          });
         } catch (error) {
           // the next save tries again, unless something newer has been saved or has arrived
           if (this.#savedValues === values) this.#savedValues = savedBefore;

@@ -2,6 +2,7 @@ import { isEmpty, pick, sortBy } from 'lodash-es';
 import type { Uuid, View } from '../../../shared/records';
 import type { ActionName } from '../../../shared/sdkConstants';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
+import { reduceSettings } from '../../../shared/utils/mergeChanges';
 import { now } from '../../../shared/utils/now';
 import type { ActionDefinition, ActionDefinitions, Identifiers } from '../../types';
 import { action, type FamilyTools, isOverwrittenByLaterAction, tellFormerValues } from '../actionHandler';
@@ -80,8 +81,13 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
     ({
       getFormerValues: (data, identifiers, payload) =>
         payload.settings ? pick(resourceHandlers[kind].get(data, identifiers), 'settings') : {},
-      save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
-        tavrinFetch.put(urlOf(identifiers), payload, { headers: tellFormerValues(formerValues) }),
+      save(_data, identifiers, payload, _updatePayload, { formerValues }) {
+        const [former, mine] = [formerValues?.settings, payload.settings] as (Record<string, unknown> | undefined)[];
+        const reduced = former && mine && reduceSettings(former, mine);
+        const headers = tellFormerValues(reduced && { settings: reduced.former });
+        const isMerged = reduced && headers['tavrin-former-values'];
+        return tavrinFetch.put(urlOf(identifiers), isMerged ? { ...payload, settings: reduced.mine } : payload, { headers });
+      },
     }) satisfies Partial<ActionDefinition>;
 
   const removesView = (kind: string) => {

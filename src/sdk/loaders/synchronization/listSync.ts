@@ -1,11 +1,11 @@
-import { isEqual } from 'lodash-es';
+import { isEmpty, isEqual } from 'lodash-es';
 import { activityTypes } from '../../../shared/constants/activities';
 import type { Access, Activity, ListEntry, ListTimestamps, OrganizationGroup, Stamp, User, Uuid } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { now } from '../../../shared/utils/now';
 import { isOutdated } from '../../isOutdated';
 import { indexEntries } from '../../runtime/state/entryIndex';
-import type { ListSynchronization, SynchronizationTools } from '../../types';
+import type { ListSynchronization, PublishType, SynchronizationTools } from '../../types';
 import { mergePeople } from '../mergePeople';
 import {
   activitiesStamp,
@@ -147,8 +147,31 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     (listId) => tavrinFetch.post(pathOf('lists/:listAllId/category-sort-orders', listId), {}),
     (listId, categorySortOrders) => optimisticState.onCategorySortOrdersArrived({ listId, categorySortOrders, forcePersist: true }),
   );
-  const synchronizeListViews = whole('VIEWS', 'nextViewWatermark', get('users/me/lists/:listAllId/views'));
-  const synchronizeFilters = whole('LIST_FILTERS', 'nextFilterWatermark', get('users/me/lists/:listAllId/filters'));
+  /** Pages show what was changed while there was no connection, for which no push has come. */
+  async function storeAndTell(kind: 'VIEWS' | 'LIST_FILTERS', listId: number, answer: any) {
+    const identifiers = { listId };
+    const { get: read, publish } = resourceHandlers[kind];
+    const readShown = (): Record<Uuid, object> => read(optimisticState.getData(), identifiers) ?? {};
+    const before = readShown();
+    await inMemoryDb.update(kind, identifiers, answer, forced);
+    // What is there for the first time was loaded by whoever shows it.
+    if (isEmpty(before)) return;
+    const after = readShown();
+    const groups = {
+      ADDED: Object.keys(after).filter((uuid) => !before[uuid]),
+      CHANGED: Object.keys(after).filter((uuid) => before[uuid] && !isEqual(before[uuid], after[uuid])),
+      REMOVED: Object.keys(before).filter((uuid) => !after[uuid]),
+    };
+    for (const [publishType, uuids] of Object.entries(groups) as [PublishType, Uuid[]][]) {
+      if (uuids.length) publish({ identifiers, publishType, resource: uuids.map((uuid) => after[uuid] ?? before[uuid]) });
+    }
+  }
+  const synchronizeListViews = whole('VIEWS', 'nextViewWatermark', get('users/me/lists/:listAllId/views'), (listId, views) =>
+    storeAndTell('VIEWS', listId, views),
+  );
+  const synchronizeFilters = whole('LIST_FILTERS', 'nextFilterWatermark', get('users/me/lists/:listAllId/filters'), (listId, filters) =>
+    storeAndTell('LIST_FILTERS', listId, filters),
+  );
   const synchronizeRecurrenceRules = whole('RECURRENCE_RULES', 'nextRecurrenceRuleWatermark', get('/lists/:listId/recurrence/rules'));
   const synchronizeListAccesses = whole(
     'ACCESSES_PER_LIST',

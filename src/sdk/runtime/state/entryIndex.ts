@@ -36,7 +36,7 @@ function positionOf(sorted: readonly ListEntry[], entry: ListEntry): number {
 
 function applyChanges(entries: Entries): readonly ListEntry[] {
   const before = baseById(entries);
-  const patched: (ListEntry | undefined)[] = [...before];
+  const patched: (ListEntry | undefined)[] = before.slice();
   const added: ListEntry[] = [];
   let hasGaps = false;
   for (const [uuid, entry] of entries.changes) {
