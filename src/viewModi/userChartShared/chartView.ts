@@ -2,13 +2,13 @@
 import { uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
-import type { List } from '../../shared/records';
+import type { FilterTree, List } from '../../shared/records';
 import { combineFilterTrees } from '../../shared/utils/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
-import { followListElements, type ListWithElements, type Screen, setUpUserView } from '../userViewShared/userViewFrame';
+import { distinct, followListElements, type ListWithElements, type Screen, setUpUserView } from '../userViewShared/userViewFrame';
 import { followAllEntries, followViewSources } from './allEntries';
 import { chartFields, distinctElements, followChartData, getAggregateOptions, getGroupByOptions } from './chartData';
-import { getVirtualTermsForGroup, isGroupWithoutValue } from './groupFilter';
+import { getVirtualFilterForGroup, isGroupWithoutValue } from './groupFilter';
 import { type ChartElement, type ChartGroup, NO_VALUE_KEY } from './grouping';
 import type { EntriesPanel } from './tavrinChartEntriesPanel';
 
@@ -64,14 +64,20 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
 
   const selectedGroups$ = ObservableValue<ChartGroup[]>([]);
   const entriesPanelIsOpen$ = ObservableValue(false);
+  const selectedFilters$ = computed(
+    $scope,
+    [selectedGroups$, chart$],
+    (groups, chart) => groups.map((group) => ({ group, filter: getVirtualFilterForGroup(group, chart?.entries ?? [], data.today) })),
+    distinct,
+  );
 
   /** Throws for a list that has none of these entries because it lacks a field or a category. */
   function getFilterTreeForSidenpanel(source: ListWithElements) {
-    const TERMS = selectedGroups$
+    const selected = selectedFilters$
       .getValue()
-      .filter((group) => !isGroupWithoutValue(group) || frame.findListElement(group.element.virtualElement, source))
-      .flatMap((group) => getVirtualTermsForGroup(group, data.today));
-    return combineFilterTrees(frame.concretizeFilter(source, { AND: { TERMS } }), frame.concretizeFilter(source));
+      .filter(({ group }) => !isGroupWithoutValue(group) || frame.findListElement(group.element.virtualElement, source))
+      .reduce<FilterTree | null>((all, { filter }) => combineFilterTrees(all, filter), null);
+    return combineFilterTrees(frame.concretizeFilter(source, selected ?? {}), frame.concretizeFilter(source));
   }
 
   function sourceFilterForSidepanel({ id, workspaceId }: List) {
@@ -93,7 +99,7 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
     lists$: frame.lists$,
     getFilter: getFilterTreeForSidenpanel,
     isSource: sourceFilterForSidepanel,
-    dependencies$: computed($scope, [selectedGroups$, frame.filterLogic.debouncedVirtualFilterTree$], (...values) => values),
+    dependencies$: computed($scope, [selectedFilters$, frame.filterLogic.debouncedVirtualFilterTree$], (...values) => values),
   };
 
   return {

@@ -1,8 +1,9 @@
 /** From a group of a chart back to the entries behind it. */
+import { uniqBy } from 'lodash-es';
 import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filters';
 import type { Moment } from '../../shared/dateTime';
-import type { FilterTerm } from '../../shared/records';
-import { type ChartGroup, type DateGroupKey, getEndOfThisWeek, NO_VALUE_KEY } from './grouping';
+import type { FilterTerm, FilterTree } from '../../shared/records';
+import { type ChartGroup, type DateGroupKey, getEndOfThisWeek, NO_VALUE_KEY, type VirtualEntry } from './grouping';
 
 const { EQUALS, CONTAINS } = filterTermModi;
 
@@ -46,6 +47,24 @@ export function getVirtualTermsForGroup(
     DUE_THIS_WEEK: [makeTerm(CUSTOM, today, endOfThisWeek), not(makeTerm(OVERDUE))],
     FUTURE: [makeTerm(CUSTOM, today.clone().add(7, 'days')), not(makeTerm(CUSTOM, today, endOfThisWeek))],
   }[key as DateGroupKey];
+}
+
+/**
+ * An entry with several categories counts in the group of its first one. Filters know no order, so this one names each set of categories
+ * that such an entry of the chart has. An entry with the same set in another order is found as well.
+ */
+export function getVirtualFilterForGroup(group: ChartGroup, entries: readonly VirtualEntry[], today: Moment): FilterTree {
+  const { key, element } = group;
+  const TERMS = getVirtualTermsForGroup(group, today);
+  if (element.kind !== 'categories' || key === NO_VALUE_KEY) return { AND: { TERMS } };
+
+  const several = entries.flatMap((entry) => {
+    const keys = entry[`${element.key}_categories`] ?? [];
+    return keys.length > 1 && keys[0] === key && !keys.includes(null) ? [keys.toSorted()] : [];
+  });
+  const sets = uniqBy(several, (keys) => JSON.stringify(keys)) as unknown as number[][];
+  if (sets.length === 0) return { AND: { TERMS } };
+  return { AND: { OR: { TERMS: [...TERMS, ...sets.map((filterCategories) => ({ ...TERMS[0], filterCategories }))] } } };
 }
 
 /** Such a group also holds all entries of the lists that lack the field. */
