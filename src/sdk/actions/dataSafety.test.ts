@@ -427,6 +427,33 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(shown[parent.uuid][`${tree.uuid}_references`]).toEqual([moved.uuid]);
   },
 
+  async 'a change by somebody else is told also when it arrives while the response to an own one is merged'({ tab, list, view }) {
+    const url = `${list.path}/views/${view.uuid}`;
+    const push = (changed: object) =>
+      tab.sdk.push({ messagetype: 'push', modelName: 'views', action: 'update', data: [changed], listIdentifier: list.id });
+    const sizes: unknown[] = [];
+    for (let turns = 0; turns < 12; turns++) {
+      const size = turns + 1;
+      tab.line.faults.push(async (send) => {
+        const response = await send();
+        push(await response.clone().json());
+        const changed = await ask(ada, 'PUT', url, { settings: { color: 'blue', size } });
+        const overtake = async () => {
+          for (let turn = 0; turn < turns; turn++) await new Promise((resolve) => setImmediate(resolve));
+          push(changed);
+        };
+        void overtake();
+        return response;
+      });
+      await tab.dispatch('UPDATE_LIST_VIEW', view.uuid, { settings: { color: 'blue', size: -size } });
+      await tab.whenSent();
+      await until(() => expect(tab.data().viewsPerList[list.id][view.uuid].settings).toMatchObject({ size }));
+      await new Promise((resolve) => setTimeout(resolve, 20));
+      sizes.push(tab.sdk.events.findLast(({ resource }) => resource === 'VIEWS')?.changes.changed[0].settings.size);
+    }
+    expect(sizes).toEqual(Array.from({ length: 12 }, (_, index) => index + 1));
+  },
+
   async 'pages are told which views were changed, made and removed while there was no connection'({ tab, list, view }) {
     const makeView = (name: string) => ask(ada, 'POST', `users/me/${list.path}/views`, { uuid: uuid(), name, type: 0 });
     const old = await makeView('Old');

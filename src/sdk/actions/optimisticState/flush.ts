@@ -98,8 +98,10 @@ export function makeFlush(dependencies: Dependencies) {
     }
 
     const { resource, publishType, publishesAsShown } = actionHandler;
+    // While the action left the queue, a change by somebody else may have arrived, which was not published because of the action.
+    const isShown = () => isEqual(response, displayed) && isEqual(kind.get(optimisticData.getData(), identifiers), displayed);
     // What is removed for good looks as before.
-    if (isNil(response) || (isEqual(response, displayed) && publishType !== 'REMOVED')) return;
+    if (isNil(response) || (publishType !== 'REMOVED' && isShown())) return;
     // Of a copy the action names the original.
     const answered = completeIdentifiers({}, response, kind);
     const isAffected = optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers: { ...identifiers, ...answered } });
