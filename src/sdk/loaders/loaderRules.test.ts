@@ -20,8 +20,12 @@ function setUp({ isHeld = false, isOnline = true }: World = {}) {
   });
   const rules = makeLoaderRules({
     AbortRequestService,
-    optimisticState: { initialLoad, getData: () => ({}) } as any,
-    inMemoryDb: { isListAvailableOffline: () => isStarted && isHeld } as any,
+    optimisticState: { initialLoad, getData: () => ({}), isQueueEmpty: () => true } as any,
+    inMemoryDb: {
+      isListAvailableOffline: () => isStarted && isHeld,
+      areEntriesLoaded: () => false,
+      areEntriesSlowToLoad: async () => true,
+    } as any,
     connectionChecker: { isOnline: () => isOnline } as any,
     resourceHandlers: { GROUPS: { get: () => undefined } } as any,
   });
@@ -66,6 +70,18 @@ describe('which way a loader takes', () => {
     setup.finishStart();
     expect(await answer).toBe(expected.at(-1));
     expect(setup.asked).toEqual(expected);
+  });
+
+  test.each<[server: string, respond: () => Promise<string>, expected: string]>([
+    ['responds', async () => 'server', 'server'],
+    ['fails', () => Promise.reject(new Error('server')), 'offline'],
+    ['does not respond in time', () => new Promise(() => {}), 'offline'],
+  ])('many entries with a head start for the server, which %s', async (_name, server, expected) => {
+    const { rules, ways, asked, finishStart } = setUp(held);
+    finishStart();
+    const { offline } = ways();
+    expect(await rules.offlineWhenAvailable({ ...place, entriesOf: [1], headStart: 20 }, { offline, server })).toBe(expected);
+    expect(asked).toEqual(expected === 'offline' ? ['offline'] : []);
   });
 
   test('a request that does not wait for the start still finds a list that is held, when the service cannot be reached', async () => {
