@@ -16,6 +16,7 @@ import { isDayDate } from '../../shared/utils/dates';
 import { unescapeHtml } from '../../shared/utils/html';
 import { isTaskDone, type TaskData } from '../../shared/utils/tasks';
 import type { QueuedAction } from '../../shell/contracts';
+import { getNoteTitle, isOfNotebook } from './noteTitle';
 
 type ReminderOnCard = Record<string, any>;
 type ImageState = 'none' | 'loading' | 'loaded' | 'failed';
@@ -143,7 +144,12 @@ module('tavrin.ui').factory(
           decimalFormat: AuthenticationService.getUserSettings().decimalFormat as number,
         });
 
-      const titleOf = (named: Named) => unescapeHtml(appConfig.getInContext('tavrinUiBadge.getEntryDisplayString', named) ?? '');
+      const markdownToPlain = (markdown: string) =>
+        TextfieldControlService.convertRichText(markdown, textTypes.MARKDOWN, textTypes.PLAIN, false);
+      function titleOf(named: Named) {
+        const title = unescapeHtml(appConfig.getInContext('tavrinUiBadge.getEntryDisplayString', named) ?? '');
+        return isOfNotebook(named.list) ? getNoteTitle(title, named.listEntry, markdownToPlain) : title;
+      }
       const childListOf = ({ elementData }: ListElement): Partial<List> | undefined => elementData?.childList as Partial<List> | undefined;
 
       const display: CardDisplay = {

@@ -3,7 +3,6 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
-import { unescapeHtml } from '../../shared/utils/html';
 
 interface Bindings {
   query$: ReadOnlyObservableValue<string | null | undefined>;
@@ -20,6 +19,7 @@ lazyModule('tavrin.dialogs')
         '$scope',
         '$translate',
         'SharedAppLogic',
+        'TavrinBadgeDisplay',
         'TavrinRecentListEntriesService',
         'TavrinUrlService',
         'WorkspacesAndListsLiveCache',
@@ -31,6 +31,7 @@ lazyModule('tavrin.dialogs')
         $scope,
         $translate,
         SharedAppLogic,
+        TavrinBadgeDisplay,
         { recentListEntries$ },
         TavrinUrlService,
         { listsById$ },
@@ -42,9 +43,9 @@ lazyModule('tavrin.dialogs')
           terms$: computed($scope, [query$], (query) => (query ? [query] : [])),
           rows$: computed($scope, [recentListEntries$, listsById$, query$], (entries, lists, query) =>
             entries.flatMap((entry) => {
-              const title = unescapeHtml(entry.displayString ?? '');
-              if (!contains(title, query)) return [];
               const list = lists[entry.listId];
+              const title = entry.displayString && TavrinBadgeDisplay.getPrimaryDisplayString({ list, listEntry: entry });
+              if (!contains(title ?? '', query)) return [];
               return {
                 entry,
                 title: shorten(title || $translate.instant('LIST_ENTRIES.UNTITLED_ENTRY'), 150),

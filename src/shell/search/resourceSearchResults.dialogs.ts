@@ -204,6 +204,8 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         showMoreLists: () => listsLimit$.setValue(listsLimit$.getValue() + shownMore),
         showMoreWorkspaces: () => workspacesLimit$.setValue(workspacesLimit$.getValue() + shownMore),
         loadMoreEntries,
+        getEntryTitle: (listEntry: ListEntry) =>
+          $injector.get('TavrinBadgeDisplay').getPrimaryDisplayString({ list: listsById$.getValue()[listEntry.listId], listEntry }),
         getListName: SharedAppLogic.getListName,
         getWorkspaceName: SharedAppLogic.getWorkspaceName,
         getListHref: ({ shortId, name }: { shortId: string; name: string }) =>

@@ -3,7 +3,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
 import { escapeMarkup } from '../../shared/utils/html';
-import { replaceReferences } from '../outline/services/syntax';
+import { replaceReferences } from '../../shared/utils/noteReferences';
 
 type Parameters = { entry?: ListEntry | null };
 

@@ -1,8 +1,8 @@
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { moment } from '../../../shared/dateTime';
 import type { FileRecord, ListEntry } from '../../../shared/records';
+import type { OutlineAutocompleteMatch } from '../../../shared/utils/noteReferences';
 import type { AutocompleteSuggestion, DialogHandle, RichTextLink } from '../../../ui/contracts';
-import type { OutlineAutocompleteMatch } from '../services/syntax';
 import type { Editor } from './editor';
 import type { Edit } from './inlineEdit';
 import { uploadFiles } from './paste';

@@ -1,8 +1,8 @@
 import { isEqual, sortBy } from 'lodash-es';
 import { angular } from '../../../framework/angular';
 import type { ListEntry } from '../../../shared/records';
+import * as syntax from '../../../shared/utils/noteReferences';
 import type { AutocompleteState, AutocompleteSuggestion } from '../../../ui/contracts';
-import * as syntax from '../services/syntax';
 import { getActionSuggestions } from './blockActions';
 import type { Editor } from './editor';
 import type { Edit } from './inlineEdit';

@@ -4,9 +4,9 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { getEntryValue, toEntryValues } from '../../../shared/utils/entryValue';
+import * as syntax from '../../../shared/utils/noteReferences';
 import type { ActionParams } from '../../../shell/contracts';
 import type { EntryValues, OutlineService } from '../contracts';
-import * as syntax from './syntax';
 
 function required<Value>(value: Value | null | undefined, name: string): Value {
   if (!value) throw new Error(`The notebook has no ${name}.`);

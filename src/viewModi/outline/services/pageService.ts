@@ -2,8 +2,8 @@ import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ListEntry } from '../../../shared/records';
+import { getReferences, getSyntaxForPageReferenceWithoutHashtag } from '../../../shared/utils/noteReferences';
 import type { QuilloryPageService } from '../contracts';
-import { getReferences, getSyntaxForPageReferenceWithoutHashtag } from './syntax';
 
 lazyModule('tavrin.viewModi.outline').factory(
   'QuilloryPageService',

@@ -5,11 +5,11 @@ import { moment } from '../../../shared/dateTime';
 import type { ListEntry } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entryValue';
 import { escapeMarkup } from '../../../shared/utils/html';
+import { type ReferenceMatch, replaceReferences } from '../../../shared/utils/noteReferences';
 import { formatSubentryPath } from '../../../shared/utils/subentryPaths';
 import { findByResourceTag } from '../../../shared/utils/tasks';
 import { shorten } from '../../../shared/utils/text';
 import type { OutlineRenderService, TitleOptions } from '../contracts';
-import { type ReferenceMatch, replaceReferences } from './syntax';
 
 /**
  * A reference passes the markdown parser and the sanitizer as its number between two private-use characters. Its markup is put in

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import * as syntax from './syntax';
+import * as syntax from './noteReferences';
 
 const uuid = '0b0e5a52-7c1d-4c57-9d55-3f6f1d0a2b11';
 const read = (text: string) =>
