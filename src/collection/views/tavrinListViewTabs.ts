@@ -1,10 +1,11 @@
 import { last, sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { makeFittingTabs } from '../../binding/fittingTabs';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, View } from '../../shared/records';
-import { countFittingTabs, maxWidthOfTab } from '../../shared/utils/fittingTabs';
+import { maxWidthOfTab } from '../../shared/utils/fittingTabs';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 
@@ -20,7 +21,6 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
       '$scope',
       'CollectionService',
       'CreateListViewDialog',
-      'ObservableValue',
       'SwitchViewDialog',
       'TavrinGlobalEventService',
       'TavrinStore',
@@ -34,7 +34,6 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
       $scope,
       CollectionService,
       CreateListViewDialog,
-      ObservableValue,
       SwitchViewDialog,
       TavrinGlobalEventService,
       TavrinStore,
@@ -61,17 +60,8 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
         return [stop, () => stopStream()];
       });
 
-      const availableWidth$ = ObservableValue<number>(0);
-      const addViewButtonWidth$ = ObservableValue<number>(0);
-      const viewSelectionButtonWidth$ = ObservableValue<number>(0);
-      const limit$ = computed(
-        $scope,
-        [views$, availableWidth$, addViewButtonWidth$, viewSelectionButtonWidth$],
-        (views, availableWidth, addViewButtonWidth, viewSelectionButtonWidth) =>
-          countFittingTabs(views, availableWidth, addViewButtonWidth + viewSelectionButtonWidth),
-      );
-      const visibleViews$ = computed($scope, [views$, limit$], (views, limit) => views.slice(0, limit));
-      const invisibleViews$ = computed($scope, [views$, limit$], (views, limit) => views.slice(limit));
+      const tabs = makeFittingTabs($scope, views$, selectedView$);
+      const { visibleViews$, invisibleViews$, optimisticSelectedView$ } = tabs;
       const visiblePrivateViews$ = computed($scope, [visibleViews$], (views) => views.filter(({ isPublic }) => !isPublic));
       const visiblePublicViews$ = computed($scope, [visibleViews$], (views) => views.filter(({ isPublic }) => isPublic));
 
@@ -79,15 +69,6 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
         $scope,
         [visiblePublicViews$, visiblePrivateViews$],
         (publicViews, privateViews) => (last(publicViews) ?? last(privateViews))?.uuid ?? null,
-      );
-
-      // the marker moves at once; the page follows
-      const optimisticSelectedView$ = ObservableValue<View | ViewModel | null>(null);
-      onScopeEnd(
-        $scope,
-        selectedView$.stream((view) => {
-          if (view) optimisticSelectedView$.setValue(view);
-        }),
       );
 
       const isEntryOpen = () => TavrinUrlService.state$.getValue().name === TavrinUrlService.getEntryStateName();
@@ -127,21 +108,13 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
       expose($scope, {
         list$,
         lists$: computed($scope, [list$], asRows),
-        views$,
-        availableWidth$,
-        addViewButtonWidth$,
-        viewSelectionButtonWidth$,
-        limit$,
-        visibleViews$,
-        invisibleViews$,
+        ...tabs,
         visiblePrivateViews$,
         visiblePublicViews$,
-        optimisticSelectedView$,
         maxWidthPerTab: `${maxWidthOfTab}px`,
         privateDragging: dragging('private'),
         publicDragging: dragging('public'),
         getIconClassNamesForViewType: utils.getIconClassNamesForViewType,
-        isViewIncluded: (view: View | null, views: readonly View[]) => views.some(({ uuid }) => uuid === view?.uuid),
         switchToView,
         openInNewTab,
 

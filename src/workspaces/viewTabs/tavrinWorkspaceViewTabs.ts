@@ -1,12 +1,12 @@
 import { sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { makeFittingTabs } from '../../binding/fittingTabs';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { View, Workspace } from '../../shared/records';
-import { countFittingTabs } from '../../shared/utils/fittingTabs';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../contracts';
 import { makeViewActions } from './workspaceViews';
@@ -45,24 +45,9 @@ module('tavrin.workspaces').component('tavrinWorkspaceViewTabs', {
       const workspaceId$ = computed($scope, [workspace$], (workspace) => workspace?.id);
       onScopeEnd($scope, workspaceId$.stream(followWorkspace), () => followWorkspace());
 
-      const availableWidth$ = ObservableValue<number>(0);
-      const addViewButtonWidth$ = ObservableValue<number>(0);
-      const viewSelectionButtonWidth$ = ObservableValue<number>(0);
-      const limit$ = computed(
-        $scope,
-        [views$, availableWidth$, addViewButtonWidth$, viewSelectionButtonWidth$],
-        (views, width, add, more) => countFittingTabs(views, width, add + more),
-      );
-      const visibleViews$ = computed($scope, [views$, limit$], (views, limit) => views.slice(0, limit));
-      const invisibleViews$ = computed($scope, [views$, limit$], (views, limit) => views.slice(limit));
+      const tabs = makeFittingTabs($scope, views$, selectedView$);
+      const { visibleViews$, invisibleViews$, optimisticSelectedView$ } = tabs;
       const lastVisibleUuid$ = computed($scope, [visibleViews$], (views) => views.at(-1)?.uuid ?? null);
-
-      // The marker moves at once, before the state has changed.
-      const optimisticSelectedView$ = ObservableValue<Pick<View, 'uuid'> | null>(null);
-      onScopeEnd(
-        $scope,
-        selectedView$.stream((view) => view && optimisticSelectedView$.setValue(view)),
-      );
 
       function switchToView(view: View) {
         if (view.uuid === selectedView$.getValue()?.uuid) return;
@@ -78,16 +63,8 @@ module('tavrin.workspaces').component('tavrinWorkspaceViewTabs', {
       }
 
       expose($scope, {
-        views$,
-        visibleViews$,
-        invisibleViews$,
+        ...tabs,
         canCreateViews$,
-        availableWidth$,
-        addViewButtonWidth$,
-        viewSelectionButtonWidth$,
-        selectedTabKey$: computed($scope, [optimisticSelectedView$, visibleViews$], (selected, visible) =>
-          visible.some(({ uuid }) => uuid === selected?.uuid) ? selected!.uuid : 'hidden',
-        ),
         getIconClassNamesForViewType: utils.getIconClassNamesForViewType,
         switchToView,
         openInNewTab,

@@ -1,0 +1,44 @@
+import { countFittingTabs } from '../shared/utils/fittingTabs';
+import type { ReadOnlyObservableValue } from './contracts';
+import { ObservableValue } from './observableValue';
+import { computed, onScopeEnd } from './screen';
+
+interface Tab {
+  uuid: string;
+  name: string;
+}
+
+/** The views that fit side by side; the others are behind a last tab. The template tells how wide everything is. */
+export function makeFittingTabs<View extends Tab>(
+  scope: angular.IScope,
+  views$: ReadOnlyObservableValue<readonly View[]>,
+  selectedView$: ReadOnlyObservableValue<Pick<Tab, 'uuid'> | null | undefined>,
+) {
+  const availableWidth$ = ObservableValue<number>(0);
+  const addViewButtonWidth$ = ObservableValue<number>(0);
+  const viewSelectionButtonWidth$ = ObservableValue<number>(0);
+  const limit$ = computed(scope, [views$, availableWidth$, addViewButtonWidth$, viewSelectionButtonWidth$], (views, available, add, more) =>
+    countFittingTabs(views, available, add + more),
+  );
+  const visibleViews$ = computed(scope, [views$, limit$], (views, limit) => views.slice(0, limit));
+
+  // the marker moves at once; the page follows
+  const optimisticSelectedView$ = ObservableValue<Pick<Tab, 'uuid'> | null>(null);
+  onScopeEnd(
+    scope,
+    selectedView$.stream((view) => view && optimisticSelectedView$.setValue(view)),
+  );
+
+  return {
+    views$,
+    availableWidth$,
+    addViewButtonWidth$,
+    viewSelectionButtonWidth$,
+    visibleViews$,
+    invisibleViews$: computed(scope, [views$, limit$], (views, limit) => views.slice(limit)),
+    optimisticSelectedView$,
+    selectedTabKey$: computed(scope, [optimisticSelectedView$, visibleViews$], (selected, visible) =>
+      visible.some(({ uuid }) => uuid === selected?.uuid) ? selected!.uuid : 'hidden',
+    ),
+  };
+}
