@@ -1,12 +1,13 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { password } from '../fixtures/api';
+import { front } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { signIn, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true }).last();
+const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name }).filter({ visible: true }).last();
 const add = (page: Page, name: string) =>
   page.locator('.tavrin-addons .tavrin-ui-list__row', { hasText: name }).getByRole('button', { name: 'Add' }).click();
 const card = (page: Page, title: string) => page.locator('.tavrin-badge', { hasText: title });

@@ -1,35 +1,22 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { boardCard, boardCell, makeBoard } from '../fixtures/board';
+import { choose, clickAndWait, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { signIn } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
-const windows = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)');
-const top = (page: Page) => windows(page).last();
-const row = (page: Page, text: string | RegExp) => top(page).locator('.tavrin-ui-list__row:visible', { hasText: text }).last();
 const button = (place: Locator, name: string | RegExp) => place.getByRole('button', { name, exact: true }).last();
-const value = (page: Page, name: string) => top(page).getByRole('group', { name, exact: true });
+const value = (page: Page, name: string) => topDialog(page).getByRole('group', { name, exact: true });
 
-/** Clicks, and waits until so many more or fewer dialogs are open: the next step looks at the top one. */
-async function click(target: Locator, change: 1 | -1) {
-  const before = await windows(target.page()).count();
-  await target.click();
-  await expect(windows(target.page())).toHaveCount(before + change);
-}
-const submit = (page: Page, name: string) => click(button(top(page), name), -1);
-
-async function choose(opener: Locator, option: string | RegExp) {
-  await click(opener, 1);
-  await click(top(opener.page()).getByText(option, { exact: true }).last(), -1);
-}
+const submit = (page: Page, name: string) => clickAndWait(button(topDialog(page), name), -1);
 
 /** The menu of types gives way to the step's own dialog. */
 async function addStep(page: Page, opener: string, type: string, title: string) {
-  await click(row(page, opener), 1);
+  await clickAndWait(row(page, opener), 1);
   await row(page, type).click();
-  await expect(top(page).getByRole('button', { name: title === 'Action' ? 'Add' : 'Done', exact: true })).toBeVisible();
+  await expect(topDialog(page).getByRole('button', { name: title === 'Action' ? 'Add' : 'Done', exact: true })).toBeVisible();
 }
 const addTrigger = (page: Page, type: string) => addStep(page, 'None', type, 'Trigger');
 const addAction = (page: Page, type: string) => addStep(page, 'Add an action', type, 'Action');
@@ -65,9 +52,9 @@ test('an automation with every kind of value is put together, runs, and is liste
   await page.goto(loans.path);
 
   await page.getByRole('button', { name: 'Automations' }).click();
-  await expect(top(page).getByText('No automations yet.')).toBeVisible();
-  await click(row(page, 'New automation'), 1);
-  await top(page).getByRole('textbox', { name: 'Name' }).fill('Book the van');
+  await expect(topDialog(page).getByText('No automations yet.')).toBeVisible();
+  await clickAndWait(row(page, 'New automation'), 1);
+  await topDialog(page).getByRole('textbox', { name: 'Name' }).fill('Book the van');
   await expect(row(page, 'Add an action')).toBeDisabled();
   await addTrigger(page, 'An entry is created');
   await expect(row(page, /^\s*List/)).toContainText('Loans & <b>gifts</b>');
@@ -80,14 +67,14 @@ test('an automation with every kind of value is put together, runs, and is liste
   const title = await setField(page, 'Title');
   await title.getByRole('textbox').pressSequentially('Collect  now');
   for (let step = 0; step < 4; step++) await page.keyboard.press('ArrowLeft');
-  await click(button(title, 'Insert data'), 1);
+  await clickAndWait(button(title, 'Insert data'), 1);
   await expect(row(page, 'Time of the trigger')).toBeVisible();
   await expectAccessible(page);
-  await click(row(page, 'Title'), -1);
+  await clickAndWait(row(page, 'Title'), -1);
   await page.keyboard.type(' by van');
   await expect(title.getByRole('textbox')).toHaveText(/^Collect \s*Title\s* by van now$/);
 
-  await click(button(await setField(page, 'Area'), 'Choose'), 1);
+  await clickAndWait(button(await setField(page, 'Area'), 'Choose'), 1);
   await row(page, 'Transport').click();
   await submit(page, 'Done');
   await choose(button(await setField(page, 'Owner'), 'Add a person'), 'Ada');
@@ -97,17 +84,17 @@ test('an automation with every kind of value is put together, runs, and is liste
   await choose(button(due, 'Time of the trigger'), 'Arrives');
   const opening = await setField(page, 'Opening');
   await choose(button(opening, 'From a step'), 'Fixed');
-  await click(button(opening, 'No date'), 1);
-  await top(page).getByText('15', { exact: true }).first().click();
+  await clickAndWait(button(opening, 'No date'), 1);
+  await topDialog(page).getByText('15', { exact: true }).first().click();
   await submit(page, 'Done');
   await (await setField(page, 'Insured')).getByRole('switch').click();
   await (await setField(page, 'Page')).getByRole('textbox').pressSequentially('https://example.com/');
   await choose(button(await setField(page, 'Loan'), 'None'), 'The entry of the trigger');
   const waits = await setField(page, 'Waits for');
   await choose(button(waits, 'Add a dependency'), 'Light test');
-  await click(button(waits, 'Details of the dependency'), 1);
-  await top(page).getByRole('spinbutton').fill('2');
-  await choose(button(top(page), 'Later by (lag)'), 'Earlier by (lead)');
+  await clickAndWait(button(waits, 'Details of the dependency'), 1);
+  await topDialog(page).getByRole('spinbutton').fill('2');
+  await choose(button(topDialog(page), 'Later by (lag)'), 'Earlier by (lead)');
   await expectAccessible(page);
   await submit(page, 'Done');
   await (await setField(page, 'Cost')).getByRole('textbox').fill('180.5');
@@ -115,22 +102,22 @@ test('an automation with every kind of value is put together, runs, and is liste
   await submit(page, 'Add');
 
   await addAction(page, 'Write a comment');
-  await click(row(page, 'The entry of the trigger'), 1);
+  await clickAndWait(row(page, 'The entry of the trigger'), 1);
   await row(page, 'Create an entry').click();
-  await click(row(page, 'The entry of an earlier action'), -1);
-  await top(page).getByRole('textbox', { name: 'Comment' }).pressSequentially('Booked.\nIt arrives on ');
-  await choose(button(top(page), 'Insert data'), 'Arrives');
-  await click(top(page).getByRole('textbox', { name: 'Comment' }).getByText('Arrives', { exact: true }), 1);
-  await click(row(page, 'Duplicate'), -1);
-  await expect(top(page).getByText('Arrives', { exact: true })).toHaveCount(2);
+  await clickAndWait(row(page, 'The entry of an earlier action'), -1);
+  await topDialog(page).getByRole('textbox', { name: 'Comment' }).pressSequentially('Booked.\nIt arrives on ');
+  await choose(button(topDialog(page), 'Insert data'), 'Arrives');
+  await clickAndWait(topDialog(page).getByRole('textbox', { name: 'Comment' }).getByText('Arrives', { exact: true }), 1);
+  await clickAndWait(row(page, 'Duplicate'), -1);
+  await expect(topDialog(page).getByText('Arrives', { exact: true })).toHaveCount(2);
   await page.keyboard.press('Backspace');
   await page.keyboard.type(', early');
-  await button(top(page), 'Insert data').focus();
+  await button(topDialog(page), 'Insert data').focus();
   await expect(async () => {
     await page.keyboard.press('Escape');
     await expect(page.getByRole('alertdialog')).toContainText('Discard your changes', { timeout: 5000 });
   }).toPass({ timeout: 30_000 });
-  await click(button(top(page), 'Cancel'), -1);
+  await clickAndWait(button(topDialog(page), 'Cancel'), -1);
   await submit(page, 'Add');
   await expectAccessible(page);
   await submit(page, 'Create');
@@ -155,10 +142,10 @@ test('an automation with every kind of value is put together, runs, and is liste
   const { activities } = await ask(ada, 'GET', `lists/${plan.id}/entries/${task.id}/activities`);
   expect(activities[0].message).toBe('Booked.\nIt arrives on 03/20/2031, early');
 
-  await click(row(page, 'Book the van'), 1);
-  await click(row(page, 'Runs'), 1);
+  await clickAndWait(row(page, 'Book the van'), 1);
+  await clickAndWait(row(page, 'Runs'), 1);
   await row(page, 'The automation ran successfully').click();
-  await expect(top(page).getByText('Done', { exact: true })).toHaveCount(3);
+  await expect(topDialog(page).getByText('Done', { exact: true })).toHaveCount(3);
   await expectAccessible(page);
 
   await page.goto(plan.path);
@@ -166,7 +153,7 @@ test('an automation with every kind of value is put together, runs, and is liste
   await expect(page.getByText('It arrives on')).toBeVisible();
   await page.getByText('created this entry').click();
   await row(page, 'Automation settings').click();
-  await expect(top(page).getByRole('textbox', { name: 'Name' })).toHaveValue('Book the van');
+  await expect(topDialog(page).getByRole('textbox', { name: 'Name' })).toHaveValue('Book the van');
 });
 
 test('a board column starts an automation, which archives what is moved there', async ({ page, service }) => {
@@ -175,14 +162,14 @@ test('a board column starts an automation, which archives what is moved there', 
   await signIn(page, ada);
   await page.goto(board.path);
   await boardCell(page, 'Done').getByTitle('Column', { exact: true }).click();
-  await click(row(page, 'Create an automation'), 1);
-  await top(page).getByRole('textbox', { name: 'Name' }).fill('Clear away');
+  await clickAndWait(row(page, 'Create an automation'), 1);
+  await topDialog(page).getByRole('textbox', { name: 'Name' }).fill('Clear away');
   await expect(row(page, 'An entry comes to match a filter')).toContainText(/In Exhibition plan, to “.*Done.*”/);
 
-  await click(row(page, 'An entry comes to match a filter'), 1);
-  await click(row(page, 'Before the change'), 1);
-  await top(page).getByRole('textbox').first().pressSequentially('Post');
-  await click(top(page).getByTitle('Close'), -1);
+  await clickAndWait(row(page, 'An entry comes to match a filter'), 1);
+  await clickAndWait(row(page, 'Before the change'), 1);
+  await topDialog(page).getByRole('textbox').first().pressSequentially('Post');
+  await clickAndWait(topDialog(page).getByTitle('Close'), -1);
   await expect(row(page, 'Before the change')).toContainText('Post');
   await submit(page, 'Done');
 
@@ -201,8 +188,8 @@ test('a board column starts an automation, which archives what is moved there', 
 
   await addAction(page, 'Archive an entry');
   await submit(page, 'Add');
-  await button(top(page), 'Create').click();
-  await expect(windows(page)).toHaveCount(0);
+  await button(topDialog(page), 'Create').click();
+  await expect(openDialogs(page)).toHaveCount(0);
 
   await board.update(ada, 'Posters', { stage: 'Done' });
   await expect(boardCard(page, 'Posters')).toBeHidden();
@@ -218,36 +205,36 @@ test('an automation that keeps failing says why, stops, and is reset, changed an
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.goto('/organization');
   await row(page, 'Automations').click();
-  await click(row(page, 'New automation'), 1);
-  await top(page).getByRole('textbox', { name: 'Name' }).fill('Reorder postcards');
+  await clickAndWait(row(page, 'New automation'), 1);
+  await topDialog(page).getByRole('textbox', { name: 'Name' }).fill('Reorder postcards');
   await addTrigger(page, 'An entry is changed');
-  await expect(button(top(page), 'Done')).toBeDisabled();
+  await expect(button(topDialog(page), 'Done')).toBeDisabled();
   await choose(row(page, /^\s*List/), 'Stock');
   await expect(row(page, 'Watch all fields')).toContainText('Title, Left');
-  await click(row(page, 'Watch all fields'), 1);
+  await clickAndWait(row(page, 'Watch all fields'), 1);
   await row(page, 'Left').click();
   await submit(page, 'Done');
   await expect(row(page, 'Watch 1 field')).toBeVisible();
   await submit(page, 'Done');
 
   await addAction(page, 'Change an entry');
-  await choose(button(top(page), 'From a step'), 'Fixed');
+  await choose(button(topDialog(page), 'From a step'), 'Fixed');
   await choose(row(page, /^\s*List/), 'Stock');
   await choose(row(page, /^\s*Entry/), 'Reorder');
   const title = await setField(page, 'Title');
   await page.setViewportSize({ width: 600, height: 800 });
-  await click(button(title, 'Insert data'), 1);
+  await clickAndWait(button(title, 'Insert data'), 1);
   await row(page, 'An entry is changed').click();
   await expect(row(page, 'Left')).toBeVisible();
-  await button(top(page), 'Back').click();
+  await button(topDialog(page), 'Back').click();
   await row(page, 'An entry is changed').click();
-  await click(row(page, 'Left'), -1);
+  await clickAndWait(row(page, 'Left'), -1);
   await page.keyboard.type(' left');
   await submit(page, 'Add');
   await page.setViewportSize({ width: 1280, height: 800 });
 
   await page.route('**/automations', (route) => route.abort(), { times: 1 });
-  await button(top(page), 'Create').click();
+  await button(topDialog(page), 'Create').click();
   await expect(page.getByText('The automation could not be created')).toBeVisible();
   await submit(page, 'Create');
 
@@ -266,31 +253,31 @@ test('an automation that keeps failing says why, stops, and is reset, changed an
   await row(page, 'Automations').click();
   await expect(row(page, 'Reorder postcards')).toContainText('Off');
   await row(page, 'All runs').click();
-  await expect(top(page).getByText('The automation failed')).toHaveCount(11);
+  await expect(topDialog(page).getByText('The automation failed')).toHaveCount(11);
   await expectAccessible(page);
   await row(page, 'The automation failed').click();
   await expect(row(page, 'The entry is archived and cannot be changed.')).toContainText('Failed');
-  await button(top(page), 'Back').click();
-  await expect(top(page).getByText('The entry is archived')).toHaveCount(0);
-  await button(top(page), 'Back').click();
+  await button(topDialog(page), 'Back').click();
+  await expect(topDialog(page).getByText('The entry is archived')).toHaveCount(0);
+  await button(topDialog(page), 'Back').click();
   // each run names its automation too
-  await expect(top(page).getByText('The automation failed')).toHaveCount(0);
+  await expect(topDialog(page).getByText('The automation failed')).toHaveCount(0);
 
-  await click(row(page, 'Reorder postcards'), 1);
+  await clickAndWait(row(page, 'Reorder postcards'), 1);
   await expect(row(page, 'Switched on')).toBeDisabled();
   await expectAccessible(page);
-  await button(top(page), 'Reset errors').click();
+  await button(topDialog(page), 'Reset errors').click();
   await expect(row(page, 'Switched on')).toBeEnabled();
   await submit(page, 'Cancel');
   await expect(row(page, 'Reorder postcards')).toContainText('On');
 
-  await click(row(page, 'Reorder postcards'), 1);
-  await choose(button(top(page), 'Options of: Change an entry'), 'Duplicate');
+  await clickAndWait(row(page, 'Reorder postcards'), 1);
+  await choose(button(topDialog(page), 'Options of: Change an entry'), 'Duplicate');
   const [request] = await Promise.all([page.waitForRequest((sent) => sent.method() === 'PUT'), submit(page, 'Save')]);
   expect(request.postDataJSON()).toEqual({ actions: [expect.anything(), expect.anything()] });
 
-  await click(row(page, 'Reorder postcards'), 1);
-  await click(row(page, 'Delete this automation'), 1);
-  await button(top(page), 'Delete').click();
+  await clickAndWait(row(page, 'Reorder postcards'), 1);
+  await clickAndWait(row(page, 'Delete this automation'), 1);
+  await button(topDialog(page), 'Delete').click();
   await expect(page.getByText('No automations yet.')).toBeVisible();
 });

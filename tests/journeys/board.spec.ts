@@ -2,6 +2,7 @@ import type { ConsoleMessage, Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { boardCard, boardCell, expectBoard, makeBoard } from '../fixtures/board';
 import { drag, pointOf } from '../fixtures/calendar';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
@@ -203,7 +204,7 @@ test('the view options group by people and order by a field', async ({ page, ser
   const settings = page.locator('.tavrin-view-settings-dialog');
   async function choose(row: string, option: string) {
     await settings.getByText(row, { exact: true }).click();
-    await page.locator('.tavrin-ui-dialog').last().getByText(option, { exact: true }).click();
+    await topDialog(page).getByText(option, { exact: true }).click();
   }
   await page.getByTitle('View options').click();
   await choose('Order of cards', 'Budget');
@@ -276,7 +277,7 @@ test('in the dark theme: every dialog opens, a label is renamed and a member get
   const toDo = boardCell(page, 'To do');
   const dialogs = page.locator('.tavrin-ui-dialog');
   async function checkAndClose(text: string) {
-    await expect(dialogs.last()).toContainText(text);
+    await expect(topDialog(page)).toContainText(text);
     await expectAccessible(page);
     await expect(async () => {
       await page.keyboard.press('Escape');
@@ -308,7 +309,7 @@ test('in the dark theme: every dialog opens, a label is renamed and a member get
 
   await page.getByTitle('View options').click();
   await page.getByText('Columns', { exact: true }).click();
-  await dialogs.last().getByText('Owner', { exact: true }).click();
+  await topDialog(page).getByText('Owner', { exact: true }).click();
   await checkAndClose('Swimlanes');
   await page.getByRole('button', { name: 'Add somebody to the list' }).click();
   await page.getByPlaceholder('Name or e-mail address').fill((await ask(bob, 'GET', 'users/me')).email);

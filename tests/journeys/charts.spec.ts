@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
+import { front, topDialog } from '../fixtures/dialogs';
 import { openEdition, urlOf } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { goOffline, startNetwork } from '../fixtures/network';
@@ -11,11 +12,11 @@ import { ask, signUp, type TestService } from '../fixtures/service';
 const button = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name, exact: true });
 const panel = (page: Page) => page.locator('.tavrin-side-panel');
 const cards = (page: Page) => panel(page).locator('.tavrin-badge-heading');
-const row = (page: Page, text: string) => page.locator('.tavrin-ui-list__row').filter({ hasText: text }).last();
+const row = (page: Page, text: string) => front(page).locator('.tavrin-ui-list__row').filter({ hasText: text }).last();
 
 async function choose(page: Page, toggle: Locator, option: string) {
   await toggle.click();
-  await page.locator('.tavrin-ui-dialog-window--dropdown').last().getByText(option, { exact: true }).click();
+  await topDialog(page).getByText(option, { exact: true }).click();
   await expect(page.locator('.tavrin-ui-dialog-window--dropdown')).toHaveCount(0);
 }
 

@@ -1,11 +1,12 @@
 import type { Page } from '@playwright/test';
 import { TOTP } from 'otpauth';
 import { expectAccessible } from '../fixtures/accessibility';
+import { front } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { phone, signIn } from '../fixtures/screens';
 import { ask, makeOperator, password, signUp } from '../fixtures/service';
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
+const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).last();
 const open = (page: Page, name: string) => page.getByRole('navigation', { name: 'Admin' }).getByRole('link', { name, exact: true }).click();
 
 test('an operator reads the figures and manages organizations, backgrounds and users', async ({ page, service }) => {

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { front, topDialog } from '../fixtures/dialogs';
 import { openEdition } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
@@ -19,7 +20,7 @@ async function openList(page: Page, service: TestService, count: number) {
 
 const readEntries = (user: TestUser, listId: number): Promise<Record<string, unknown>[]> =>
   ask(user, 'POST', `lists/${listId}/entries/filter`, { filter: null, limit: 10_000 });
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last();
+const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name, exact: true }).last();
 const card = (page: Page, title: string) => titles(page).getByText(title, { exact: true });
 
 test('the menu around a card edits its title, duplicates, moves and archives', async ({ page, service }) => {
@@ -166,7 +167,7 @@ test.describe('on a phone', () => {
     await button(page, 'Set a value').tap();
     // the page behind the dialogs has an "Add" button too
     for (const name of [/^Field/, 'Area', 'Choose', /^Action/, 'Add', 'Choose']) {
-      await page.locator('.tavrin-ui-dialog-window').getByRole('button', { name, exact: true }).last().tap();
+      await topDialog(page).getByRole('button', { name, exact: true }).last().tap();
     }
     await page.getByRole('checkbox', { name: 'Press' }).tap();
     await expectAccessible(page);

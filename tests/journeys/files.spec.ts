@@ -4,6 +4,7 @@ import type { Locator, Page } from '@playwright/test';
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate';
 import Papa from 'papaparse';
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { details, signIn, titles } from '../fixtures/screens';
@@ -13,7 +14,7 @@ type Upload = [name: string, type: string, content: string | Uint8Array];
 
 const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="600"><circle cx="450" cy="300" r="280" fill="teal"/></svg>';
 const preview = (page: Page) => page.locator('.tavrin-file-preview-dialog').last();
-const row = (page: Page, name: string | RegExp) => page.getByRole('dialog').last().getByRole('button', { name });
+const row = (page: Page, name: string | RegExp) => topDialog(page).getByRole('button', { name });
 
 async function makeListWithFiles(service: { url: string }, uploads: Upload[], title = 'Press kit') {
   const user = await signUp(service, 'Mara');

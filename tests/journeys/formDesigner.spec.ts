@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { openDialogs, topDialog } from '../fixtures/dialogs';
 import { urlOf } from '../fixtures/editions';
 import { makeForm, makeLoanForm, makeVessels, readCaptcha, readEntries } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
@@ -7,9 +8,7 @@ import { makeList } from '../fixtures/lists';
 import { signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
-const windows = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)');
-const dialog = (page: Page) => windows(page).last();
-const top = (page: Page) => dialog(page).locator('.tavrin-ui-dialog__page:not([inert])');
+const top = (page: Page) => topDialog(page).locator('.tavrin-ui-dialog__page:not([inert])');
 const row = (page: Page, text: string | RegExp) => top(page).locator('.tavrin-ui-list__row', { hasText: text }).first();
 const column = (page: Page, number: number) => page.getByRole('group', { name: `Page ${number}`, exact: true });
 const titlesIn = (page: Page, number: number) => column(page, number).locator('.tavrin-form-view-control-header__title');
@@ -17,11 +16,11 @@ const button = (within: Page | Locator, name: string) => within.getByRole('butto
 
 /** Opens a dropdown and takes one of its options. */
 async function choose(page: Page, toggle: Locator, option: string) {
-  const open = await windows(page).count();
+  const open = await openDialogs(page).count();
   await toggle.click();
-  await expect(windows(page)).toHaveCount(open + 1);
+  await expect(openDialogs(page)).toHaveCount(open + 1);
   await top(page).getByText(option, { exact: true }).click();
-  await expect(windows(page)).toHaveCount(open);
+  await expect(openDialogs(page)).toHaveCount(open);
 }
 
 async function type(page: Page, name: string, ...lines: string[]) {
@@ -32,8 +31,8 @@ async function type(page: Page, name: string, ...lines: string[]) {
 }
 
 async function done(page: Page) {
-  await button(dialog(page), 'Done').click();
-  await expect(windows(page)).toHaveCount(0);
+  await button(topDialog(page), 'Done').click();
+  await expect(openDialogs(page)).toHaveCount(0);
 }
 
 async function addControl(page: Page, number: number, kind: string, title: string | null, setUp = async () => {}) {
@@ -62,23 +61,23 @@ async function fillInByKeyboard(page: Page) {
   await press(button(top(page), 'Next'), 'Enter');
 
   await press(button(top(page), 'Choose a date'), 'Enter');
-  await expect(windows(page)).toHaveCount(2);
-  await press(dialog(page).getByRole('button', { name: /Done|Save/ }), 'Enter');
-  await expect(windows(page)).toHaveCount(1);
+  await expect(openDialogs(page)).toHaveCount(2);
+  await press(topDialog(page).getByRole('button', { name: /Done|Save/ }), 'Enter');
+  await expect(openDialogs(page)).toHaveCount(1);
   const chooser = page.waitForEvent('filechooser');
   await press(button(top(page), 'Add a file'), 'Enter');
   await press(row(page, 'Choose a file'), 'Enter');
   await (await chooser).setFiles({ name: 'compass.txt', mimeType: 'text/plain', buffer: Buffer.from('north') });
-  await expect(windows(page)).toHaveCount(1);
+  await expect(openDialogs(page)).toHaveCount(1);
   await press(question('Kind').getByRole('button'), 'Enter');
-  await expect(windows(page)).toHaveCount(2);
+  await expect(openDialogs(page)).toHaveCount(2);
   await expect(async () => {
     await page.keyboard.press('ArrowDown');
     await expect(row(page, 'Tools')).toHaveClass(/row--focused/, { timeout: 500 });
   }).toPass({ timeout: 15_000 });
   await page.keyboard.press('Enter');
-  await press(dialog(page).getByRole('button', { name: /Done|Close/ }), 'Enter');
-  await expect(windows(page)).toHaveCount(1);
+  await press(topDialog(page).getByRole('button', { name: /Done|Close/ }), 'Enter');
+  await expect(openDialogs(page)).toHaveCount(1);
   await press(question('Vessel').getByRole('button'), 'Enter');
   await press(top(page).getByRole('textbox', { name: 'Name of the vessel' }), ...'Astrid');
   await press(button(top(page), 'Submit'), 'Enter');
@@ -106,7 +105,7 @@ test('a form of three pages with every control, rules and a subform is designed 
   await expect(top(page).getByRole('alert')).toContainText('no valid regular expression');
   await expectAccessible(page);
   await top(page).getByRole('textbox', { name: 'Pattern' }).fill('');
-  await button(dialog(page), 'Done').click();
+  await button(topDialog(page), 'Done').click();
   await button(page, 'Yes').click();
   await expect(titlesIn(page, 1)).toHaveText(['Object *']);
   await button(column(page, 1), 'Add a page after this one').click();
@@ -120,7 +119,7 @@ test('a form of three pages with every control, rules and a subform is designed 
     await type(page, 'example.org', 'Harbour.example ');
   });
   await addControl(page, 1, 'Multiple choice', 'Travel', async () => {
-    await button(dialog(page), 'Done').click();
+    await button(topDialog(page), 'Done').click();
     await expect(top(page).getByRole('alert')).toHaveText('Please provide at least one option.');
     await type(page, 'Add an option', 'Bring', 'Collect');
     await expectAccessible(page);
@@ -145,7 +144,7 @@ test('a form of three pages with every control, rules and a subform is designed 
     await choose(page, row(page, /^\s*List/), 'Vessels');
     await row(page, 'Anybody with the link').click();
     await page.getByText('Submitter').click();
-    await button(dialog(page), 'Publish').click();
+    await button(topDialog(page), 'Publish').click();
     await expect(row(page, 'Anybody with the link')).toContainText('Submitter');
     await row(page, 'Allow creating').click();
     await expect(row(page, 'Subform')).toContainText('Form');
@@ -180,17 +179,17 @@ test('a form of three pages with every control, rules and a subform is designed 
 
   await button(column(page, 3), 'Page settings').click();
   await row(page, 'Delete the page').click();
-  await expect(dialog(page)).toContainText('These pages lead to it: Object loans');
-  await button(dialog(page), 'OK').click();
-  await button(dialog(page), 'Cancel').click();
+  await expect(topDialog(page)).toContainText('These pages lead to it: Object loans');
+  await button(topDialog(page), 'OK').click();
+  await button(topDialog(page), 'Cancel').click();
   await button(page, 'Edit: Travel').click();
   await expect(row(page, 'Delete')).toContainText('A rule of this page depends');
-  await button(dialog(page), 'Cancel').click();
+  await button(topDialog(page), 'Cancel').click();
 
   await button(page, 'Publish').click();
   await row(page, 'Publish the list').click();
   await page.getByText('Published', { exact: true }).click();
-  await button(dialog(page), 'Publish').click();
+  await button(topDialog(page), 'Publish').click();
   await page.getByText('Role of visitors').click();
   await page.getByText('Submitter').click();
   await button(page, 'Save').click();
@@ -293,7 +292,7 @@ test('controls and pages are dragged and deleted, and the preview makes an entry
   await row(page, 'Delete the page').click();
   await button(page.getByRole('alertdialog'), 'Delete').click();
   await expect.poll(readKeys).toEqual(['you 3', 'end 2']);
-  await expect(windows(page)).toHaveCount(0);
+  await expect(openDialogs(page)).toHaveCount(0);
 
   await button(page, 'Cover picture').click();
   await page.locator('input[type=file]').setInputFiles('public/images/list-views/dark/forms-view.png');
@@ -354,7 +353,7 @@ test('the options of a form view save every change at once', async ({ page, serv
   await expectAccessible(page);
   await row(page, 'Compare').click();
   await row(page, 'Travel').click();
-  await dialog(page)
+  await topDialog(page)
     .getByRole('button', { name: /Done|Back/ })
     .first()
     .click();
@@ -369,7 +368,7 @@ test('the options of a form view save every change at once', async ({ page, serv
   await page.keyboard.type('Tack\n');
   await row(page, 'Your answers have arrived.').click();
   await page.locator('.tavrin-ui-dialog .cm-content').fill('See **you**');
-  await dialog(page)
+  await topDialog(page)
     .getByRole('button', { name: /Done|Save/ })
     .click();
   await expect.poll(form.readSettings).toMatchObject({
@@ -385,7 +384,7 @@ test('the options of a form view save every change at once', async ({ page, serv
   await expect(top(page).getByRole('heading')).toHaveText('Tack');
   await button(page, 'Back to the designer').click();
   await row(page, 'Duplicate the form').click();
-  await button(dialog(page), 'Duplicate').click();
+  await button(topDialog(page), 'Duplicate').click();
   await expect(page).not.toHaveURL(new RegExp(form.path.split('=')[1]));
   await expect(page.getByText('Form (copy)').first()).toBeVisible();
   await expect(titlesIn(page, 1)).toHaveCount(4);

@@ -2,6 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { FrameLocator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { urlOf } from '../fixtures/editions';
 import { control, makeForm, makeLoanForm, primaryField, publish, readCaptcha, readEntries } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
@@ -317,7 +318,7 @@ test('a member adds entries through a form: references, people, new labels, dupl
   await button(page, 'Add a vessel').click();
   await page.getByText('Solveig').click();
   await button(page, 'Add a person').click();
-  await page.getByRole('dialog').last().getByText('Ada').first().click();
+  await topDialog(page).getByText('Ada').first().click();
   await question(page, 'Kind').getByRole('button').click();
   await page.getByRole('button', { name: 'Create' }).click();
   await page.getByPlaceholder('Name of the label').fill('Pictures');

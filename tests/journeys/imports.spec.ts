@@ -2,13 +2,14 @@ import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import Papa from 'papaparse';
 import { expectAccessible } from '../fixtures/accessibility';
+import { front } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { answerConsent } from '../fixtures/outsideServices';
 import { signIn, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService } from '../fixtures/service';
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true }).last();
+const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name }).filter({ visible: true }).last();
 const importButton = (page: Page) => button(page, /^Import$/);
 const chooseFile = (page: Page, name: string, text: string) =>
   page

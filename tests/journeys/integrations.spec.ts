@@ -1,12 +1,14 @@
 import type { FrameLocator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { front } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList } from '../fixtures/lists';
 import { answerConsent } from '../fixtures/outsideServices';
 import { signIn, titles } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
 
-const button = (page: Page | FrameLocator, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true }).last();
+const button = (page: Page | FrameLocator, name: string | RegExp) =>
+  front(page).getByRole('button', { name }).filter({ visible: true }).last();
 
 test('calendar sync is switched on, brings the events and is switched off', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');

@@ -2,6 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Locator, Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
@@ -182,7 +183,7 @@ test('the mouse moves, re-parents, recolours and zooms, and the layout survives 
   await expectNodes(page, 'Cases- Floor- Labels Loans Model Rooms');
 
   await node(page, 'Loans').locator('path').dispatchEvent('click', { clientX: 1200, clientY: 500 });
-  await page.getByRole('dialog').last().locator('[style*="background"]').nth(4).click();
+  await topDialog(page).locator('[style*="background"]').nth(4).click();
   await page.getByRole('button', { name: 'Zoom out' }).click();
   await page.keyboard.press('Control+-');
   await expect.poll(async () => (await getSettings()).zoomFactor).toBe(0.8);

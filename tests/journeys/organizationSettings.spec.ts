@@ -2,13 +2,12 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { sampleCertificate } from '../../service/auth/sampleCertificate';
 import { expectAccessible } from '../fixtures/accessibility';
+import { row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
 import { signIn } from '../fixtures/screens';
 import { ask, mailedLink, makeOperator, password, signUp, type TestService } from '../fixtures/service';
 
-const topDialog = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)').last();
-const row = (page: Page, text: string | RegExp) => topDialog(page).locator('.tavrin-ui-list__row:visible', { hasText: text }).last();
 const openPage = (page: Page, name: string) => page.locator('.tavrin-ui-dialog-toggle--parent-is-master', { hasText: name }).click();
 const press = (page: Page, name: string) => topDialog(page).getByRole('button', { name, exact: true }).last().click();
 const input = (page: Page, label: string) => topDialog(page).getByRole('textbox', { name: label, exact: true });

@@ -1,12 +1,13 @@
 import type { Page } from '@playwright/test';
 import { TOTP } from 'otpauth';
 import { expectAccessible } from '../fixtures/accessibility';
+import { front } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { signIn } from '../fixtures/screens';
 import { ask, password, request, signUp } from '../fixtures/service';
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last();
-const click = (page: Page, text: string) => page.getByText(text, { exact: true }).last().click();
+const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name, exact: true }).last();
+const click = (page: Page, text: string) => front(page).getByText(text, { exact: true }).last().click();
 
 async function openProfile(page: Page) {
   await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button').last().click();

@@ -2,13 +2,14 @@ import type { Page } from '@playwright/test';
 import { TOTP } from 'otpauth';
 import { expectAccessible } from '../fixtures/accessibility';
 import { confirmAddress } from '../fixtures/api';
+import { front } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeList, shareList } from '../fixtures/lists';
 import { phone, signIn } from '../fixtures/screens';
 import { ask, mailedLink, password, request, signUp } from '../fixtures/service';
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last();
-const text = (page: Page, words: string) => page.getByText(words, { exact: true }).filter({ visible: true }).last();
+const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name, exact: true }).last();
+const text = (page: Page, words: string) => front(page).getByText(words, { exact: true }).filter({ visible: true }).last();
 const click = (page: Page, words: string) => text(page, words).click();
 
 /** Clicks a row, waits for a text of the page that it opens, and checks that page. */

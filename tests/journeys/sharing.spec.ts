@@ -1,14 +1,12 @@
 import type { Browser, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
 import { addLine, signIn, titles } from '../fixtures/screens';
 import { ask, mailedLink, meet, password, signUp, skipFirstRun, type TestService, type TestUser } from '../fixtures/service';
 
-/** Rows of the dialog on top. Earlier pages of its container are hidden. */
-const topDialog = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)').last();
-const row = (page: Page, text: string | RegExp) => topDialog(page).locator('.tavrin-ui-list__row:visible', { hasText: text }).last();
 const button = (page: Page, name: string) => topDialog(page).getByRole('button', { name, exact: true }).last();
 
 async function openMembers(page: Page, user: TestUser, list: TestList) {

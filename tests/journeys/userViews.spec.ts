@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
@@ -10,7 +11,6 @@ import { dayFromToday, makeTaskList } from '../fixtures/taskLists';
 
 const button = (page: Page | Locator, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
-const dialog = (page: Page) => page.getByRole('dialog').last();
 /** Group titles and cards, from top to bottom. */
 const rows = (within: Page | Locator) =>
   within.locator('.tavrin-grouped-list-entries__group-title, .tavrin-grouped-list-entries .tavrin-badge-heading');
@@ -84,7 +84,7 @@ test('Pemmo is installed from the switcher, and its views show the right tasks, 
   await openView(page, 'Agenda');
   await expect(rows(page)).toHaveText(['Overdue', 'Mow the lawn', /^\s*Today, /, /./, /./, /./, /^\s*Tomorrow, /, 'Plant tulips']);
   await button(page, /^Order by/).click();
-  await button(dialog(page), 'Title').click();
+  await button(topDialog(page), 'Title').click();
   await expect(titles(page)).toHaveText(['Mow the lawn', 'Pay the rent', 'Rake leaves', 'Water the roses', 'Plant tulips']);
   await expectAccessible(page);
 
@@ -106,12 +106,12 @@ test('Pemmo is installed from the switcher, and its views show the right tasks, 
   expect((await download).suggestedFilename()).toBe('All.pdf');
   await button(page, /^Included lists/).click();
   await button(page, /^Exceptions/).click();
-  await button(dialog(page), /^Lists/).click();
-  await dialog(page).getByText('Office').click();
+  await button(topDialog(page), /^Lists/).click();
+  await topDialog(page).getByText('Office').click();
   await expectAccessible(page);
-  await button(dialog(page), 'Back').click();
-  await expect(button(dialog(page), /^Lists/)).toContainText('1/3');
-  await button(dialog(page), 'Back').click();
+  await button(topDialog(page), 'Back').click();
+  await expect(button(topDialog(page), /^Lists/)).toContainText('1/3');
+  await button(topDialog(page), 'Back').click();
   await expect(page.getByText('2 of 3 lists included')).toBeVisible();
   await expectAccessible(page);
   await button(page, 'Save').click();
@@ -167,9 +167,9 @@ test('the task details keep one checklist, add tags and a reminder, and take a p
   await page.keyboard.press('Enter');
 
   await button(page, 'Remind me of this entry').click();
-  await dialog(page).getByTitle('Next month').click();
-  await dialog(page).getByText('15', { exact: true }).click();
-  await button(dialog(page), 'Save').click();
+  await topDialog(page).getByTitle('Next month').click();
+  await topDialog(page).getByText('15', { exact: true }).click();
+  await button(topDialog(page), 'Save').click();
   await expect(button(page, 'Remind me of this entry')).toHaveCount(0);
   await button(page, 'Add tags').click();
   await expect(field(page, 'Tags')).toBeVisible();
@@ -207,7 +207,7 @@ test('the board moves tasks of several lists between stages and people', async (
   await expect(columns).toHaveText(['Done', 'To do', 'In progress']);
 
   await button(page, 'Sections').click();
-  await button(dialog(page), 'People').click();
+  await button(topDialog(page), 'People').click();
   await expect(rows(column('To do')).last()).toHaveText('Water the roses');
   await expectAccessible(page);
   // that list has no field for people
@@ -216,7 +216,7 @@ test('the board moves tasks of several lists between stages and people', async (
   await expect(rows(column('To do')).last()).toHaveText('Water the roses');
 
   await button(page, /^Group by/).click();
-  await button(dialog(page), 'People').click();
+  await button(topDialog(page), 'People').click();
   await expect(columns).toHaveText(['Mara', 'Jon']);
   await expect(rows(column('Mara'))).toHaveText(['Water the roses']);
   await drag(page, card('Water the roses'), column('Jon'), { x: 150, y: 200 });
@@ -254,7 +254,7 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
   await expectAccessible(page);
   await button(page.locator('.tavrin-user-view-notice'), 'Close').click();
   await page.getByTitle('Choose a person').click();
-  await dialog(page).getByText('Jon', { exact: true }).click();
+  await topDialog(page).getByText('Jon', { exact: true }).click();
   await page.keyboard.press('Escape');
   await expect(page).toHaveURL(new RegExp(`assignedToUserId=${jon.id}`));
   await makeEntry(jon, fair, 'Hire chairs', ownedBy(jon));
@@ -281,7 +281,7 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
   await expect(events.filter({ hasText: /hall|posters|chairs|words/ })).toHaveCount(4);
   await expectAccessible(page);
   await page.getByTitle('Choose a person').click();
-  await button(dialog(page), /Me$/).click();
+  await button(topDialog(page), /Me$/).click();
   await expect(events.filter({ hasText: /hall|posters|chairs|words/ })).toHaveText(['Book the hall']);
   await makeEntry(jon, fair, 'Sweep the hall', ownedBy(mara));
   await expect(events.filter({ hasText: 'hall' })).toHaveCount(2);
@@ -300,11 +300,11 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
     await page
       .locator('.tavrin-ui-files-select__file-row input')
       .setInputFiles({ name: `of ${name}.txt`, mimeType: 'text/plain', buffer: Buffer.from(name) });
-    await dialog(page).getByText(name, { exact: true }).last().click();
+    await topDialog(page).getByText(name, { exact: true }).last().click();
     await expect(page.locator('tavrin-generic-files-view').getByText(`of ${name}`)).toBeVisible();
   }
   await button(page, 'Not grouped').click();
-  await button(dialog(page), 'List').click();
+  await button(topDialog(page), 'List').click();
   await expect(page.locator('tavrin-generic-files-view')).toContainText(/Talks.*of Talks.*Notes.*of Notes/s);
   await expectAccessible(page);
   await expect(page.getByText('The files could not be loaded.')).toHaveCount(0);

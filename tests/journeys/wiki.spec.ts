@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
@@ -67,7 +68,7 @@ test('pages are grouped, read, searched and added', async ({ page, service }) =>
 
   await page.getByTitle('View options').click();
   await page.getByText('Group by').click();
-  await page.locator('.tavrin-ui-dialog').last().getByText('Title', { exact: true }).click();
+  await topDialog(page).getByText('Title', { exact: true }).click();
   await expect(rows(page)).toHaveText(['Start page', 'F', 'Front desk', 'H', 'Harbour', 'S', 'Saltworks', 'T', 'Tours']);
 });
 
@@ -132,7 +133,7 @@ test('in the dark theme: every dialog opens, and the order and width are kept', 
   await page.getByRole('button', { name: 'Discard' }).click();
 
   await page.getByTitle('View options').click();
-  const dialog = page.locator('.tavrin-ui-dialog').last();
+  const dialog = topDialog(page);
   for (const [row, option] of [
     ['Text of the pages', 'Text'],
     ['Group by', 'Topic'],
