@@ -181,7 +181,7 @@ test.describe('on a phone', () => {
     await expect.poll(() => countLabels(target)).toEqual([2, 2]);
     for (const name of ['Move tasks to another list', 'Move']) await button(page, name).tap();
     await expect(titles(page)).toHaveText(['Entry 3']);
-    await expect(button(page, '0 selected')).toBeVisible();
+    await expect(page.getByRole('button', { name: '0 selected', exact: true })).toBeVisible();
   });
 });
 

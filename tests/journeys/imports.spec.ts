@@ -208,7 +208,7 @@ test('To Do folders and a Wunderlist export become lists without their completed
   await expectAccessible(page);
   await chooseFile(page, 'Tasks.json', '{}');
   await expect(page.getByText('Invalid data, must be an array of wunderlist lists.')).toBeVisible();
-  await button(page, /^OK/).click();
+  await page.getByRole('alert').getByRole('button', { name: /^OK/ }).click();
   const tasks = [
     { title: 'Tent', completed: false },
     { title: 'Map', completed: true },
