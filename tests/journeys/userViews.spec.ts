@@ -275,7 +275,7 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
   await expect(sources).toContainText('3 calendars');
   const events = page.locator('.tavrin-calendar-view .tavrin-badge-heading');
   await page.getByText('Harbour market').click();
-  await expect(dialog(page)).toContainText('Harbour market');
+  await expect(topDialog(page)).toContainText('Harbour market');
   await expectAccessible(page);
   await page.keyboard.press('Escape');
   await expect(events.filter({ hasText: /hall|posters|chairs|words/ })).toHaveCount(4);
