@@ -23,7 +23,7 @@ export interface ApiDocumentationField {
   required?: boolean;
 }
 
-export interface ApiDocumentationEnumMember {
+interface ApiDocumentationEnumMember {
   value: string;
   /** HTML. */
   description: string;
@@ -36,7 +36,7 @@ export type ApiDocumentationType = (
   | { type: 'ref'; content: string }
 ) & { id: string; title: string; description?: string; example?: unknown; exampleRendered: string };
 
-export interface ApiDocumentationHeader {
+interface ApiDocumentationHeader {
   name: string;
   value: string;
 }

@@ -1,6 +1,6 @@
 import type { ApiDocumentationData, ApiDocumentationPage } from './contracts';
 
-export interface MenuSection {
+interface MenuSection {
   title: string;
   rows: { title: string; state: string; params: Record<string, string> }[];
 }

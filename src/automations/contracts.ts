@@ -51,8 +51,8 @@ export interface Placeholder {
 
 type FindPlaceholder = (parameters: { expression: unknown; context?: ExpressionContext | null }) => Promise<Placeholder>;
 type Offer<Parameters> = (parameters: Parameters & { context: ExpressionContext; validListId?: number }) => Promise<Placeholder[]>;
-export type OfferOfTrigger = Offer<{ trigger: Step }>;
-export type OfferOfAction = Offer<{ action: AutomationAction }>;
+type OfferOfTrigger = Offer<{ trigger: Step }>;
+type OfferOfAction = Offer<{ action: AutomationAction }>;
 
 export interface AutomationPlaceholders {
   getEntryExpressionPlaceholder: FindPlaceholder;

@@ -90,7 +90,7 @@ export interface PhoneLink {
   hash?: string;
 }
 
-export interface PhoneCookie {
+interface PhoneCookie {
   url: string;
   name: string;
   value: string;
@@ -139,7 +139,7 @@ export interface PhoneFileEntry {
 }
 
 /** Files and directories are named by their URIs. */
-export interface PhoneFileSystem {
+interface PhoneFileSystem {
   cacheDirectory: string;
   externalCacheDirectory?: string | null;
   documentsDirectory?: string | null;

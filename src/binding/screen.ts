@@ -81,7 +81,7 @@ export function followResource(scope: angular.IScope, resource: Resource<unknown
   return value$.readOnly();
 }
 
-export interface LoadedResource<Value> {
+interface LoadedResource<Value> {
   /** Undefined until the first load has succeeded. A later failure keeps the last value. */
   value$: ReadOnlyObservableValue<Value | undefined>;
   /** Whether the latest load failed: show a message with a button that calls `reload`. */

@@ -19,8 +19,7 @@ import type {
 
 const categoryOf = ({ elementcategory }: ListElement) => ELEMENT_CATEGORIES.find(({ id }) => id === elementcategory);
 
-export const primaryKeyOf = (element: ListElement) =>
-  `${element.uuid}_${getPrimaryKey(categoryOf(element) ?? { businessDataDefinition: {} })}`;
+const primaryKeyOf = (element: ListElement) => `${element.uuid}_${getPrimaryKey(categoryOf(element) ?? { businessDataDefinition: {} })}`;
 
 /** False and 0 are answers. */
 const isAnswer = (value: unknown) => value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && value.length === 0);

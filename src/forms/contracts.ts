@@ -110,7 +110,7 @@ export interface FormSuccessPage {
 export type CaptchaKind = 'tavrin' | 'recaptcha' | 'none';
 
 /** The settings of a form view that shape one filling. */
-export interface FillingSettings {
+interface FillingSettings {
   findDuplicates?: boolean;
   /** Null: every field that a control fills. */
   elementIdsForDuplicateCheck?: number[] | null;

@@ -24,7 +24,7 @@ interface Observable {
 }
 
 /** Forwards to `answers` until `connect` is called, and to the real service from then on. */
-export function makeEarlyService(answers: Members, waitForReal: () => PromiseLike<unknown>) {
+function makeEarlyService(answers: Members, waitForReal: () => PromiseLike<unknown>) {
   let real: Members | undefined;
   const waiting = new Set<() => void>();
   const call = (key: string, values: unknown[]) => (real![key] as Method)(...values);

@@ -109,7 +109,7 @@ export type ModuleName = keyof typeof dependencies;
 type Make<Result> = angular.Injectable<(...values: any[]) => Result>;
 
 /** What areas register on a module. What is registered under a name must have the type that the area's contracts give it. */
-export interface Module {
+interface Module {
   readonly name: string;
   /** A service: made once, when it is first asked for. */
   factory<Name extends keyof Injectables>(name: Name, make: Make<Injectables[Name]>): Module;

@@ -5,7 +5,7 @@ type Collection<Value> = readonly Value[] | Readonly<Record<string, Value>> | nu
 type Key = any;
 
 /** Collection operations on $q promises: their results land in the digest. */
-export interface PromiseUtilities {
+interface PromiseUtilities {
   /** All calls start at once; the results come in the collection's order. */
   map<Value, Result>(
     collection: Collection<Value>,

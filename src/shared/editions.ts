@@ -9,9 +9,9 @@ export interface TaskInterface {
 }
 
 /** An item of another service's export -> the tags that the imported resource gets. */
-export type ImportInterface = Readonly<Record<string, readonly string[] | string | null>>;
+type ImportInterface = Readonly<Record<string, readonly string[] | string | null>>;
 
-export interface EditionInterfaces {
+interface EditionInterfaces {
   /** By list tag. */
   readonly tasks?: Readonly<Record<string, TaskInterface>>;
   /** Fields of a calendar feed's event. */
@@ -27,7 +27,7 @@ export interface EditionInterfaces {
 
 type TagGroup = Readonly<Record<string, string>>;
 
-export type MarketingPage =
+type MarketingPage =
   'home' | 'features' | 'apps' | 'integrations' | 'privacyPolicy' | 'termsOfService' | 'tutorials' | 'documentation' | 'bookDemo';
 
 /** A configuration of the client over the one pool of data that all editions share. */

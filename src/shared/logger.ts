@@ -1,5 +1,5 @@
 /** Where the shared library writes what a developer should see. A service may put its own log in place. */
-export interface Logger {
+interface Logger {
   warn(...values: unknown[]): void;
   error(...values: unknown[]): void;
 }

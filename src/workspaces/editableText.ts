@@ -2,7 +2,7 @@ import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../
 import { ObservableValue } from '../binding/observableValue';
 import { onScopeEnd } from '../binding/screen';
 
-export interface EditableText {
+interface EditableText {
   text$: Observable<string>;
   /** Saves the text if the user has changed it. */
   commit(): void;

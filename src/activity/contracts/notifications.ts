@@ -3,9 +3,9 @@ import type { MinimalNotification, Notification, User } from '../../shared/recor
 import type { DialogHandle } from '../../ui/contracts';
 
 /** Matches the notifications that equal it in every given field. */
-export type NotificationFilter = Partial<MinimalNotification>;
+type NotificationFilter = Partial<MinimalNotification>;
 
-export interface NotificationSelection {
+interface NotificationSelection {
   notificationId?: number;
   workspaceId?: number;
   listId?: number;

@@ -1,6 +1,6 @@
 import type { AppType, Notification, UserSettings } from '../../shared/records';
 
-export type ChannelsByTrigger = Record<string, Record<string, boolean | undefined> | undefined>;
+type ChannelsByTrigger = Record<string, Record<string, boolean | undefined> | undefined>;
 
 export const getChannelsByTrigger = (settings: UserSettings): ChannelsByTrigger =>
   (settings.notificationSettings ?? {}) as ChannelsByTrigger;

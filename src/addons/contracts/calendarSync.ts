@@ -24,7 +24,7 @@ export interface CalendarChoice {
 }
 
 /** What the settings show of a connected list. A field that the list has lost is absent. */
-export interface CalendarSyncData {
+interface CalendarSyncData {
   provider?: CalendarSyncProvider;
   profile: { id: string; name: string };
   calendar: { id: string; name: string; link: string };

@@ -6,7 +6,7 @@ import { wait } from '../../shared/utils/wait';
 import type { DialogHandle, DialogMode } from '../../ui/contracts';
 import type { CoachMarkOptions } from '../contracts';
 
-export type TourStep = () => unknown;
+type TourStep = () => unknown;
 
 const anchor = (id: string) => `[data-onboarding-anchor-id="${id}"]`;
 const ADD_ELEMENTS = anchor('tavrin-entry-details-dialog:add-elements');

@@ -1,6 +1,6 @@
 import type { OAuthClient } from '../../shared/records';
 
-export type ClientUrls = Partial<Pick<OAuthClient, 'url' | 'privacyPolicyUrl' | 'termsOfServiceUrl'>>;
+type ClientUrls = Partial<Pick<OAuthClient, 'url' | 'privacyPolicyUrl' | 'termsOfServiceUrl'>>;
 
 export const isTrusted = (client?: ClientUrls) => Boolean(client?.url && client.privacyPolicyUrl && client.termsOfServiceUrl);
 

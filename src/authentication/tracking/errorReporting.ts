@@ -3,7 +3,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { readTrackingSettings } from './settings';
 
-export interface ErrorReport {
+interface ErrorReport {
   url: string;
   environment: { originalUrl: string };
 }

@@ -2,7 +2,7 @@ import type { ExpressionContext, Step } from '../../shared/automations/steps';
 import type { AutomationTexts } from '../contracts';
 
 /** How the editor, a run and the placeholder picker show a step. */
-export interface StepRow {
+interface StepRow {
   icon: string;
   title: string;
   subTitle: string | null;

@@ -10,7 +10,7 @@ import type { ObservableValue, ReadOnlyObservableValue } from './observables';
  *     <   the same, read only                                             $   follows the expression
  *     !$  follows the expression as a boolean
  */
-export type Bound<Instruction extends string> = Instruction extends `?${infer Kind}`
+type Bound<Instruction extends string> = Instruction extends `?${infer Kind}`
   ? Bound<Kind> | undefined
   : Instruction extends `&${string}`
     ? (locals?: object) => any
@@ -35,11 +35,11 @@ type KindFor<Name, Value> = Name extends `${string}$`
   : '*' | (Value extends Function ? '&' : Value extends string ? '@' : Value extends boolean ? '!' | '!*' : never);
 
 /** One instruction for each declared binding. Only an optional binding may start with `?`. */
-export type InstructionsFor<Bindings> = {
+type InstructionsFor<Bindings> = {
   [Name in keyof Bindings]-?: `${undefined extends Bindings[Name] ? '?' | '' : ''}${KindFor<Name, NonNullable<Bindings[Name]>>}${string}`;
 };
 
-export interface ReadBindings {
+interface ReadBindings {
   /** `tavgularComponentBindings<{ list: List; name$: ObservableValue<string> }>($scope, $attrs, { list: '*', name$: '=' })` */
   <Bindings = never>(scope: angular.IScope, attributes: angular.IAttributes, config: NoInfer<InstructionsFor<Bindings>>): Bindings;
   /** Without declared types. `npm run check` allows this only in the folders of `biome.legacy.json`. */
@@ -55,7 +55,7 @@ export interface TavSchedulerController {
   scheduleFn: 'requestAnimationFrame' | 'requestIdleCallback' | 'applyAsync' | 'instant' | (string & {});
 }
 
-export interface TavgularUtils {
+interface TavgularUtils {
   /** Runs the update when the scheduler says, later in the digest without one, and never on a destroyed scope. */
   apply(scope: angular.IScope, update: () => void, scheduler?: TavSchedulerController | null): void;
   /** All nodes from the block's first to its last, also those inserted since. */

@@ -58,7 +58,7 @@ export interface ScopeObservables {
 }
 
 /** What every template can ask. */
-export interface ScopeFlags {
+interface ScopeFlags {
   /** A phone or a tablet. */
   isOnMobile: boolean;
   isOnMobilePhone: boolean;

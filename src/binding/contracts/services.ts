@@ -100,7 +100,7 @@ export interface CsvOptions {
   [name: string]: any;
 }
 
-export interface CsvWriteOptions {
+interface CsvWriteOptions {
   /** Cells that match get a leading apostrophe, so that a spreadsheet does not run them as formulas. */
   escapeFormulae?: boolean | RegExp;
   delimiter?: string;

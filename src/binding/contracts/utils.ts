@@ -32,7 +32,7 @@ export interface CaretUtils {
 }
 
 /** Times in milliseconds, sizes in pixels. */
-export interface PageUtils {
+interface PageUtils {
   loadScript(url: string): angular.IPromise<void>;
   openPopupCenter(url: string, name: string, width: number, height: number): Window | null;
   /** The data of the first message that the pop-up posts. */
@@ -67,7 +67,7 @@ export interface MarkupDescription {
 type SortKey = string | ((entry: any) => unknown);
 type DateLike = Date | string | number | { toDate(): Date };
 
-export interface RenderUtils {
+interface RenderUtils {
   /** Puts names in the places of ids. */
   getReadableFormulaString(options: { formulaWithIds: string; listElements: ListElement[] }): angular.IPromise<string>;
   renderJson(markup: MarkupDescription | MarkupDescription[]): string;

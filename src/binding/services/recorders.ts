@@ -59,7 +59,7 @@ function makeHandle($injector: Injector, isRecording$: ObservableValue<boolean>,
   };
 }
 
-export interface AudioFormat {
+interface AudioFormat {
   mimeType: string;
   extension: string;
 }

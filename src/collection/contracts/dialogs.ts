@@ -7,7 +7,7 @@ import type { SourceFilter, VirtualElement } from './userViews';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
-export interface SelectOrCreateElementParameters {
+interface SelectOrCreateElementParameters {
   list: List;
   /** Also records that only look like fields. */
   elements: readonly any[];

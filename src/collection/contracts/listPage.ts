@@ -3,7 +3,7 @@ import type { ElementCategory, List, ListElement, ListEntry, NewEntry, Uuid, Vie
 import type { ViewModel } from '../../workspaces/contracts';
 import type { ListFilter } from './filters';
 
-export interface DisplayStringOptions {
+interface DisplayStringOptions {
   list?: Partial<List> | null;
   maxLength?: number;
   /** True by default. */

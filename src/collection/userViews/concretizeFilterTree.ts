@@ -4,7 +4,7 @@ import { isFilterEmpty } from '../../shared/utils/filterTrees';
 type Operator = 'AND' | 'OR';
 
 /** What a virtual field is in one list. */
-export interface ConcreteField {
+interface ConcreteField {
   elementId: number;
   /** Only for a Categories field: one id for each key, null where the list has none. */
   mapCategoryKeys?: (keys: string[]) => (number | null)[];

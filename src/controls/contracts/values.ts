@@ -112,7 +112,7 @@ export interface TavrinEmbedRenderService {
   renderHtmlContent(parameters: { element: JQLite; scope: angular.IScope }): void;
 }
 
-export type SplittingStrategy = 'auto' | 'newline' | 'listIndicator' | string;
+type SplittingStrategy = 'auto' | 'newline' | 'listIndicator' | string;
 /** A new entry and its place in a tree. */
 export interface SubentryWrapper {
   targetDepth: number;

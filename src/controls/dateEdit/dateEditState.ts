@@ -9,7 +9,7 @@ export interface DateField {
   min: Moment | null;
 }
 
-export interface DateTimeControl {
+interface DateTimeControl {
   date: DateField;
   time: DateField;
 }

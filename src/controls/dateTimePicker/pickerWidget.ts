@@ -24,7 +24,7 @@ export interface PickerOptions {
   useCurrent?: boolean;
 }
 
-export interface PickerWidget {
+interface PickerWidget {
   getDate(): Moment | null;
   /** Shows the date without telling anybody. */
   setDate(date: Moment | null): void;

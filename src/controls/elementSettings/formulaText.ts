@@ -14,7 +14,7 @@ export interface FormulaContext {
   subentriesCategoryId?: number;
 }
 
-export interface TextWithCaret {
+interface TextWithCaret {
   text: string;
   caret: number;
 }

@@ -6,13 +6,13 @@ import { lazyModule } from '../../framework/modules';
 import type { ElementCategory, List, ListElement } from '../../shared/records';
 
 /** Which texts a conversion reads as dates. */
-export interface MigrationParameters {
+interface MigrationParameters {
   dateFormat?: string;
   timeFormat?: string;
 }
 
 /** The scope of an editor. It changes the field that it is given; whoever shows it stores the change. */
-export interface SettingsEditor extends angular.IScope {
+interface SettingsEditor extends angular.IScope {
   element: ListElement;
   elementcategory: ElementCategory;
   list: List;

@@ -4,7 +4,7 @@ import { lazyModule } from '../../framework/modules';
 import { isTermActive } from './isTermActive';
 
 /** The scope of an editor, with what every editor is given. */
-export interface TermEditor extends angular.IScope {
+interface TermEditor extends angular.IScope {
   filter: ListFilter;
   filterTerm: ListFilterTerm;
   /** Further pages of choosers open in this container. */

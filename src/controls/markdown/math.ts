@@ -1,6 +1,6 @@
 import type { MarkdownIt, StateBlock, StateInline } from 'markdown-it';
 
-export interface MathOptions {
+interface MathOptions {
   /** One character; a formula stands between two pairs of it. */
   delimiter?: string;
 }

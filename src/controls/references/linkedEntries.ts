@@ -6,7 +6,7 @@ import { onScopeEnd } from '../../binding/screen';
 import type { FilterTree, ListEntry, OrderTerm, ReferencedEntry, Uuid } from '../../shared/records';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
 
-export interface LinkedEntries<Entry> {
+interface LinkedEntries<Entry> {
   entries$: ReadOnlyObservableValue<Entry[]>;
   /** Until the first load has ended. */
   isLoading$: ReadOnlyObservableValue<boolean>;

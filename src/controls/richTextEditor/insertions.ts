@@ -16,7 +16,7 @@ const dialogs = {
 } as const;
 
 /** Asks in a dialog, below the button that was pressed if there was one. Nothing when the user gives up. */
-export type AskForInsertion = (
+type AskForInsertion = (
   kind: keyof typeof dialogs,
   selectedText: string,
   event?: Event | JQuery.TriggeredEvent,

@@ -25,7 +25,7 @@ type Progress = { checked: number; total: number };
 type Named = { list?: List | null; listEntry: ListEntry; listElements?: readonly ListElement[] | null };
 
 /** What a card shows of its entry, by pure questions: the card's template and its values ask them. */
-export interface CardDisplay {
+interface CardDisplay {
   getAttributesForBadgeElement(parameters: {
     list?: List | null;
     listEntry?: ListEntry | null;

@@ -18,7 +18,7 @@ import type { QueuedAction } from '../../shell/contracts';
 import { valueOf } from './cardDisplay';
 import { droppedClass } from './fitValues';
 
-export interface CardValuesState {
+interface CardValuesState {
   listEntry: ListEntry;
   listElements: readonly ListElement[];
   splitElements: readonly ListElement[];
@@ -40,7 +40,7 @@ export interface CardValuesState {
 }
 
 /** Puts the values into the element. The answer brings what depends on the time up to date. */
-export type DrawCardValues = (element: Element, state: CardValuesState) => (now: Moment) => void;
+type DrawCardValues = (element: Element, state: CardValuesState) => (now: Moment) => void;
 
 declare module '../../framework/injectables' {
   interface Injectables {

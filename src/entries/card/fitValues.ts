@@ -1,4 +1,4 @@
-export interface MeasuredValue {
+interface MeasuredValue {
   width: number;
   /** Higher stays longer. */
   importance: number;

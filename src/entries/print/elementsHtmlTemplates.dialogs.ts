@@ -9,7 +9,7 @@ import { isTaskDone } from '../../shared/utils/tasks';
 import { loadAllEntries } from '../loadAllEntries';
 import { block, bullets, div, header, storedText, tag, tick } from './markup';
 
-export interface PrintedValue {
+interface PrintedValue {
   list: List;
   listEntry: ListEntry;
   element: ListElement;

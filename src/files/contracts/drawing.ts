@@ -1,6 +1,6 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 
-export interface DrawingConfiguration {
+interface DrawingConfiguration {
   lineColor?: string;
   /** Of a drawing without a picture beneath it. */
   backgroundColor?: string;

@@ -9,7 +9,7 @@ export const exportOptions = {
 };
 export type ExportOption = keyof typeof exportOptions;
 
-export interface ExportMode {
+interface ExportMode {
   exportFormat: 'csv' | 'pdf' | 'json';
   title: string;
   allLabel: string;

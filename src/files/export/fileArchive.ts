@@ -5,7 +5,7 @@ import type { ZipFolder } from '../contracts';
 const batchSize = 5;
 
 /** A name as one segment of a path: it must not lead out of its folder when the archive is unpacked. */
-export const toPathSegment = (name: string) => name.replace(/[/\\]/g, '_').replace(/^\.{0,2}$/, (dots) => '_'.repeat(dots.length || 1));
+const toPathSegment = (name: string) => name.replace(/[/\\]/g, '_').replace(/^\.{0,2}$/, (dots) => '_'.repeat(dots.length || 1));
 
 /** Names that have become equal get a number, so that no file replaces another. */
 export function toFolder(items: readonly (readonly [name: string, content: ZipFolder[string]])[]): ZipFolder {

@@ -40,7 +40,7 @@ function routeLinks($injector: Injector) {
   shell.universalLinks?.subscribe(goTo);
 }
 
-export const mobileDeviceReadyRun = inject(['$injector', 'globals'], ($injector, { isMobileApp, environment }) => {
+const mobileDeviceReadyRun = inject(['$injector', 'globals'], ($injector, { isMobileApp, environment }) => {
   if (!isMobileApp) return;
   onDeviceReady(() => {
     $injector.get('TavrinMobilePushNotificationService').onDeviceReady();
@@ -60,7 +60,7 @@ export const mobileDeviceReadyRun = inject(['$injector', 'globals'], ($injector,
 });
 
 /** Pictures and frames cannot send the token as a header. */
-export const mobileAccessTokenCookieRun = inject(['$injector', 'globals'], ($injector, { isMobileApp, serverUrl }) => {
+const mobileAccessTokenCookieRun = inject(['$injector', 'globals'], ($injector, { isMobileApp, serverUrl }) => {
   if (!isMobileApp) return;
   onDeviceReady(() => {
     const { cookies } = getPhoneShell();

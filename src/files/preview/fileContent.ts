@@ -6,7 +6,7 @@ import type { TavrinFileService } from '../contracts';
 
 const maxFileSize = 10 * 1024 * 1024;
 
-export type FileContent = { state: 'unavailable' | 'large' | 'loading' | 'failed'; blob?: undefined } | { state: 'loaded'; blob: Blob };
+type FileContent = { state: 'unavailable' | 'large' | 'loading' | 'failed'; blob?: undefined } | { state: 'loaded'; blob: Blob };
 
 type Files = Pick<TavrinFileService, 'canBePreviewed' | 'getPreviewMode' | 'downloadFileAsBlob'>;
 

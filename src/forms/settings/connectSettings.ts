@@ -38,7 +38,7 @@ function connect($injector: Injector, scope: angular.IScope, attributes: angular
   };
 }
 
-export type SettingsConnection = ReturnType<typeof connect>;
+type SettingsConnection = ReturnType<typeof connect>;
 
 /** The controller of a control type's settings. Its template finds `control$` and `update` on the scope. */
 export const settingsController = (start: (connection: SettingsConnection, $injector: Injector) => void) =>

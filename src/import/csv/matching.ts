@@ -38,7 +38,7 @@ export function matchByName(
   return { ...matching, ...Object.fromEntries(found) };
 }
 
-export interface ColumnReader {
+interface ColumnReader {
   elementUUID: Uuid;
   index: number;
   parse(value: string): EntryRecord | null;

@@ -15,7 +15,7 @@ type CellElement = Pick<ListElement, 'uuid'> & Partial<Pick<ListElement, 'elemen
 /** Browsers find a date in any text with a number, such as "Room 5". */
 const looksLikeADate = /\d{4}|\d[/.-]\d/;
 
-export function parseDateString(text: string | undefined, { dateFormat }: Settings): Moment | null {
+function parseDateString(text: string | undefined, { dateFormat }: Settings): Moment | null {
   if (!text) return null;
   // a format whose separator is missing cannot match, and trying it is slow
   const dayFormats = uniq([dateFormat ?? [], Object.values(dateFormats)].flat()).filter((format) =>

@@ -14,7 +14,7 @@ import type {
 import type { DialogHandle } from '../../ui/contracts';
 
 /** Where the organization's identity provider signs a user in. */
-export interface SamlUrl {
+interface SamlUrl {
   samlUrl: string;
 }
 export type SamlConfig = Partial<

@@ -5,7 +5,7 @@ import type { ActionParams } from '../../shell/contracts';
 import type { DialogHandle, DialogOptions } from '../../ui/contracts';
 import type { ManagedOrganization } from '../contracts';
 
-export interface WithOrganization {
+interface WithOrganization {
   organization$: ReadOnlyObservableValue<ManagedOrganization>;
 }
 export interface WithResources {
@@ -40,7 +40,7 @@ export interface OrganizationSettingsService {
   getEditions(...resources: Tagged[]): Edition[];
 }
 
-export interface ResourceSelection<Resource> {
+interface ResourceSelection<Resource> {
   title?: string;
   resources: readonly Resource[];
   selectedResources?: readonly Resource[];

@@ -9,7 +9,7 @@ export interface ParsedFile {
   data: string[][];
   errors: unknown[];
 }
-export interface ParsedUser {
+interface ParsedUser {
   email: string;
   name: string;
 }

@@ -56,7 +56,7 @@ export function toTemplateExpression(expression: unknown): Expression {
 
 export const buildAutomationTriggerEntryExpression = (): Expression => ({ type: types.AUTOMATION_TRIGGER_ENTRY });
 
-export const buildAutomationTriggerTimestampExpression = (): Expression => ({ type: types.AUTOMATION_TRIGGER_TIMESTAMP });
+const buildAutomationTriggerTimestampExpression = (): Expression => ({ type: types.AUTOMATION_TRIGGER_TIMESTAMP });
 
 export const buildAutomationActionEntryExpression = (action: { uuid: Uuid }): Expression => ({
   type: types.AUTOMATION_ACTION_ENTRY,

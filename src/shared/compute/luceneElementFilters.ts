@@ -7,7 +7,7 @@ const luceneUtils = makeLuceneUtils();
 const { LUCENE_IMPLICIT_KEYWORD, LUCENE_OPERATORS, getLuceneStringFilter, getLuceneNumberFilter } = luceneUtils;
 
 /** What a term reads of a field, and how it compares. Fields of other types match nothing. */
-export const LUCENE_FILTER_BY_ELEMENTCATEGORY: Readonly<
+const LUCENE_FILTER_BY_ELEMENTCATEGORY: Readonly<
   Partial<Record<ElementCategoryName, { suffix: string; getFilter: (leaf: QueryTreeNode) => LuceneFilter }>>
 > = {
   Textfield: { suffix: '_searchText', getFilter: getLuceneStringFilter },
@@ -18,7 +18,7 @@ export const LUCENE_FILTER_BY_ELEMENTCATEGORY: Readonly<
   Date: { suffix: '_date', getFilter: luceneUtils.getLuceneDateFilter },
 };
 
-export interface ElementFilterOptions {
+interface ElementFilterOptions {
   query: QueryTreeNode | null | undefined;
   /** Of one list. */
   elementsByUUID: Readonly<Record<string, ListElement>>;

@@ -2,7 +2,7 @@ import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, Uuid
 import { isLive } from './listData';
 
 /** A search over many lists: the words as they are compared. */
-export interface SearchWords {
+interface SearchWords {
   lowerQuery: string;
   /** A word that is typed twice counts twice. */
   lowerQueryWords: readonly string[];
@@ -20,7 +20,7 @@ const TITLE_WEIGHT = 100;
 const PREFERRED_LIST_WEIGHT = 10;
 
 /** How well a text fits: the whole query before single words. */
-export function getScoreForText({ lowerQuery, lowerQueryWords, text }: SearchWords & { text: string | null | undefined }): number {
+function getScoreForText({ lowerQuery, lowerQueryWords, text }: SearchWords & { text: string | null | undefined }): number {
   if (!text) return 0;
   const lowerText = text.toLowerCase();
   if (lowerText === lowerQuery) return EQUAL;

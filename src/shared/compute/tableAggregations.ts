@@ -7,7 +7,7 @@ import { type EntryScope, findMatches } from './filterAndPage';
 import type { ListData } from './listData';
 
 /** By uuid of the field. Null: no figure; absent: the usual one of its type. */
-export type AggregationSettings = Readonly<Record<string, string | null | undefined>>;
+type AggregationSettings = Readonly<Record<string, string | null | undefined>>;
 
 type Figures = Record<string, number>;
 
@@ -49,7 +49,7 @@ function aggregateValues(id: string, values: unknown[]): number {
 }
 
 /** Adds the figure of one field to the figures; for use over all fields of a list. */
-export function makeAggregationReducerModusTable({
+function makeAggregationReducerModusTable({
   elementcategories,
   listEntries,
   aggregate,

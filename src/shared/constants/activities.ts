@@ -53,7 +53,7 @@ export const minimalNewNotificationColumns = [
 ] as const satisfies readonly (keyof MinimalNotification)[];
 
 /** Who made a change that no user made. */
-export interface OriginProvider {
+interface OriginProvider {
   readonly id: string;
   readonly name: string;
   readonly translateId?: string;

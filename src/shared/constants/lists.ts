@@ -7,7 +7,7 @@ export const listEntryReorderConfig = CODES.listEntryReorderConfig;
 
 export const defaultListIconClassNames = 'tvi tvi-mode-list';
 
-export interface CategoryColor {
+interface CategoryColor {
   readonly colorHex: string;
   /** Too close to a neighbour for the short picker. */
   readonly showOnlyInExtendedPicker?: true;
@@ -39,7 +39,7 @@ export const categoryColors: readonly CategoryColor[] = [
   { colorHex: '#8d6c5a', showOnlyInExtendedPicker: true },
 ];
 
-export type DependencyTypeCode = DependencyTag['type'];
+type DependencyTypeCode = DependencyTag['type'];
 
 const dependencyType = <const Code extends DependencyTypeCode>(type: Code, icon: string) => ({
   type,

@@ -24,7 +24,7 @@ export type ElementCategoryName =
   | 'Updated_by'
   | 'Deprecated_by';
 
-export interface ValueKeyDefinition {
+interface ValueKeyDefinition {
   type: 'text' | 'float' | 'datetime' | 'boolean' | 'array' | 'object';
   /** Exactly one key of a category that is not static. */
   primary?: true;
@@ -119,7 +119,8 @@ const DATE_FILTER = ['dateType', 'dateFrom', 'dateTo'];
 
 /**
  * All categories with their value keys: the seed of GET /api/v1/elementcategories, ordered by id.
- * Besides these keys an entry carries the computed copies of DERIVED_VALUE_KEYS.
+ * Besides these keys an entry carries copies that only the server writes: `searchText`, `filesData`, `parents`, `path` and
+ * those that end in `_sort`.
  */
 export const ELEMENT_CATEGORIES: readonly ElementCategory[] = [
   category(
@@ -193,17 +194,6 @@ export const ELEMENT_CATEGORIES: readonly ElementCategory[] = [
     tags: stored('object'),
   }),
 ];
-
-/** Suffixes that only the service writes; every answer with entries carries them. */
-export const DERIVED_VALUE_KEYS: Partial<Record<ElementCategoryName, readonly string[]>> = {
-  Textfield: ['searchText'],
-  Categories: ['categories_sort'],
-  Persons: ['persons_sort'],
-  Files: ['filesData'],
-  References: ['references_sort'],
-  Subentries: ['references_sort', 'parents', 'path'],
-  Dependencies: ['references_sort'],
-};
 
 /** An option of a Categories element. Never taken out of the list: removal sets deprecated_at. */
 export interface PredefinedCategory extends Timestamps {

@@ -83,7 +83,7 @@ export interface Occurrence {
 }
 
 /** Where a moved or copied entry comes from. */
-export interface EntryOrigin {
+interface EntryOrigin {
   id?: number;
   uuid?: Uuid;
   shortId?: ShortId;
@@ -138,14 +138,6 @@ export interface EntryChange {
   entry: ListEntry | null;
   /** Every other entry that the change touched; null: read the list again. */
   entries: ListEntry[] | null;
-}
-
-/** Which entries a bulk request means. The name of the "all" flag differs by route. */
-export interface EntrySelection {
-  /** The listed ones; with the "all" flag: all that match the filter except these. */
-  listEntryUuids: Uuid[];
-  /** Without terms it counts as none. */
-  filter?: FilterTree | null;
 }
 
 export interface Totals {

@@ -1,6 +1,5 @@
 import type { CODES, TextType, ValueOf, ViewType } from './codes';
 import type { ResourceTag, Timestamps } from './common';
-import type { NewEntry } from './entries';
 import type { ShortId, Uuid } from './scalars';
 
 /** A view of a list, a workspace or the user: exactly one of the three owners is set. */
@@ -46,10 +45,4 @@ export interface FormControl {
   /** emailInput: the address typed here gets a confirmation mail too. */
   sendConfirmationEmail?: boolean;
   [key: string]: unknown;
-}
-
-/** A filled form: one entry. */
-export interface FormSubmission {
-  formViewId: number;
-  entry: NewEntry;
 }

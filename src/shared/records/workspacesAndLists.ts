@@ -1,8 +1,5 @@
-import type { Activity } from './activities';
 import type { ListRoleId, ListVisibility, ViewType } from './codes';
 import type { ResourceTag, Timestamps } from './common';
-import type { ListElement } from './elements';
-import type { ListEntry } from './entries';
 import type { Json, ShortId, Stamp, Uuid } from './scalars';
 
 export interface Workspace extends Timestamps {
@@ -125,11 +122,4 @@ export interface Delta<T> {
   created: T[];
   updated: T[];
   deprecated: T[];
-}
-
-/** null entries or activities: too much changed, read the list again. */
-export interface ListDeltas {
-  listEntriesDelta: Delta<ListEntry> | null;
-  listElementsDelta: Delta<ListElement>;
-  listActivitiesDelta: Delta<Activity> | null;
 }

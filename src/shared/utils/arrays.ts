@@ -4,9 +4,7 @@ export function moveInArray<Element>(list: Element[], from: number, to: number):
   return list;
 }
 
-export const pureReverse = <Element>(list: readonly Element[]): Element[] => list.toReversed();
-
-export interface ArrayDifference<Element> {
+interface ArrayDifference<Element> {
   addedArrayElements: Element[];
   removedArrayElements: Element[];
   /** By identifier; also elements that only made room for others. */

@@ -10,7 +10,7 @@ export interface ChangeCallbacks<Value = void> {
 }
 
 /** For owners that hold something open only while somebody listens. */
-export interface ChangeCallbackOptions {
+interface ChangeCallbackOptions {
   onFirstSubscription?: () => void;
   onLastSubscriptionRemoved?: () => void;
 }

@@ -10,9 +10,9 @@ export interface DateRange {
   to: Moment | null;
 }
 
-export type StartOfTheWeek = (typeof startOfTheWeekValues)[keyof typeof startOfTheWeekValues];
+type StartOfTheWeek = (typeof startOfTheWeekValues)[keyof typeof startOfTheWeekValues];
 
-export interface DateFilter {
+interface DateFilter {
   dateFilterType: DateFilterModus;
   timezone?: string | null;
   startOfTheWeek?: StartOfTheWeek;

@@ -8,7 +8,7 @@ import { validateParameters } from './validateParameters';
 /** What these functions read of an entry: its values under the keys of the field. */
 type EntryValues = Partial<ListEntry> | Readonly<Record<string, unknown>>;
 type DateElement = Pick<ListElement, 'uuid'>;
-export interface DateOfEntry {
+interface DateOfEntry {
   listEntry: EntryValues;
   listElement: DateElement;
 }
@@ -41,7 +41,7 @@ export const isDayDate = (value: unknown): value is Day =>
 export const toDayString = (date: MomentInput): Day => moment(date).local().format(internalDateFormat);
 
 /** The first instant of the day in UTC. */
-export const fromDayString = (day: Day): Date => moment.utc(day, internalDateFormat).toDate();
+const fromDayString = (day: Day): Date => moment.utc(day, internalDateFormat).toDate();
 
 export const toDayDate = (date: MomentInput): Date => fromDayString(toDayString(date));
 
@@ -105,7 +105,7 @@ export function getDateFormat(
   return `${getDateFormat('date', { dateFormat })} ${getDateFormat('time', { timeFormat })}`;
 }
 
-export interface DateDisplay {
+interface DateDisplay {
   startDate: MomentInput;
   endDate?: MomentInput;
   duration?: Duration | null;
@@ -230,13 +230,6 @@ export function getTimeSpanInDays(value: DateOfEntry): { start: Moment; end: Mom
 export function isAllDay(parameters: DateOfEntry): boolean {
   const { hasTime, endDate } = getDateValue(validateParameters(parameters, entryParameters) as DateOfEntry);
   return !hasTime && Boolean(endDate);
-}
-
-/** Smaller first: the longest spans, then timed entries, then whole days. */
-export function getSortByValueEntriesInCalendar(value: DateOfEntry): number {
-  const days = getNumberOfSpanningDays(value);
-  if (days > 0) return -days;
-  return getDateValue(value).hasTime ? 0 : 1;
 }
 
 /* ------------------------------------------------------------ dependencies */

@@ -2,7 +2,7 @@ import { isEqual, toString as toText } from 'lodash-es';
 import { filterTermModi } from '../constants/filters';
 import type { FilterTermModus } from '../records';
 
-export interface ModusTestOptions {
+interface ModusTestOptions {
   query: unknown;
   /** Of the field: "array" compares members, "float" compares numbers, all others compare texts. */
   primaryType?: string;
@@ -11,7 +11,7 @@ export interface ModusTestOptions {
   treatNilAsZero?: boolean;
 }
 
-export type ValueTest = (value: unknown) => boolean;
+type ValueTest = (value: unknown) => boolean;
 
 const always: ValueTest = () => true;
 const never: ValueTest = () => false;

@@ -1,7 +1,7 @@
 import { activityTypes, notificationTriggers, notificationTypes } from '../constants/activities';
 import type { Notification } from '../records';
 
-export type NotificationTriggerId = (typeof notificationTriggers)[keyof typeof notificationTriggers]['id'];
+type NotificationTriggerId = (typeof notificationTriggers)[keyof typeof notificationTriggers]['id'];
 
 /** The group of notification settings that a notification belongs to. */
 export function getNotificationTriggerTypeId({

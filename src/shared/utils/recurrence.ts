@@ -2,7 +2,7 @@ import type { RRule } from 'rrule';
 import { type Moment, type MomentInput, moment } from '../dateTime';
 import type { RecurrenceRule } from '../records';
 
-export interface OccurrenceCalculator {
+interface OccurrenceCalculator {
   /** The first occurrence after the date, or from it when `inclusive`. */
   after(date: MomentInput, inclusive?: boolean): Moment | null;
   /** The last occurrence before the date, or up to it when `inclusive`. */
@@ -12,7 +12,7 @@ export interface OccurrenceCalculator {
   numbered(end: MomentInput, options: { limit: number }): NumberedOccurrences;
 }
 
-export interface NumberedOccurrences {
+interface NumberedOccurrences {
   count: number;
   dateOf(sequence: number): Moment | null;
   /** The numbers of those on or after the date. */

@@ -5,7 +5,7 @@ import { dateFormats, decimalFormats, startOfTheWeekValues, timeFormats } from '
 import { userViewModi } from '../constants/views';
 import type { ActivityFilter, NotificationSettings, Stamp, UserSettings } from '../records';
 
-export interface ChatSettings {
+interface ChatSettings {
   muted_at: Stamp | null;
   pinned_at: Stamp | null;
   hidden_at: Stamp | null;
@@ -18,10 +18,10 @@ export interface ChatSettings {
   [key: string]: unknown;
 }
 
-export type SmartListVisibility = 'visible' | 'hidden' | 'auto';
+type SmartListVisibility = 'visible' | 'hidden' | 'auto';
 
 /** Settings of the user that belong to the running edition. */
-export interface AppSettings {
+interface AppSettings {
   soundEnabled: boolean;
   createEntrySubscriptionWhenAssigned: boolean;
   navigationBarListsMenuWorkspaceVisibilityMap: Record<string, boolean>;
@@ -254,7 +254,7 @@ export function getUserSettingsForAppWithDefaults({
   return all as SettingsWithDefaults & AppSettings;
 }
 
-export const getDefaultChatSettings = (): ChatSettings => ({
+const getDefaultChatSettings = (): ChatSettings => ({
   muted_at: null,
   pinned_at: null,
   hidden_at: null,

@@ -8,7 +8,7 @@ export interface Neighbour {
   hidesChildren: boolean;
 }
 
-export interface DepthRange {
+interface DepthRange {
   min: number;
   max: number;
 }

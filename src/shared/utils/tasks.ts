@@ -97,7 +97,7 @@ export function isTaskDone(entry: Entry, { listElementKey, done }: DoneCriterion
   return Boolean(done) && Array.isArray(chosen) && chosen.length === 1 && chosen[0] === done?.id;
 }
 
-export interface TaskProgress {
+interface TaskProgress {
   all: number;
   done: number;
   /** 0 to 100. */
@@ -118,7 +118,7 @@ export function getTaskProgress({
 }
 
 /** A task that runs over several days is due on each of them. */
-export function getTaskStatus({
+function getTaskStatus({
   isDone: done,
   startDate,
   endDate,

@@ -10,8 +10,6 @@ export function shorten(text: string | null | undefined, maximum?: number): stri
   return whole.length > limit ? whole.slice(0, Math.max(0, limit - 3)) + textEllipsis : whole;
 }
 
-export const stringContainsOnlyNumbers = (text: string): boolean => /^[0-9]+$/.test(text);
-
 /** "Ærøskøbing" becomes "AEroskobing"; characters without plain letters stay. */
 export function replaceDiacriticsWithAsciiCharacters(text: string | null | undefined): string {
   const table = getAsciiTable();

@@ -2,7 +2,7 @@ import { type Moment, type MomentInput, moment } from '../dateTime';
 import { host } from '../host';
 
 /** Makes a date-time from what the date library's own constructor takes. */
-export type DateTimeConstructor = (input?: MomentInput, format?: string | string[], strict?: boolean) => Moment;
+type DateTimeConstructor = (input?: MomentInput, format?: string | string[], strict?: boolean) => Moment;
 
 const dayPattern = /^(\d{4})-(\d{2})-(\d{2})$/;
 

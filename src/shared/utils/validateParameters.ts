@@ -14,7 +14,7 @@ interface TypesByName {
   null: null;
   any: any;
 }
-export type ParameterTypeName = keyof TypesByName;
+type ParameterTypeName = keyof TypesByName;
 
 /** How one parameter is checked. Descriptions are normalised where they stand: share them, but never freeze them. */
 export interface ParameterDescription {

@@ -13,7 +13,7 @@ export interface EntrySortingHandler {
   directions: string[];
 }
 
-export interface SortingOptions {
+interface SortingOptions {
   /** By the manual order when absent. */
   orderBy?: readonly OrderTerm[] | OrderTerm | null;
   listElements: readonly ListElement[];

@@ -3,7 +3,7 @@ import { baseLengthOfHierarchyValue } from '../constants/filters';
 import type { ListElement, ListEntry, Uuid } from '../records';
 
 /** What became of an entry whose place in the tree was computed again. */
-export type SubentryPublishType = 'ADDED' | 'CHANGED' | 'REMOVED';
+type SubentryPublishType = 'ADDED' | 'CHANGED' | 'REMOVED';
 
 type Values = Record<string, any>;
 

@@ -26,7 +26,7 @@ interface Question {
   goOn: () => unknown;
 }
 
-export interface CurrentUserWatcher {
+interface CurrentUserWatcher {
   start(): void;
   /** For a session that ended without a word of the data SDK. */
   handleSessionEnd(): void;

@@ -9,7 +9,7 @@ export type DialogOpener<Params = any, Result = any> = (params?: Params) => angu
 export type DialogName = Extract<keyof Injectables, `${string}Dialog` | 'GlobalEntriesSidepanel'>;
 
 /** The opener of one dialog, with the parameters and the result that its contract declares. */
-export type OpenerOf<Name extends DialogName> = Name extends 'TavrinUiSelectDialog'
+type OpenerOf<Name extends DialogName> = Name extends 'TavrinUiSelectDialog'
   ? // a conditional type would lose the type parameter of these two
     <Option>(params: SelectDialogParams<Option>) => angular.IPromise<DialogHandle<Option | null>>
   : Name extends 'TavrinUiMultiSelectDialog'

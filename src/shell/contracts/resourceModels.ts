@@ -52,7 +52,7 @@ export type Load<Result = any, Params = void> = (...params: Argument<Params>) =>
  */
 export type Subscribe<Value = any> = (callback: (value: Value) => unknown, options?: { catchUp?: boolean }) => Unsubscribe;
 /** Describes a change for `dispatch`. */
-export type BuildAction<Payload> = (...payload: Argument<Payload>) => ActionParams;
+type BuildAction<Payload> = (...payload: Argument<Payload>) => ActionParams;
 /** The builder of one action. `Filled` names the keys that the resource model adds to the payload itself. */
 export type Builds<Name extends ActionName, Filled extends string = never> = BuildAction<
   [Filled] extends [never] ? ActionPayload<Name> : Omit<ActionPayload<Name>, Filled> & Partial<ActionPayload<Name>>
@@ -88,7 +88,7 @@ export interface EntryChanges extends Changes<ListEntry> {
   deleted?: ListEntry[] | null;
 }
 
-export interface ElementChanges extends Changes<ListElement> {
+interface ElementChanges extends Changes<ListElement> {
   /** All elements of the list, as they are now. */
   elements: ListElement[];
   elementsMap: Record<string, ListElement>;
@@ -157,7 +157,7 @@ export interface EntryModel extends Broadcasts {
   convertChecklistToSubentries: Builds<'CONVERT_CHECKLIST_OF_LIST_ENTRY_TO_SUBENTRIES'>;
 }
 
-export interface ElementsModel {
+interface ElementsModel {
   load: Load<ListElement[]>;
   loadDeprecated: Load<ListElement[]>;
   subscribe: Subscribe<ElementChanges>;
@@ -165,7 +165,7 @@ export interface ElementsModel {
   sort: Builds<'SORT_LIST_ELEMENT'>;
 }
 
-export interface ElementModel {
+interface ElementModel {
   load: Load<ListElement>;
   subscribe: Subscribe<ListElement>;
   update: Builds<'UPDATE_LIST_ELEMENT'>;
@@ -178,7 +178,7 @@ export interface ElementModel {
   delete: Builds<'DELETE_LIST_ELEMENT'>;
 }
 
-export interface ListModel extends Broadcasts {
+interface ListModel extends Broadcasts {
   load: Load<List>;
   loadStatistics: Load<ListStatistics>;
   loadFormulaBuildingBlocks: Load;
@@ -206,7 +206,7 @@ export interface ListModel extends Broadcasts {
 }
 
 /** The views of a list, of a workspace or of the user. */
-export interface ViewsModel {
+interface ViewsModel {
   load: Load<View[]>;
   loadPreferred: Load<View, LoaderParameters['views.loadPreferred']>;
   reorder: Builds<'REORDER_LIST_VIEW'>;
@@ -215,7 +215,7 @@ export interface ViewsModel {
   stream: Subscribe<View[]>;
 }
 
-export interface ViewModelActions<Owner extends 'LIST' | 'WORKSPACE' | 'USER' = 'LIST'> {
+interface ViewModelActions<Owner extends 'LIST' | 'WORKSPACE' | 'USER' = 'LIST'> {
   subscribe: Subscribe<View>;
   create: Builds<`CREATE_${Owner}_VIEW`>;
   update: Builds<`UPDATE_${Owner}_VIEW`>;
@@ -223,7 +223,7 @@ export interface ViewModelActions<Owner extends 'LIST' | 'WORKSPACE' | 'USER' = 
 }
 
 /** A comment of a list or workspace. */
-export interface CommentModel {
+interface CommentModel {
   update: Builds<'UPDATE_LIST_COMMENT'>;
   addReaction: Builds<'ADD_LIST_COMMENT_REACTION'>;
   deprecateReaction: Builds<'DEPRECATE_LIST_COMMENT_REACTION'>;
@@ -232,7 +232,7 @@ export interface CommentModel {
   convertToEntry(payload: { entryIdentifiers: InListByUuid }): ActionParams;
 }
 
-export interface WorkspaceModel extends Broadcasts {
+interface WorkspaceModel extends Broadcasts {
   load: Load<Workspace>;
   loadActivities: Load<ActivityPage, LoaderParameters['workspace.loadActivities']>;
   subscribe: Subscribe<Workspace>;
@@ -251,7 +251,7 @@ export interface WorkspaceModel extends Broadcasts {
   deleteCoverImage: Builds<'DELETE_WORKSPACE_COVER_IMAGE'>;
 }
 
-export interface GlobalEntriesModel {
+interface GlobalEntriesModel {
   search: Load<SearchResult, LoaderParameters['globalEntries.search']>;
   luceneSearch: Load<any, LoaderParameters['globalEntries.luceneSearch']>;
   luceneSearchSubentries: Load<any, LoaderParameters['globalEntries.luceneSearchSubentries']>;
@@ -291,7 +291,7 @@ export interface PermissionChecks {
   setupObservablePermissions(query: PermissionQuery): (observable: ObservableValue<any>) => Unsubscribe;
 }
 
-export interface CurrentUserModel extends PermissionChecks {
+interface CurrentUserModel extends PermissionChecks {
   load: Load<CurrentUser>;
   loadMatchingAccesses: Load<{ workspaceIds: number[]; listIds: number[] }, LoaderParameters['currentUser.loadMatchingAccesses']>;
   loadNewsletterStatus: Load;
@@ -325,7 +325,7 @@ export interface CurrentUserModel extends PermissionChecks {
   acceptPrivacyPolicy: Builds<'ACCEPT_PRIVACY_POLICY'>;
 }
 
-export interface AccessTokenModel {
+interface AccessTokenModel {
   load: Load<string | null>;
   subscribe: Subscribe<string | null>;
   /** The token that the SDK last reported. */
@@ -337,7 +337,7 @@ export interface AccessTokenModel {
 /** A user with the access through which he reaches the resource. */
 export type UserWithAccess = User & { access?: Access };
 
-export interface UsersModel {
+interface UsersModel {
   load: Load<User[]>;
   filter: Load<any, LoaderParameters['users.filter']>;
   count: Load;

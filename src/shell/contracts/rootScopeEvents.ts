@@ -16,7 +16,7 @@ type Change = 'added' | 'changed' | 'removed';
 type Author = User | null;
 
 /** Changes of data, which the SDK client repeats on the root scope. New code subscribes to the resource model instead. */
-export type DataEvents = Record<`tavrin-collection-listentries-${Change | 'deleted'}`, [entries: ListEntry[], user?: Author]> &
+type DataEvents = Record<`tavrin-collection-listentries-${Change | 'deleted'}`, [entries: ListEntry[], user?: Author]> &
   Record<`tavrin-list-elements-${Change}`, [elements: ListElement[], user?: Author]> &
   Record<`tavrin-activities-${Change}`, [activities: Activity[]]> &
   Record<`tavrin-list-views-${Change}`, [views: View[]]> &

@@ -5,7 +5,7 @@ import type { ViewModel, WorkspaceOrSharedLists, WorkspacesAndListsLiveCache } f
 type WorkspaceWithLists = Awaited<ReturnType<WorkspacesAndListsLiveCache['getWorkspace']>>;
 
 /** What states load before they show their screens. Controllers of the screens ask for it by name. */
-export interface StateValues {
+interface StateValues {
   $transition$: Transition;
   $state$: StateDeclaration;
 

@@ -15,7 +15,7 @@ export interface ActionParams<Payload = any> {
 }
 
 /** What is sent with an action. */
-export interface ActionOptions {
+interface ActionOptions {
   /** A failure drops the action and takes its change back without asking the user. */
   failSilently?: boolean;
   /** Whoever dispatches shows the failure himself. */

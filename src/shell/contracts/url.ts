@@ -22,7 +22,7 @@ export interface ParsedUrl {
 }
 
 /** An edition as links need it. */
-export interface EditionAddress {
+interface EditionAddress {
   type: string;
   subdomain: string;
 }

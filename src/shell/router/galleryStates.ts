@@ -11,7 +11,7 @@ const containerKey = 'tavrin-templates-dialog';
 const closeCategory = 'tavrin-templates-category-dialog-close-on-exit';
 const closeDetails = 'tavrin-templates-details-dialog-close-on-exit';
 
-export interface GalleryData {
+interface GalleryData {
   templates: Gallery['templates'];
   categories: Gallery['categoryDetails'];
   currentWorkspace: Workspace | null;

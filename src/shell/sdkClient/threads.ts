@@ -4,7 +4,7 @@ import { sharedWorkerOptions } from './threadNames';
 export type ThreadName = 'main thread' | 'web worker' | 'shared worker';
 
 /** At most one is true. None: a dedicated worker, without asking whether the browser has any. */
-export interface SdkThreadConfig {
+interface SdkThreadConfig {
   useMainThread: boolean;
   useWebWorker: boolean;
   useSharedWorker: boolean;

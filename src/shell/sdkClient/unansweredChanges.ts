@@ -8,7 +8,7 @@ const prefix = 'tavrin-unanswered-';
 const patience = 5000;
 
 /** What the next page of the same user gives to its data SDK. */
-export interface LeftChanges {
+interface LeftChanges {
   userId: number | null;
   actions: ActionObject[];
 }

@@ -7,7 +7,7 @@ export type DockMode = 'innerLeft' | 'innerRight' | 'outerLeft' | 'outerRight' |
 /** Why a dialog is to close. The named ones stand in `reasonsToClose`; callers may pass any other text. */
 export type CloseReason = string;
 
-export interface ReasonsToClose {
+interface ReasonsToClose {
   readonly clickOutside: CloseReason;
   readonly stateChange: CloseReason;
   readonly escKeyPress: CloseReason;

@@ -52,7 +52,7 @@ export type TavrinUiMultiSelectDialog = <Option = any>(params: MultiSelectDialog
 /** Lazy. Resolves with the chosen emoji. */
 export type TavrinUiEmojiDialog = () => DialogHandle<string>;
 
-export interface ColorSelectParams {
+interface ColorSelectParams {
   title?: string;
   colors?: readonly string[];
   /** More colours to choose from. */
@@ -77,7 +77,7 @@ export interface TavrinUiEmojiService {
   isEmoji(text: string): boolean;
 }
 
-export interface DropdownPlace
+interface DropdownPlace
   extends Pick<
     DialogOptions,
     | 'preferredDropdownPositionX'

@@ -1,6 +1,6 @@
 import type { Point } from './press';
 
-export interface Mirror {
+interface Mirror {
   element: HTMLElement;
   moveTo(point: Point): void;
   remove(): void;

@@ -13,7 +13,7 @@ export interface Carrier {
   abort(): void;
 }
 
-export interface Grabber {
+interface Grabber {
   /** The item that a press on that element would pick up. */
   find(target: Element): Element | undefined;
   lift(item: Element, point: Point): Carrier | undefined;

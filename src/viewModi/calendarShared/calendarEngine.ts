@@ -38,7 +38,7 @@ function getMonthsOfRange({ start, end }: DateRange): DateRange[] {
 }
 
 /** When two sources name the same list, the later one wins. */
-export function getDateElementsByListId(
+function getDateElementsByListId(
   sources: readonly CalendarSource[] | null | undefined,
   listElementsByListId: ByListId<readonly ListElement[]> | null | undefined,
 ): ByListId<ListElement> {

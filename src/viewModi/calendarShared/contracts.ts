@@ -122,7 +122,7 @@ export interface CalendarViewMode {
 }
 export type CalendarViewModes = Record<'DAY' | 'WEEK_PLANNER' | 'WEEK' | 'MONTH', CalendarViewMode>;
 
-export interface EntriesDialogMode {
+interface EntriesDialogMode {
   id: 'all' | 'dated' | 'undated';
   iconClassNames: string;
   translateId: string;

@@ -13,7 +13,7 @@ export interface Box {
 }
 
 /** Day indices count from the grid's first day; both ends are inclusive. */
-export interface DayRange {
+interface DayRange {
   start: number;
   end: number;
 }

@@ -33,7 +33,7 @@ export interface GridInputs {
   localCalendar: boolean;
 }
 
-export interface NewEntryDates {
+interface NewEntryDates {
   date: Moment;
   endDate?: Moment;
   hasTime?: boolean;

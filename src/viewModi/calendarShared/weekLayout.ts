@@ -2,7 +2,7 @@
 import type { CalendarEvent } from './contracts';
 
 /** The part of an event that lies in one week. Day indices count from the week's first day. */
-export interface WeekEvent {
+interface WeekEvent {
   event: CalendarEvent;
   /** Outside 0..6 when the event reaches into other weeks. */
   originalStartDayIndex: number;
@@ -18,7 +18,7 @@ export interface Bar extends WeekEvent {
   rowIndex: number;
 }
 
-export interface WeekLayout {
+interface WeekLayout {
   bars: Bar[];
   /** The number of bar rows in use on each of the seven days. */
   maxRowPerDayIndex: number[];

@@ -22,7 +22,7 @@ export interface GanttBindings {
 
 export type ElementSetting = `${'date' | 'secondaryDate' | 'subentries' | 'assignments' | 'workload'}ElementShortId`;
 
-export interface GanttViewSettings extends Partial<Record<ElementSetting, string | null>> {
+interface GanttViewSettings extends Partial<Record<ElementSetting, string | null>> {
   unit?: Unit;
   zoomFactor?: number;
   orderBy?: OrderTerm | OrderTerm[] | null;

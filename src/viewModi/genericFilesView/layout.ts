@@ -9,7 +9,7 @@ export interface Dimensions {
   height: number;
 }
 
-export interface TileLayout extends Dimensions {
+interface TileLayout extends Dimensions {
   /** Too small for a thumbnail and a name. */
   isMinimal: boolean;
   iconSize: number;
@@ -26,7 +26,7 @@ export function layOutTiles(defaults: Dimensions, chosenWidth: unknown, innerWid
   return { width, height, isMinimal, iconSize, columnCount: width > 0 ? Math.floor(innerWidth / width) : 0 };
 }
 
-export interface GridRow {
+interface GridRow {
   key: string;
   height: number;
   title?: string;

@@ -19,7 +19,7 @@ export interface WorkloadRules {
   maxWorkloadPerDayAndUser: number;
 }
 
-export interface WorkloadStats {
+interface WorkloadStats {
   workload: number;
   workloadOfOpenTasks: number;
   entryUuids: Set<Uuid>;
@@ -28,7 +28,7 @@ export interface WorkloadStats {
 
 /** Columns are found by their first day. */
 export type UserWorkload = Record<'days' | 'columns', Map<Day, WorkloadStats>>;
-export type WorkloadEvaluation = 'FINE' | 'WARNING' | 'PROBLEMATIC';
+type WorkloadEvaluation = 'FINE' | 'WARNING' | 'PROBLEMATIC';
 
 const shouldDateBeExcluded = (day: Day, rules: WorkloadRules) =>
   (rules.excludeSaturdays && getIsoWeekday(day) === 6) || (rules.excludeSundays && getIsoWeekday(day) === 7);

@@ -34,7 +34,7 @@ export interface ShowEntriesRequest {
   listIds?: number[] | null;
 }
 
-export interface WidgetDialogData {
+interface WidgetDialogData {
   virtualElements$: ReadOnlyObservableValue<VirtualElement[] | undefined>;
   widgets$: ReadOnlyObservableValue<DashboardWidget[]>;
   organizationId$: ReadOnlyObservableValue<number | undefined>;

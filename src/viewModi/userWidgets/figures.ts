@@ -12,7 +12,7 @@ export function getScale(largest: number, isWhole: boolean): number[] {
   return range(Math.ceil(largest / step) + 1).map((index) => round(index * step, 6));
 }
 
-export type DayFigures = Record<'total' | 'done' | 'overdue', number>;
+type DayFigures = Record<'total' | 'done' | 'overdue', number>;
 
 /** One record for each day from the first on. An entry of several days counts on each. */
 export function countPerDay(entries: readonly WidgetEntry[], firstDay: Day, dayCount: number): DayFigures[] {

@@ -3,7 +3,7 @@ import { clamp, isEqual, sortBy } from 'lodash-es';
 
 export const COLUMN_COUNT = 12;
 /** Dragging and resizing snap to this many pixels. */
-export const ROW_STEP = 30;
+const ROW_STEP = 30;
 const [MIN_COLUMNS, MIN_HEIGHT] = [2, 180];
 
 export interface Place {

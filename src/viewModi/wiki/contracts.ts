@@ -47,14 +47,14 @@ export interface GroupingParameters {
   rootEntries?: readonly ListEntry[] | null;
 }
 
-export interface WikiLink {
+interface WikiLink {
   uuid: string;
   title: string;
   href: string;
 }
 
 /** A group as the navigation shows it. Only the group of an entry has a link. */
-export interface WikiLinkGroup {
+interface WikiLinkGroup {
   id: string;
   title: string;
   link?: WikiLink;

@@ -3,7 +3,7 @@ import type { ListElement, ListEntry } from '../../shared/records';
 import { sortListEntries } from '../../shared/workerUtils/sorting';
 import type { FilterCounts, GroupingParameters, WikiGroup } from './contracts';
 
-export interface GroupingTexts {
+interface GroupingTexts {
   getDisplayString(listEntry: ListEntry): string;
   noCategory: string;
   unassigned: string;

@@ -10,7 +10,7 @@ import type { WikiText } from './contracts';
 
 type EditMode = 'read' | 'edit';
 
-export interface DocumentSource {
+interface DocumentSource {
   keyListenerId: string;
   stored$: Observable<WikiText>;
   canEdit$: Observable<boolean>;

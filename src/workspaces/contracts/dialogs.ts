@@ -35,7 +35,7 @@ export interface TavrinWorkspaceDialogTabs {
   readonly apps: { id: 'apps' };
 }
 
-export interface SelectListDialogParameters {
+interface SelectListDialogParameters {
   selectedList?: List | ObservableValue<List | null | undefined> | null;
   recentLists?: readonly List[] | Observable<readonly List[]>;
   /** All of the live cache by default. */

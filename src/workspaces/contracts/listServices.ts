@@ -79,7 +79,7 @@ export interface BulkOperationModi {
   readonly remove: 'remove';
   readonly replace: 'replace';
 }
-export type BulkOperationMode = keyof BulkOperationModi;
+type BulkOperationMode = keyof BulkOperationModi;
 
 /** A filter tree, or the filter object of a list page. */
 export type FilterOrTree = FilterTree | { buildFilterCriteria(): FilterTree };

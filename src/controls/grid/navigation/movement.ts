@@ -13,7 +13,7 @@ export interface Move {
   extend?: boolean;
 }
 
-export interface GridSize {
+interface GridSize {
   /** The new-entry row included. */
   rowCount: number;
   columnCount: number;

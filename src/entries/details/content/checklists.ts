@@ -14,8 +14,8 @@ type Item = Checklist['items'][number];
 type Place = { checklist: Pick<Checklist, 'uuid'>; itemIndex: number };
 
 /** An item as a row: items have no identifier of their own, so a row is known by its text, and by its number among equal ones. */
-export type ItemRow = Item & { key: string; itemIndex: number };
-export type ShownChecklist = Checklist & { rows: ItemRow[] };
+type ItemRow = Item & { key: string; itemIndex: number };
+type ShownChecklist = Checklist & { rows: ItemRow[] };
 
 export function makeRows({ items, shouldCheckedItemsBeHidden }: Checklist): ItemRow[] {
   const equalTexts = new Map<string, number>();

@@ -8,7 +8,7 @@ import type { List, ListEntry } from '../../../shared/records';
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
 /** Where an entry stands among those that the open list page shows. */
-export interface EntryNeighbours {
+interface EntryNeighbours {
   /** -1: the page does not show it, or shows another list. */
   indexOfListEntry$: Observable<number>;
   nextListEntry$: Observable<ListEntry | null>;

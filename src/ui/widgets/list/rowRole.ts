@@ -2,7 +2,7 @@ import { uniqueId } from 'lodash-es';
 import { focusableSelector } from '../../../binding/focus';
 
 /** A switch or checkbox that only shows the state of its row. */
-export interface RowState {
+interface RowState {
   role: 'switch' | 'checkbox';
   input?: HTMLElement;
   isChecked: boolean;

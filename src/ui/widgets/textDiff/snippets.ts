@@ -1,4 +1,4 @@
-export interface Snippet {
+interface Snippet {
   text: string;
   added: boolean;
   removed: boolean;

@@ -66,7 +66,7 @@ export function layOutTimeGrid(events: readonly CalendarEvent[], firstDay: numbe
   };
 }
 
-export type TimeGridLayout = ReturnType<typeof layOutTimeGrid>;
+type TimeGridLayout = ReturnType<typeof layOutTimeGrid>;
 
 /** The number of all-day rows that the visible days need. */
 export function countRowsInViewport(

@@ -44,7 +44,7 @@ interface Elements {
 }
 
 /** Without an event, the slot of a new entry. */
-export interface Overlay {
+interface Overlay {
   slot: Slot;
   event?: CalendarEvent;
 }

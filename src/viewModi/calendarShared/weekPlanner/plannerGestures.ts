@@ -21,7 +21,7 @@ import {
   type Position,
 } from '../pointer';
 
-export interface PlannerDrag extends DayDrag {
+interface PlannerDrag extends DayDrag {
   /** The horizontal extent of the scroll container, which an edge drag does not leave. */
   bounds: { left: number; right: number };
 }

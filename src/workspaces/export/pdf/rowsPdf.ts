@@ -5,7 +5,7 @@ import type { PdfRow } from '../../contracts';
 const [left, wrapWidth, firstLine, lastLine, boxIndent] = [60, 475, 90, 752, 15];
 
 /** Font files in Base64; null where one could not be loaded. */
-export type PdfFonts = Record<'normal' | 'bold', string | null>;
+type PdfFonts = Record<'normal' | 'bold', string | null>;
 
 /** A title, then group titles and entries below each other. */
 export function writeRowsPdf(title: string, rows: readonly PdfRow[], fonts: PdfFonts): Blob {
