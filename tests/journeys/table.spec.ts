@@ -275,6 +275,10 @@ test('rows are added, selected by dragging and archived', async ({ page, service
   await expect(page.locator('.tavrin-table-view-canvas .tavrin-collection-selected')).toHaveCount(1);
   await page.locator('.select-listentry-index').click();
   await expect(page.getByRole('checkbox', { name: 'Select all' })).toBeChecked({ indeterminate: true });
+
+  // Restored rows return to their old places.
+  await press(page, 'ControlOrMeta+z');
+  await expect(column('Title')).toHaveText(['Frames', 'Posters', 'Nails', 'Labels']);
 });
 
 test('changes of a second user appear in place and end no edit', async ({ page, service }) => {

@@ -71,6 +71,8 @@ export interface ScrollerConfig {
   renderRow?(options: RowIndex & { viewport: VirtualScrollerViewport }): Wrapper;
   /** Its presence makes the grid two-dimensional. */
   renderColumn?(options: RowIndex & ColumnIndex & { viewport: VirtualScrollerViewport }): Wrapper;
+  /** Fills a row that leaves the view, and its cells, for another index. False: this row must go. */
+  refillRow?(options: RowIndex & { row: Wrapper }): boolean;
   fps?: number;
   showScrollbars?: boolean;
   minHeightScrollbarY?: number;

@@ -53,7 +53,14 @@ export interface GridConfig extends Required<Omit<ScrollerConfig, Absent>>, Pick
   fixedCanvas?: Wrapper;
 }
 type Absent =
-  'canvas' | 'columnCount' | 'columnWidth' | 'columnCanvasSelector' | 'getDynamicRowHeight' | 'getDynamicColumnWidth' | 'renderColumn';
+  | 'canvas'
+  | 'columnCount'
+  | 'columnWidth'
+  | 'columnCanvasSelector'
+  | 'getDynamicRowHeight'
+  | 'getDynamicColumnWidth'
+  | 'renderColumn'
+  | 'refillRow';
 
 export const isWrapper = (value: unknown): value is Wrapper => value instanceof jQuery;
 
@@ -88,6 +95,7 @@ export const configDescription = {
   // what it draws depends on the row height: the grid fills it in
   renderRow: { type: ['function', 'absent'] },
   renderColumn: { type: ['function', 'absent'] },
+  refillRow: { type: ['function', 'absent'] },
   fps: { type: 'number', default: 30 },
   showScrollbars: { type: 'boolean', default: true },
   minHeightScrollbarY: { type: 'number', default: 50 },

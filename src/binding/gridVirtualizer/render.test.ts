@@ -46,6 +46,35 @@ test('scrolling renders what enters and leaves what stays alone', async () => {
   expect(grid.topOf(grid.row(3))).toBe(60);
 });
 
+test('rows that leave serve those that enter, in their order and with their cells', async () => {
+  const refilled: number[] = [];
+  const grid = await drawGrid({
+    useNativeScrollingWhenPossible: false,
+    renderColumn,
+    columnCount: 3,
+    columnWidth: 50,
+    refillRow({ row, rowIndex }) {
+      if (row[0].matches('[data-keep]')) return false;
+      for (const [columnIndex, cell] of [...row[0].children].entries()) cell.textContent = `${rowIndex}:${columnIndex}`;
+      refilled.push(rowIndex);
+      return true;
+    },
+  });
+  grid.row(0).dataset.keep = '';
+  grid.take();
+  const shown = (rowIndex: number) => [...grid.row(rowIndex).children].map(({ textContent }) => textContent);
+
+  for (const rowIndex of [3, 50, 47]) {
+    await afterScrolling();
+    grid.api.scrollTo({ rowIndex });
+    expect(grid.indices()).toEqual(range(rowIndex - 1, rowIndex + 10));
+    for (const index of grid.indices()) expect(shown(index)).toEqual(range(0, 2).map((column) => `${index}:${column}`));
+  }
+  // the row that refused has gone, and one was made in its place
+  expect(grid.take()).toMatchObject({ removedRows: [0], rows: [expect.any(Number), expect.any(Number)] });
+  expect(refilled).toContain(47);
+});
+
 test('a native list follows the browser, covers the whole view at rest and writes no style without need', async () => {
   const grid = await drawGrid({ container: jQuery('<div>').css('font-size', 10).appendTo(document.body) });
   expect(grid.container[0].scrollHeight).toBe(2000);

@@ -70,11 +70,23 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
     return { item: jQuery(element), size };
   }
 
-  function renderRow(name: CanvasName, rowIndex: number, viewport: Viewport): RenderedItem {
-    if (rowIndex < config.stickyRows && !shows[name].stickyRows) return makePlaceholder('height', sizes.getRowHeightAtIndex(rowIndex));
+  /** A row that leaves the view serves one that enters, with its cells: filling them costs much less than making them. */
+  function reuseRow(rowIndex: number, leaving: Wrapper[]) {
+    if (!config.refillRow) return undefined;
+    for (let row = leaving.pop(); row; row = leaving.pop()) if (config.refillRow({ row, rowIndex })) return row;
+    return undefined;
+  }
 
+  function makeRow(rowIndex: number, viewport: Viewport) {
     const { item } = check({ item: config.renderRow({ rowIndex, viewport }) }, renderedItem) as { item: Wrapper };
     if (config.renderColumn) releaseFormerCells(item, rowIndex);
+    return item;
+  }
+
+  function renderRow(name: CanvasName, rowIndex: number, viewport: Viewport, leaving: Wrapper[] = []): RenderedItem {
+    if (rowIndex < config.stickyRows && !shows[name].stickyRows) return makePlaceholder('height', sizes.getRowHeightAtIndex(rowIndex));
+
+    const item = reuseRow(rowIndex, leaving) ?? makeRow(rowIndex, viewport);
     if (!config.dynamicRowHeight) return { item };
     if (config.getDynamicRowHeight) return { item, size: config.getDynamicRowHeight({ rowIndex }) };
     if (!config.rowHeightIsAccurate) config.canvas[0].append(item[0]);
@@ -299,7 +311,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
     /** Stores the new rows of a canvas and returns the old ones, for the reconciliation. */
     const updateRows = (name: CanvasName, axis: Axis) => {
       const last = rendered[name];
-      rendered[name] = updateState(last, axis, (rowIndex) => renderRow(name, rowIndex, viewport));
+      rendered[name] = updateState(last, axis, (rowIndex, leaving) => renderRow(name, rowIndex, viewport, leaving));
       return last;
     };
     const updateCells = (name: CanvasName, axis: Axis) =>

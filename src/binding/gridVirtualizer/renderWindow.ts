@@ -65,9 +65,9 @@ export function computeRenderWindow({ sizes, itemSize, dynamicItemSize, itemCoun
 
 /**
  * Moves the window of one axis to a scroll offset. Items that stay in it keep their elements and are neither rendered nor
- * measured again; `renderItem` makes those that enter. Leaves the page alone.
+ * measured again; `renderItem` makes those that enter, and may take the elements of those that leave. Leaves the page alone.
  */
-export function updateState(oldState: AxisState, axis: Axis, renderItem: (index: number) => RenderedItem): AxisState {
+export function updateState(oldState: AxisState, axis: Axis, renderItem: (index: number, leaving: Wrapper[]) => RenderedItem): AxisState {
   const { sizes, itemSize, dynamicItemSize, itemCount, containerSize } = axis;
   const extent = (amount: number) => (dynamicItemSize ? sizes.sum(0, amount, itemSize) : amount * itemSize);
 
@@ -85,11 +85,14 @@ export function updateState(oldState: AxisState, axis: Axis, renderItem: (index:
     }
 
     const items: Wrapper[] = [];
+    const leaving = old.items.filter(
+      (item, place) => item && (old.start + place < first || old.start + place >= first + count),
+    ) as Wrapper[];
     const entered: [index: number, size: RenderedItem['size']][] = [];
     for (let index = first; index < first + count; index++) {
       let item = old.get(index);
       if (!item) {
-        const rendered = renderItem(index);
+        const rendered = renderItem(index, leaving);
         item = rendered.item;
         item[0].setAttribute(ATTRIBUTES.index, String(index));
         entered.push([index, rendered.size]);

@@ -11,8 +11,12 @@ import type { Cell } from './cellData';
 /** On the row, since a dragged row ends its life in another cell. */
 const CARD_SCOPE = 'tavrin-kanban-view--badge-data--scope';
 const ROW_RESIZED = 'tavrin-kanban-view-row-resized';
-/** How long a card that was scrolled to is kept in view while the cards around it take their real heights. */
+/** How long a card that was scrolled to is kept in view after the last card around it has come, in which they take their real heights. */
 const REVEAL_TIME = 500;
+/** How many cards below the rendered ones are loaded before they come into view. */
+const LOADED_AHEAD = 20;
+/** On a row that the user has touched: a menu or other work there is about its entry, so it never serves another. */
+const USED = 'tav-no-recycle';
 
 export interface CardScroller {
   api: VirtualScrollerApi;
@@ -28,7 +32,8 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
   const isOnMobile = $injector.get('tavrinIsOnMobile');
   const rowHeight = TavrinBadgeUtils.getMinHeightForWrapper();
   const canvas = jQuery(drawElement('div', '')).appendTo(container);
-  const indexOf = (row: Wrapper) => Number(row.attr(VirtualScroller.ATTRIBUTES.index));
+  const { index } = VirtualScroller.ATTRIBUTES;
+  const indexOf = (row: Wrapper) => Number(row.attr(index));
 
   const dataAdapter = VirtualScroller.DataAdapter({
     async loadRange({ start, end }) {
@@ -50,13 +55,21 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
     api.scrollTo({ rowIndex: Math.min(revealed.rowIndex, cell.filteredTotal - 1), minimalMovement: true });
   }
 
+  /** Of the rendered rows, while the scroller takes them over. Reading them one by one between its changes would cost a layout each. */
+  let heights: Map<number, number> | undefined;
+
   function measure() {
     frame = undefined;
+    // Cards that come late still push the revealed one around.
+    if (revealed && (linkedCards.size > 0 || emptyRows.size > 0)) revealed.until = performance.now() + REVEAL_TIME;
     for (const [row, card] of linkedCards) row.attr('role', 'row')[0].replaceChildren(card);
     linkedCards.clear();
     // A cell out of view has no layout. The observer below tells when it is back.
     if (!container[0].isConnected) return;
+    const rows = [...canvas[0].children].map((row) => [Number(row.getAttribute(index)), row.getBoundingClientRect().height] as const);
+    heights = new Map(rows);
     api.sizeChanged();
+    heights = undefined;
     scrollToRevealed();
   }
 
@@ -72,16 +85,19 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
   /* -------------------------------------------------------------------------- rows */
 
   const emptyRows = new Set<Wrapper>();
+  /** Rows whose cards are to show other entries than before. */
+  const reusedRows = new Map<Wrapper, ListEntry>();
   let isFillScheduled = false;
+
+  const setEntryOfRow = (row: Wrapper, { uuid, listId }: ListEntry) =>
+    row.attr({ 'list-entry-uuid': uuid, 'list-id': listId, 'selection-key': uuid });
 
   function linkCard(row: Wrapper, listEntry: ListEntry) {
     emptyRows.delete(row);
     const cardScope = scope.$new();
     expose(cardScope, { listEntry, badgeConfig$, headerObjectsHandler });
     cardScope.$on($injector.get('TavrinBadgeEvents').rendered, () => row.trigger(ROW_RESIZED));
-    row
-      .attr({ 'list-entry-uuid': listEntry.uuid, 'list-id': listEntry.listId, 'selection-key': listEntry.uuid })
-      .data(CARD_SCOPE, cardScope);
+    setEntryOfRow(row, listEntry).data(CARD_SCOPE, cardScope);
 
     const card = drawElement('div', '');
     card.role = 'gridcell';
@@ -90,17 +106,33 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
     measureSoon();
   }
 
-  async function loadRow(row: Wrapper) {
-    const [index, { version }] = [indexOf(row), cell];
+  function showOtherEntry(row: Wrapper, listEntry: ListEntry) {
+    const cardScope = row.data(CARD_SCOPE);
+    cardScope.listEntry = listEntry;
+    cardScope.$broadcast($injector.get('TavrinBadgeEvents').rerender, listEntry);
+  }
+
+  /** Returns whether it succeeded. */
+  async function load(rowIndex: number) {
     try {
-      await dataAdapter.get({ index });
+      await dataAdapter.get({ index: rowIndex });
+      return true;
     } catch (error) {
       console.error('The cards could not be loaded.', error);
       dataAdapter.reset();
       if (!api.isDestroyed()) context.onLoadFailed();
-      return;
+      return false;
     }
-    if (!emptyRows.has(row)) return;
+  }
+
+  function loadAhead() {
+    const rowIndex = Math.max(0, api.getFirstRenderedRowIndex()) + canvas[0].childElementCount + LOADED_AHEAD;
+    if (rowIndex < cell.filteredTotal && !cell.entries[rowIndex]) void load(rowIndex);
+  }
+
+  async function loadRow(row: Wrapper) {
+    const { version } = cell;
+    if (!(await load(indexOf(row))) || !emptyRows.has(row)) return;
     if (cell.entries[indexOf(row)] || cell.version !== version) fillSoon();
     else console.error('ListEntry not found');
   }
@@ -112,6 +144,9 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
     queueMicrotask(() =>
       inDigest(scope, () => {
         isFillScheduled = false;
+        if (reusedRows.size > 0) measureSoon();
+        for (const [row, listEntry] of reusedRows) showOtherEntry(row, listEntry);
+        reusedRows.clear();
         for (const row of emptyRows) {
           const listEntry = cell.entries[indexOf(row)];
           if (listEntry) linkCard(row, listEntry);
@@ -130,6 +165,7 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
     preRenderRows: 5,
     rowHeight,
     dynamicRowHeight: true,
+    getDynamicRowHeight: ({ rowIndex }) => heights?.get(rowIndex) || api.getSize({ rowIndex }) || rowHeight,
     paddingScrollbarRailY: 3,
     minHeightScrollbarY: 20,
     renderRow({ rowIndex }) {
@@ -138,12 +174,24 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
       fillSoon();
       return row;
     },
+    refillRow({ row, rowIndex }) {
+      const listEntry = cell.entries[rowIndex];
+      const isReady = row.data(CARD_SCOPE) && !linkedCards.has(row) && !row[0].hasAttribute(USED) && !context.dragGate.isDragging();
+      if (!listEntry || !isReady) return false;
+      reusedRows.set(setEntryOfRow(row, listEntry), listEntry);
+      fillSoon();
+      return true;
+    },
     onBeforeRowRemoved({ row }) {
       emptyRows.delete(row);
+      reusedRows.delete(row);
       linkedCards.delete(row);
       row.data(CARD_SCOPE)?.$destroy();
     },
-    onAfterRender: ({ canvasHeight }) => reserveHeight(canvasHeight),
+    onAfterRender({ canvasHeight }) {
+      reserveHeight(canvasHeight);
+      loadAhead();
+    },
     onAfterRowCountChanged({ newRowCount }) {
       if (newRowCount === 0) reserveHeight(0);
     },
@@ -185,9 +233,12 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
     }),
   };
 
+  const markAsUsed = ({ target }: Event) => (target as Element).closest('.tavrin-kanban-view__entry')?.setAttribute(USED, '');
+  for (const type of ['pointerdown', 'touchstart', 'focusin', 'drop'])
+    container[0].addEventListener(type, markAsUsed, { capture: true, passive: true });
   const observer = new ResizeObserver(measureSoon);
   observer.observe(container[0]);
-  container.on(ROW_RESIZED, measureSoon).on('wheel touchstart', () => {
+  container.on(ROW_RESIZED, measureSoon).on('wheel touchstart pointerdown', () => {
     revealed = undefined;
   });
   if (isOnMobile) $injector.get('tavrinUiScrollpaneInit')({ scope, element: container, attributes: {} as angular.IAttributes });
@@ -195,6 +246,7 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
     observer.disconnect();
     if (frame !== undefined) cancelAnimationFrame(frame);
     emptyRows.clear();
+    reusedRows.clear();
     cell.rows = undefined;
     api.destroy({ clearDOM: false });
   });

@@ -17,6 +17,8 @@ import { makeDragGate } from './dragGate';
 import { makeViewSettingsHandler } from './viewSettingsHandler';
 
 const FILTER_DELAY = 500;
+/** That come with the board; a cell loads more while it is scrolled. */
+const CARDS_PER_CELL = 50;
 const MAX_SCROLL_SNAPPING_DOTS = 10;
 
 interface Bindings {
@@ -123,7 +125,7 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
         isOutdated = false;
         missedChanges = [];
         const [loaded, hasPermissionsToAddCategories, hasPermissionsToAddListUsers] = await Promise.all([
-          entriesModel.loadForKanbanView(parameters).catch((error: unknown) => {
+          entriesModel.loadForKanbanView({ ...parameters, limitPerCategory: CARDS_PER_CELL }).catch((error: unknown) => {
             if (!isDestroyed) tellLoadFailed();
             throw error;
           }),

@@ -68,12 +68,13 @@ export function makeDomBuilder(needs: Needs) {
       control.take(entry, element);
     } else if (entry) {
       release(node);
-      const created = new TableCell(cellContext, needs.getEditor(element), element, entry);
+      const editor = needs.getEditor(element);
+      const created = new TableCell(cellContext, editor, element, entry, control?.editor === editor ? control.root : undefined);
       controls.set(node, created);
       node.classList.remove('tavrin-collection-cell-placeholder');
       node.setAttribute('list-element-uuid', element.uuid);
       node.setAttribute('selection-key', toSelectionKey(entry.uuid, element.uuid));
-      node.replaceChildren(created.root);
+      if (node.firstChild !== created.root) node.replaceChildren(created.root);
     } else if (control || !node.classList.contains('tavrin-collection-cell-placeholder')) {
       release(node);
       node.classList.add('tavrin-collection-cell-placeholder');
@@ -91,6 +92,11 @@ export function makeDomBuilder(needs: Needs) {
     else if (columnIndex === 0 && node.textContent !== String(rowIndex)) {
       node.replaceChildren(drawElement('span', 'select-listentry-index', String(rowIndex)));
     }
+  }
+
+  function fillCells(row: Element, cells: Iterable<Element>, rowIndex: number, entry: ListEntry | undefined) {
+    fillRow(row, rowIndex, entry);
+    for (const cell of cells) if (cell.role === 'gridcell') fillCell(cell, rowIndex, getIndexOf(cell), entry);
   }
 
   function getCellClasses(columnIndex: number) {
@@ -135,6 +141,16 @@ export function makeDomBuilder(needs: Needs) {
       return jQuery(node);
     },
 
+    refillRow({ row: [node], rowIndex }: { row: JQLite; rowIndex: number }) {
+      if (rowIndex < TOP_ROWS || isAddEntryRow(rowIndex) || !node.classList.contains('tavrin-collection-row-container--data')) return false;
+      const cells = [...node.children[0].children];
+      // An open edit ends with its row, and the focus must not go on to another entry.
+      if (node.contains(document.activeElement) || cells.some((cell) => controls.get(cell)?.isEdit)) return false;
+      node.classList.remove('tavrin-collection-row-container-hovered');
+      fillCells(node, cells, rowIndex, getEntry(rowIndex - TOP_ROWS));
+      return true;
+    },
+
     onBeforeRowRemoved({ row, rowIndex }: { row: JQLite; rowIndex: number }) {
       for (const node of [...row[0].querySelectorAll('.tavrin-collection-cell')]) {
         // Header cells live on: a column menu stays open while its filter rebuilds the table.
@@ -151,9 +167,7 @@ export function makeDomBuilder(needs: Needs) {
     /** Cheap for what has not changed: it compares, and touches nothing. */
     refresh() {
       forEachDataRow((row, rowIndex, cells) => {
-        const entry = getEntry(rowIndex - TOP_ROWS);
-        fillRow(row, rowIndex, entry);
-        for (const cell of cells) if (cell.role === 'gridcell') fillCell(cell, rowIndex, getIndexOf(cell), entry);
+        fillCells(row, cells, rowIndex, getEntry(rowIndex - TOP_ROWS));
       });
     },
 

@@ -215,6 +215,15 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     if (!appendsInOrder || shownFilter) sortOrderIsInconsistent$.setValue(true);
   }
 
+  /** A restored entry has its old place in the manual order, and only a reload finds it. */
+  function onEntriesAdded(entries: readonly ListEntry[]) {
+    const isHigherUp = ({ uuid, sortOrder }: ListEntry) =>
+      rows.findRowIndex(uuid) === -1 && rows.getLoaded().some((other) => Number(other.sortOrder) > Number(sortOrder));
+    const needsReload = !sort$.getValue() && entries.some(isHigherUp);
+    onEntriesWritten(entries);
+    if (needsReload) reloadValues();
+  }
+
   function onEntriesRemoved(entries: readonly ListEntry[]) {
     const lostTexts = grid?.dropChangesOf(entries) ?? [];
     remove(entries);
@@ -255,7 +264,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     CollectionService.onSelectedFilterChanged(applyFilter),
     sort$.onChange(() => void reloadRows()),
     aggregate$.onChange(() => void (grid && reloadAggregations())),
-    $rootScope.$on('tavrin-collection-listentries-added', listen(onEntriesWritten)),
+    $rootScope.$on('tavrin-collection-listentries-added', listen(onEntriesAdded)),
     $rootScope.$on('tavrin-collection-listentries-changed', listen(onEntriesWritten)),
     $rootScope.$on('tavrin-collection-listentries-removed', listen(onEntriesRemoved)),
     $rootScope.$on('tavrin-collection-fakerow-added', (_event, entry) => put([entry])),

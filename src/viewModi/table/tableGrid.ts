@@ -131,6 +131,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     columnCanvasSelector: '.tavrin-collection-row',
     renderRow: domBuilder.renderRow,
     renderColumn: domBuilder.renderColumn,
+    refillRow: domBuilder.refillRow,
     onBeforeRowRemoved: domBuilder.onBeforeRowRemoved,
     onBeforeColumnRemoved: domBuilder.onBeforeColumnRemoved,
     onAfterRender({ scrollLeft, scrollTop, containerHeight }) {

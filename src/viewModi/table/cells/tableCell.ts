@@ -1,5 +1,5 @@
 import { isEqual, pickBy } from 'lodash-es';
-import { drawElement } from '../../../binding/drawElement';
+import { drawElement, redraw } from '../../../binding/drawElement';
 import type { OpenValueDialog, TableCellControlScope, ValueTarget } from '../../../controls/contracts';
 import type { Injectables, Injector } from '../../../framework/injectables';
 import type { List, ListElement, ListEntry } from '../../../shared/records';
@@ -63,11 +63,12 @@ export class TableCell implements TableCellControlScope {
     readonly editor: CellEditor,
     public element: ListElement,
     listEntry: ListEntry,
+    /** The root of a cell that has ended. */
+    root?: HTMLElement,
   ) {
     this.#published = listEntry;
     this.#stored = this.#withDefaults(listEntry);
-    this.root = document.createElement(editor.tag);
-    this.root.className = `tavrin-collection-control ${editor.rootClass ?? ''}`;
+    this.root = root ?? drawElement(editor.tag as 'div', `tavrin-collection-control ${editor.rootClass ?? ''}`);
     this.compileControl();
   }
 
@@ -107,7 +108,8 @@ export class TableCell implements TableCellControlScope {
     if (listElement.isPrimary !== root.classList.contains('tavrin-collection-control-primary')) {
       root.classList.toggle('tavrin-collection-control-primary');
     }
-    if (!value.isEqualNode(root.firstChild)) root.replaceChildren(value);
+    if (root.firstChild) redraw(root.firstChild, value);
+    else root.append(value);
   }
 
   /** Takes newer versions of the same entry and field. */
