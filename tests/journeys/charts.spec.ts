@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Locator, Page } from '@playwright/test';
+import { CODES } from '../../src/shared/records';
 import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
 import { front, topDialog } from '../fixtures/dialogs';
@@ -352,4 +353,33 @@ test('a dashboard keeps its widgets where they were put, and others see each cha
   await page.keyboard.press('Enter');
   await expect(other.getByRole('region', { name: 'For everybody' })).toBeVisible();
   await other.context().close();
+});
+
+test('two users change a new dashboard, one of them offline, and both end with all changes', async ({ page, browser, service }) => {
+  const network = await startNetwork(service.url);
+  const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
+  const { harbour } = await makeProjects(ada, grace);
+  const { id, shortId } = await ask(ada, 'GET', `workspaces/${harbour.workspaceId}`);
+  const access = { uuid: crypto.randomUUID(), userUUID: await meet(ada, grace), roleId: 'workspaceAdmin' };
+  await ask(ada, 'POST', `workspaces/${id}/accesses`, access);
+  await ask(ada, 'POST', `workspaces/${id}/views`, { uuid: crypto.randomUUID(), name: 'Progress', type: CODES.viewTypes.USER_WIDGETS });
+  const other = await (await browser.newContext({ viewport: { width: 1440, height: 1000 } })).newPage();
+  await page.goto(`${await openEdition(page, network, ada, 'corvano')}/w/${shortId}`);
+  await other.goto(`${await openEdition(other, service, grace, 'corvano')}/w/${shortId}`);
+  await expect(button(page, 'Options of Chat')).toBeVisible();
+  await goOffline(page, network);
+  await button(page, 'Options of Chat').click();
+  await row(page, 'Remove').click();
+  await button(other, 'Add a widget').click();
+  await other.getByLabel('Title', { exact: true }).fill('Hours');
+  await button(other, 'Done').click();
+  await expect(button(other, 'Options of Hours')).toBeVisible();
+  network.mend();
+  for (const screen of [page, other]) {
+    const titles = () => screen.locator('section.tavrin-widget').evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel).sort());
+    const expected = ['Hours', 'Month overview', 'Task status by assignee', 'Task status by list', 'Tasks by status'];
+    await expect.poll(titles, { timeout: 60_000 }).toEqual(expected);
+  }
+  await other.context().close();
+  network.close();
 });

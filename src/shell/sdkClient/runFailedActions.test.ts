@@ -184,6 +184,7 @@ test('trouble of the data SDK becomes a toast with the way out', () => {
   expect(messageOf({ isUsingSharedWorker: true }, broken)).toBe(`${prefix}WEB_SHARED_WORKER`);
   expect(messageOf({ isUsingSharedWorker: true, isInDesktopShell: true }, broken)).toBe(`${prefix}APP`);
   expect(messageOf({}, { type: 'SOCKET_ERROR', name: 'Socket', message: 'closed' })).toBe('closed');
+  expect(messageOf({}, { type: 'PLACE_WAS_ARCHIVED', displayString: 'Fern' })).toContain('PLACE_WAS_ARCHIVED');
   expect(messageOf({}, { type: 'ANYTHING' } as any)).toBe(undefined);
 });
 
