@@ -264,8 +264,13 @@ test.describe('on a phone', () => {
 
     await touch('touchStart', row.y + 8);
     await expect(page.locator('body')).toHaveClass(/unconnected-entries-drag-and-drop-in-progress/);
-    for (const y of [row.y - 30, 90, target.y + 15]) await touch('touchMove', y);
-    await expect(root(page)).toHaveClass(/dropzone--over/);
+    for (const y of [row.y - 30, 90]) await touch('touchMove', y);
+    // A finger never rests, and the dialog takes a moment to make way.
+    let shift = 0;
+    await expect(async () => {
+      await touch('touchMove', target.y + 14 + (shift++ % 3));
+      await expect(root(page)).toHaveClass(/dropzone--over/, { timeout: 500 });
+    }).toPass();
     await touch('touchEnd');
     await expect(panel(page)).toHaveCount(0);
     await expectNodes(page, 'Loans Piano Rooms');

@@ -175,6 +175,15 @@ test('references to pages, blocks and tasks are suggested, followed and kept in 
   await expectAccessible(page);
   await page.getByRole('heading', { name: 'Harbour' }).getByRole('link').click();
   await expectRows(page, ['See Light tests and tides', ...lines.slice(1)]);
+
+  // Outside the outline, a block reads as in it.
+  await page.locator('.tavrin-navigation-sidebar').getByTitle('Search').first().click();
+  await page
+    .getByRole('searchbox', { name: 'Search', exact: true })
+    .or(page.getByPlaceholder('Search', { exact: true }))
+    .first()
+    .fill('Rule');
+  await expect(page.locator('.tavrin-global-resource-search-results__result', { hasText: 'Rule: At most 150 lux' })).toBeVisible();
 });
 
 test('blocks are selected, moved, dragged, collapsed and changed through their menu', async ({ page, service }) => {
