@@ -8,7 +8,7 @@ export default {
   /** Thirty fields: twenty empty ones follow the ten filled ones. */
   async prepare(user, list) {
     for (let index = 1; index <= 20; index += 1) {
-      await makeField(user, { ...list, titleKey: '' }, `Field ${index}`, index % 2 ? 'Number' : 'Textfield');
+      await makeField(user, list, `Field ${index}`, index % 2 ? 'Number' : 'Textfield');
     }
     const view = await ask(user, 'POST', `users/me/lists/${list.id}/views`, { uuid: randomUUID(), type: listViewModi.TABLE });
     return `${list.path}?v=${view.shortId}`;

@@ -42,6 +42,34 @@ test('the API documentation is browsed, searched and deep-linked', async ({ page
   await expect(activeRow(page)).toHaveCount(0);
 });
 
+/** Opens each page that the current one leads to, and comes back. */
+async function openSubpages(page: Page) {
+  await expectAccessible(page);
+  const rows = page.locator('.tavrin-ui-list__row[role="button"]:visible');
+  const former = await title(page).innerText();
+  for (const name of await rows.locator('.tavrin-ui-list__row__title').allInnerTexts()) {
+    await test.step(name, async () => {
+      await row(page, name).click();
+      await expect(title(page)).not.toHaveText(former);
+      await openSubpages(page);
+      await page.getByRole('button', { name: 'Back', exact: true }).click();
+      await expect(title(page)).toHaveText(former);
+    });
+  }
+}
+
+for (const names of [['Tavrin Structure'], ['Examples'], ['Naming Conventions', 'Errors', 'Quotas', 'Rate Limits']]) {
+  test(`the pages below ${names.join(', ')} open`, async ({ page }) => {
+    test.slow();
+    await page.goto('/docs/api');
+    for (const name of names) {
+      await page.getByRole('link', { name, exact: true }).click();
+      await expect(activeRow(page)).toHaveText(name);
+      await openSubpages(page);
+    }
+  });
+}
+
 test.describe('on a phone', () => {
   test.use(phone);
   test('the API documentation opens its pages over the menu', async ({ page }) => {

@@ -4,7 +4,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { openEdition } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
-import { makeView } from '../fixtures/lists';
+import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { makeNotebook } from '../fixtures/notebook';
 import { details, field, signIn } from '../fixtures/screens';
 import { ask, mailedLink, makeOperator, signUp } from '../fixtures/service';
@@ -13,6 +13,8 @@ import { ask, mailedLink, makeOperator, signUp } from '../fixtures/service';
 const top = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)').last();
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true });
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
+
+test.beforeEach(() => test.slow());
 
 test('an invited person chooses a password, and signs in with it', async ({ page, service }) => {
   const ada = await signUp(service);
@@ -80,6 +82,10 @@ test('a field is written as markdown and as formatted text', async ({ page, serv
   await page.keyboard.press('Enter');
   await expect(dialog(page, 'Embed a page').getByRole('alert')).toBeVisible();
   await page.keyboard.press('Escape');
+  await button(page, 'Add a picture').click();
+  await expect(dialog(page, 'Add a picture').getByRole('textbox').first()).toBeVisible();
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
   await button(page, 'Markdown').click();
   await button(page, 'Formatted text').click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Change' }).click();
@@ -120,6 +126,105 @@ test('a removed field comes back, and a list gets an icon that is searched for',
   await expectAccessible(page);
   await button(page, 'tickets plane').click();
   await expect.poll(async () => (await ask(ada, 'GET', `lists/${list.id}`)).iconClassNames).toContain('tickets-plane');
+});
+
+test('the settings of every kind of field open', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 1);
+  const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${list.id}`);
+  await makeField(ada, list, 'Lent with', 'References', { childListUUID, multiple: true });
+  await signIn(page, ada);
+  await page.goto(`/c/${list.shortId}`);
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await button(page, 'Fields').click();
+  await button(page, 'Add a field').click();
+  const creation = dialog(page, 'New field');
+  for (const type of ['Date', 'Labels', 'People', 'References', 'Formula', 'Subentries', 'Aggregation']) {
+    await creation.locator('.tavrin-ui-list__row--selectable').first().click();
+    await dialog(page, 'Type').getByText(type, { exact: true }).click();
+    await expect(creation.locator('.tavrin-ui-list__row--selectable').first()).toContainText(type);
+    await expectAccessible(page);
+  }
+  await button(page, 'Create').click();
+  await expect(top(page).getByText('Formula', { exact: true })).toBeVisible();
+});
+
+test('entries are filtered by every kind of field, which is then set in all of them', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeFilledList(ada, 2);
+  const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${list.id}`);
+  await makeField(ada, list, 'Lent with', 'References', { childListUUID, multiple: true });
+  await makeField(ada, list, 'Parts', 'Subentries');
+  await makeField(ada, list, 'Tree', 'Hierarchy');
+  await signIn(page, ada);
+  await page.goto(`/c/${list.shortId}`);
+
+  await page.getByRole('button', { name: '2 tasks' }).click();
+  for (const name of ['Due', 'Owner', 'Budget', 'Ready', 'Website', 'Lent with', 'Parts', 'Tree']) {
+    await button(page, 'Add a condition').click();
+    await button(page, name).click();
+    await expect(dialog(page, 'Filter').getByRole('group').filter({ hasText: name }).first()).toBeVisible();
+  }
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
+  await expect(dialog(page, 'Filter')).toBeHidden();
+
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await button(page, 'Set a value in all shown tasks').click();
+  const change = dialog(page, 'Change a field');
+  for (const name of ['Stage', 'Due', 'Owner', 'Ready', 'Website', 'Lent with', 'Parts', 'Budget']) {
+    await change.getByRole('button', { name: /^Field/ }).click();
+    await button(page, name).click();
+    await expect(change.getByRole('button', { name: /^Field/ })).toContainText(name);
+    await expectAccessible(page);
+  }
+  await change.getByRole('textbox', { name: 'Value' }).fill('a lot');
+  await expect(button(page, 'Change')).toBeDisabled();
+  await change.getByRole('textbox', { name: 'Value' }).fill('7.5');
+  await button(page, 'Change').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Change' }).click();
+  await expect(dialog(page, 'Change a field')).toBeHidden();
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('button', { name: /^Budget: 7.50/ })).toBeVisible();
+});
+
+test('a guest switches to the other organization, links a file to an entry and turns its checklist into entries', async ({
+  page,
+  service,
+}) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const list = await makeList(bob);
+  await makeField(bob, list, 'Papers', 'Files');
+  await makeField(bob, list, 'Parts', 'Subentries');
+  const entry = await makeEntry(bob, list, 'Ship');
+  await ask(bob, 'PUT', `lists/${list.id}/entries/${entry.id}/checklists`, {
+    checklists: [{ uuid: crypto.randomUUID(), name: 'Load', items: [{ uuid: crypto.randomUUID(), text: 'Crate', checked: false }] }],
+  });
+  await shareList(bob, list, ada);
+  await signIn(page, ada);
+  await page.getByRole('button', { name: 'Lists and views' }).click();
+  await button(page, /^Ada\s+1 member/).click();
+  await expectAccessible(page);
+  await button(page, /^Bob\s+1 member/).click();
+  await expect(page.getByRole('main').getByText('Errands')).toBeVisible();
+
+  await page.goto(`/i/${list.shortId}/${entry.shortId}`);
+  await field(page, 'Papers').getByRole('button', { name: 'Add files' }).click();
+  await button(page, 'Link to a file').click();
+  const link = dialog(page, 'Link to a file');
+  await link.getByRole('textbox').fill('javascript:alert(1)');
+  await page.keyboard.press('Enter');
+  await expect(link.getByRole('alert')).toBeVisible();
+  await expectAccessible(page);
+  await link.getByRole('textbox').fill('https://example.com/plan.pdf');
+  await page.keyboard.press('Enter');
+  await expect(field(page, 'Papers')).toContainText('plan.pdf');
+
+  await details(page).getByRole('button', { name: 'Change the checklist' }).click();
+  await expectAccessible(page);
+  await button(page, 'Turn into entries').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'OK' }).click();
+  await expect(field(page, 'Parts')).toContainText('Crate');
 });
 
 const wordDocument = zipSync({

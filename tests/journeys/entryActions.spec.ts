@@ -137,7 +137,7 @@ test('an entry is made to repeat, is printed without its scripts, and is among t
 test('the menu around a card makes the selection its subentries, and narrows the list to them', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 3);
-  await makeField(ada, { ...list, titleKey: '' }, 'Steps', 'Subentries');
+  await makeField(ada, list, 'Steps', 'Subentries');
   await signIn(page, ada);
   await page.goto(list.path);
 

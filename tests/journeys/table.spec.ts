@@ -19,13 +19,7 @@ async function openTable(page: Page, service: TestService, entryCount: number, {
   const list = await makeFilledList(ada, entryCount);
   const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${list.id}`);
   for (const name of moreFields) {
-    const field = await makeField(
-      ada,
-      { ...list, titleKey: '' },
-      name,
-      name,
-      name === 'References' ? { childListUUID, multiple: true } : undefined,
-    );
+    const field = await makeField(ada, list, name, name, name === 'References' ? { childListUUID, multiple: true } : undefined);
     Object.assign(list.fields, { [name]: field });
   }
   const view = { uuid: randomUUID(), type: listViewModi.TABLE, name: 'Table', isPublic: true, settings: {} };

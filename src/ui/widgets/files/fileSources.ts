@@ -2,6 +2,7 @@ import type { PickedFile } from '../../../files/contracts';
 import type { Injector } from '../../../framework/injectables';
 import type { ChosenFile } from '../../contracts';
 import type { Accepted } from './accept';
+import { cloudSettings } from './cloudSettings';
 import { recordAudio } from './recordAudio';
 
 export interface FileSource {
@@ -22,6 +23,18 @@ export function getFileSources(
   const getPhoneFiles = () => $injector.get('TavrinMobileFileService');
   const canUpload = isInPhoneShell && getPhoneFiles().canUploadFile();
   const pickers = () => $injector.get('ThirdPartyFileProviderService');
+  /** Without the keys of whoever runs the service, a provider's picker cannot open. */
+  const isSetUp = ({ scriptUrl }: { scriptUrl: string }) => links && !isInPhoneShell && Boolean(scriptUrl);
+  const pick = (open: () => PromiseLike<readonly ChosenFile[]>) => () =>
+    open().then(undefined, (error) => {
+      // a picker that was cancelled gives no reason
+      if (error) {
+        console.warn('The picker of the provider failed.', error);
+        const message = $injector.get('$translate').instant('FILES.PREVIEW.LOADING_FAILED');
+        $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
+      }
+      throw error;
+    });
   const read = (pick: () => PromiseLike<PickedFile>) => async () => [await getPhoneFiles().readFileAsBlob(await pick())];
 
   const sources: (FileSource & { isOffered: () => boolean })[] = [
@@ -57,22 +70,22 @@ export function getFileSources(
       id: providers.DROPBOX,
       label: 'Dropbox',
       iconClassNames: 'fa fa-dropbox',
-      isOffered: () => links && !isInPhoneShell,
-      choose: () => pickers().selectDropboxFiles(),
+      isOffered: () => isSetUp(cloudSettings.dropbox),
+      choose: pick(() => pickers().selectDropboxFiles()),
     },
     {
       id: providers.GOOGLE_DRIVE,
       label: 'Google Drive',
       iconClassNames: 'fa fa-google',
-      isOffered: () => links && !isInPhoneShell,
-      choose: () => pickers().selectGoogleDriveFiles(),
+      isOffered: () => isSetUp(cloudSettings.google),
+      choose: pick(() => pickers().selectGoogleDriveFiles()),
     },
     {
       id: providers.BOX,
       label: 'Box',
       iconClassNames: 'fa fa-square',
-      isOffered: () => links && !isInPhoneShell,
-      choose: () => pickers().selectBoxFiles(),
+      isOffered: () => isSetUp(cloudSettings.box),
+      choose: pick(() => pickers().selectBoxFiles()),
     },
     {
       id: providers.LINK,

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector } from '../../testing/kit';
 import '../list';
+import { cloudSettings } from './cloudSettings';
 import './later';
 import { readAccept } from './accept';
 
@@ -88,7 +89,13 @@ test.each([
   [`accept="'image/*,audio/*'" allow-drawings="false"`, [...own, 'FILES.UPLOAD.RECORD_AUDIO']],
   ['allow-links="false" allow-audio="false" allow-images="false"', own],
 ])('in a browser the menu with %s offers', (attributes, titles) => {
+  for (const provider of Object.values(cloudSettings)) provider.scriptUrl = 'https://example.com/picker.js';
   expect(showMenu(attributes).titles()).toEqual(titles);
+});
+
+test('the menu offers no provider that is not set up', () => {
+  for (const provider of Object.values(cloudSettings)) provider.scriptUrl = '';
+  expect(showMenu('').titles()).toEqual([...own, 'FILES.UPLOAD.ENTER_LINK', 'FILES.UPLOAD.RECORD_AUDIO', 'FILES.DRAWING']);
 });
 
 test('in the phone shell the menu offers what the phone can do, and nothing can be dropped', async () => {
