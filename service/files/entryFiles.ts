@@ -1,11 +1,14 @@
+import { isEqual } from 'lodash-es';
 import type { FileRecord, List, ListElement } from '../../src/shared/records';
 import { type Grant, grantOf } from '../access/rights';
 import { activities } from '../activity/activities';
 import { isWithheld, listDataOf, visibleOf } from '../entries/answers';
 import { entriesOf, writeEntry } from '../entries/store';
+import { entryWritten } from '../events';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
-import { elements, findElement, isOfCategory, isVisible } from '../lists/elements';
+import { syncFiles } from '../http/pushes';
+import { elements, elementsOf, findElement, isOfCategory, isVisible } from '../lists/elements';
 import { files, type StoredFile, toFileRecord } from './files';
 
 /** Files of lists: those in fields of entries, of comments, and of the lists themselves. */
@@ -40,6 +43,14 @@ function changeHolders({ id, elementId }: StoredFile, change: (ids: readonly num
     if (entry[key]?.includes(id)) writeEntry(entry.id, { [key]: change(entry[key]) });
   }
 }
+
+entryWritten.listen((entry, before) => {
+  const shownFiles = (one: typeof entry | undefined, key: string): number[] => (one && !one.deprecated_at && one[key]) || [];
+  const keys = elementsOf(entry.listId)
+    .filter(isOfCategory('Files'))
+    .map(({ uuid }) => `${uuid}_files`);
+  if (keys.some((key) => !isEqual(shownFiles(entry, key), shownFiles(before, key)))) syncFiles(entry.listId);
+});
 
 /** Takes a file out of all entries that name it. */
 export const forgetFile = (file: StoredFile) => changeHolders(file, (ids) => ids.filter((id) => id !== file.id));

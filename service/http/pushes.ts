@@ -71,6 +71,9 @@ export const syncEntries = (listId: number, { toSender = false } = {}) =>
 export const syncElements = (listId: number, { toSender = false } = {}) =>
   queuePush({ to: { listId }, message: sync('elements', { listIdentifier: listId }), toSender });
 
+/** Files of the list came, went or got new names, in entries too. */
+export const syncFiles = (listId: number) => queuePush({ to: { listId }, message: sync('files', { listIdentifier: listId }) });
+
 /** The role or the restrictions of some who hold the list changed: what they have loaded of it may be too much, or too little. */
 export const syncListRights = (listId: number, isAffected: () => boolean) =>
   queuePush({ to: { listId }, message: sync('list-rights', { listIdentifier: listId }), toSender: true, mayHear: isAffected });
@@ -91,6 +94,9 @@ export const syncOrganization = (organizationId: number, formerUserIds: readonly
 
 /** What these users may see or do changed, also through a group. */
 export const syncAccesses = (...users: number[]) => queuePush({ to: { users }, message: sync('accesses'), toSender: true });
+
+/** The user's own views over many lists changed. */
+export const syncUserViews = (userId: number) => queuePush({ to: { users: [userId] }, message: sync('user-views') });
 
 export const syncMe = (userId: number) => queuePush({ to: { users: [userId] }, message: sync('me') });
 

@@ -14,7 +14,7 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { boolean, type Check, fields, filledText, integer, listOf, number, oneOf, optional, orNull, text } from '../http/parameters';
-import { syncEntries } from '../http/pushes';
+import { syncEntries, syncFiles } from '../http/pushes';
 import { Reply } from '../http/replies';
 import { route, type Upload } from '../http/route';
 
@@ -130,6 +130,7 @@ export default [
       }
       forgetFile(file);
       deleteFile(file.id);
+      if (file.listId) syncFiles(file.listId);
     },
   }),
 
@@ -147,7 +148,10 @@ export default [
     handle: ({ list, params }) => toFileRecord(findFileOf(list, params.fileAllId)),
   }),
   route('POST /api/v1/lists/:listAllId/files', 'list: createListFiles', {
-    handle: ({ list, file }) => toFileRecord(storeFile(admitted(file), { listId: list.id })),
+    handle({ list, file }) {
+      syncFiles(list.id);
+      return toFileRecord(storeFile(admitted(file), { listId: list.id }));
+    },
   }),
   route('POST /api/v1/workspaces/:workspaceAllId/files', 'workspace: createWorkspaceActivities', {
     handle: ({ workspace, file }) => toFileRecord(storeFile(file, { workspaceId: workspace.id })),
@@ -171,6 +175,7 @@ export default [
       const file = findFileOf(list, params.fileAllId);
       refreshHolders(files.update(file.id, body.updateParams));
       syncEntries(list.id);
+      syncFiles(list.id);
     },
   }),
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/entries/:entryAllId/files', 'list: updateListEntries', {

@@ -9,7 +9,7 @@ import { migrateMindMap } from '../entries/mindMaps';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { allId, boolean, integer, oneOf, optional, orNull, record, text, uuid } from '../http/parameters';
-import { pushViews, syncElements, syncEntries, syncWorkspaceActivities } from '../http/pushes';
+import { pushViews, syncElements, syncEntries, syncUserViews, syncWorkspaceActivities } from '../http/pushes';
 import { route } from '../http/route';
 import { makeView, sortViews, views, viewsOfUser, visibleViews } from '../lists/views';
 
@@ -41,9 +41,15 @@ const findView = (place: { listId: number } | { workspaceId: number }, id: strin
 
 const findOwnView = (userId: number, id: string | number) => found(viewsOfUser(userId).find((view) => isAllIdOf(view, id)));
 
+/** Other devices of the user read the own views again. */
+function changedForUser<Result>(userId: number, result: Result): Result {
+  syncUserViews(userId);
+  return result;
+}
+
 /** Every user has a view of each kind over many lists as soon as it is asked for. */
 const ownViewOfType = (userId: number, type: ViewType) =>
-  viewsOfUser(userId).find((view) => view.type === type) ?? makeView({ userId }, { type });
+  viewsOfUser(userId).find((view) => view.type === type) ?? changedForUser(userId, makeView({ userId }, { type }));
 
 /** Every role holds the right to update views. Clients send all values with each save, so only those that differ count. */
 function demandMayChange(view: View, changedKeys: readonly string[], { isPublic, permissions }: Grant): void {
@@ -190,13 +196,16 @@ export default [
   }),
 
   route('GET /api/v1/users/me/views', 'user', { handle: ({ user }) => viewsOfUser(user.id) }),
-  route('POST /api/v1/users/me/views', 'user', { body: newView, handle: ({ user, body }) => makeView({ userId: user.id }, body) }),
+  route('POST /api/v1/users/me/views', 'user', {
+    body: newView,
+    handle: ({ user, body }) => changedForUser(user.id, makeView({ userId: user.id }, body)),
+  }),
   route('PUT /api/v1/users/me/views/sort', 'user', {
     body: order,
     handle({ user, body: { toSortAllId, beforeAnchorAllId } }) {
       const anchor = beforeAnchorAllId == null ? null : findOwnView(user.id, beforeAnchorAllId);
       sortViews(viewsOfUser(user.id), findOwnView(user.id, toSortAllId), anchor);
-      return viewsOfUser(user.id);
+      return changedForUser(user.id, viewsOfUser(user.id));
     },
   }),
   route('GET /api/v1/users/me/views/preferred', 'user', {
@@ -222,9 +231,11 @@ export default [
   route('GET /api/v1/users/me/views/:viewAllId', 'user', { handle: ({ user, params }) => findOwnView(user.id, params.viewAllId) }),
   route('PUT /api/v1/users/me/views/:viewAllId', 'user', {
     body: changes,
-    handle: ({ user, params, body, formerValues }) => changeView(findOwnView(user.id, params.viewAllId), body, formerValues),
+    handle: ({ user, params, body, formerValues }) =>
+      changedForUser(user.id, changeView(findOwnView(user.id, params.viewAllId), body, formerValues)),
   }),
   route('DELETE /api/v1/users/me/views/:viewAllId', 'user', {
-    handle: ({ user, params }) => views.update(findOwnView(user.id, params.viewAllId).id, { deprecated_at: now() }),
+    handle: ({ user, params }) =>
+      changedForUser(user.id, views.update(findOwnView(user.id, params.viewAllId).id, { deprecated_at: now() })),
   }),
 ];

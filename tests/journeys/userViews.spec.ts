@@ -326,6 +326,29 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
   await expect(titles(page)).toHaveText(['Call Grace']);
 });
 
+test('files and views over many lists follow what the user does on another device', async ({ page, browser, service }) => {
+  const mara = await signUp(service, 'Mara');
+  await makeList(mara, { name: 'Talks' });
+  await ask(mara, 'PUT', 'users/me/settings', { userFilesSettings: {} });
+  const other = await (await browser.newContext({ baseURL: service.url })).newPage();
+  for (const device of [page, other]) {
+    await signIn(device, mara);
+    await openView(device, 'My files');
+    await expect(device.getByText('No files found')).toBeVisible();
+  }
+  await button(other, 'Upload files').click();
+  await other
+    .locator('.tavrin-ui-files-select__file-row input')
+    .setInputFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('Plan') });
+  await topDialog(other).getByText('Talks', { exact: true }).last().click();
+  await expect(page.locator('.tavrin-file-tile__name')).toHaveText('plan.txt');
+
+  await button(other, 'Name and description').click();
+  await button(topDialog(other), 'Delete').click();
+  await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
+  await other.context().close();
+});
+
 test('a user who has only Pemmo gets the first run of the general edition on its host', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara', { skipsFirstRun: false });
   await ask(mara, 'POST', 'users/me/app-instances', { appType: 'pemmo' });

@@ -238,7 +238,9 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       await inMemoryDb.initialLoad;
       const former = held('USER_VIEWS', {}) ?? {};
       const [changed, added] = partition(userViews, ({ uuid }) => former[uuid]);
-      const removed = differenceBy(Object.values(former), userViews, 'uuid');
+      // Pages leave a view that is marked as removed.
+      const deprecated_at = new Date().toISOString();
+      const removed = differenceBy(Object.values<any>(former), userViews, 'uuid').map((view) => ({ ...view, deprecated_at }));
       await inMemoryDb.update('USER_VIEWS', {}, userViews, { forcePersist });
       if (!publishChanges) return;
       const asShown = (view: any) => shown('USER_VIEW', { uuid: view.uuid }) ?? view;

@@ -75,6 +75,7 @@ export function initSocketHandlers(options: Options): void {
       tellPages('tavrin-elements-might-be-outdated', { listId });
       followFirstDownload(listId);
     },
+    'socket::sync::files': ({ listIdentifier: listId }) => tellPages('tavrin-files-might-be-outdated', { listId }),
     async 'socket::sync::list-rights'({ listIdentifier: listId }) {
       // The synchronization downloads the list again if its restrictions have changed.
       if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallyTriggerListSynchronization({ listId });
@@ -153,6 +154,7 @@ export function initSocketHandlers(options: Options): void {
     'socket::push::workspace-accesses': (message) =>
       mergeAccess('ACCESSES_PER_WORKSPACE', { workspaceId: message.workspaceIdentifier }, message),
     'socket::sync::me': () => commands.syncCurrentUser(),
+    'socket::sync::user-views': () => commands.syncUserViews(),
     'socket::broadcast::workspace': ({ workspaceId, data }) => broadcast('WORKSPACE', { id: workspaceId }, data),
     'socket::broadcast::list': ({ listId, data }) => broadcast('LIST', { id: listId }, data),
     'socket::broadcast::entry': ({ listId, listEntryUuid, data }) => broadcast('LIST_ENTRY', { listId, uuid: listEntryUuid }, data),

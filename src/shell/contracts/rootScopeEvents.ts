@@ -31,6 +31,8 @@ declare module '../../framework/rootScope' {
     'socket::push::remindertemplates': [];
     'socket::push::subscriptions': [message: { action?: string; data?: Subscription | Subscription[] }];
     'tavrin-activities-might-be-outdated': [where: { listId?: number; workspaceId?: number }];
+    /** Files of the list came, went or got new names on another device. */
+    'tavrin-files-might-be-outdated': [where: { listId: number }];
     /** A listener that prevents the default stops the load. */
     'tavrin-lazy-load-start': [];
     'tavrin-notifications-updated-at': [timestamp: string];

@@ -32,8 +32,8 @@ interface Bindings {
 lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.genericFilesView/tavrin-generic-files-view',
   controller: inject(
-    ['$attrs', '$element', '$injector', '$scope', '$translate', 'TavrinFileService', 'TavrinStore', 'ToastService'],
-    ($attrs, $element, $injector, $scope, $translate, TavrinFileService, TavrinStore, ToastService) => {
+    ['$attrs', '$element', '$injector', '$rootScope', '$scope', '$translate', 'TavrinFileService', 'TavrinStore', 'ToastService'],
+    ($attrs, $element, $injector, $rootScope, $scope, $translate, TavrinFileService, TavrinStore, ToastService) => {
       const { defaultFileDimensions, fileWidth$, lists$, groupBy$, orderBy$, searchQuery$ } = $injector.get(
         'tavgularComponentBindings',
       )<Bindings>($scope, $attrs, {
@@ -75,6 +75,9 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
         $scope,
         ObservableValue.stream([lists$, groupBy$, orderBy$], reload),
         searchQuery$.onChange(reloadSoon),
+        $rootScope.$on('tavrin-files-might-be-outdated', (_event, { listId }) => {
+          if (lists$.getValue()?.some(({ id }) => id === listId)) reloadSoon();
+        }),
         reloadSoon.cancel,
         () => dismissFailure?.(),
       );

@@ -124,6 +124,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
       return stored?.length ? stored : requestWorkspacesWithLists();
     },
     syncMinimalNewNotifications,
+    syncUserViews,
 
     async updateRecentlyChangedResourcesOfList({ listId, fromDate }) {
       const path = tavrinFetch.buildUrl('lists/:listId/recently-changed-resources', { listId });
