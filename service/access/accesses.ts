@@ -1,9 +1,9 @@
 import type { Access, AccessesAnswer, AccessType, OrganizationGroup, OwnAccess } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { toUser } from '../auth/people';
-import { accesses, groups, lists, type StoredAccess, type StoredGroup, users } from '../db/tables';
+import { accesses, groups, lists, type StoredAccess, type StoredGroup, users, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
-import { accessesOf, type Holder, memberIdsOf } from './rights';
+import { accessesOf, grantOf, type Holder, memberIdsOf } from './rights';
 
 /** What an access belongs to. */
 export type Place = { listId: number } | { workspaceId: number } | { organizationId: number };
@@ -44,6 +44,16 @@ export function effectiveAccesses({ userId, accessId }: Holder): OwnAccess[] {
   }
   return [...best.values()];
 }
+
+/** Whether an organization keeps something from the holder because of the IP address alone. */
+export const isBlocked = (holder: Holder): boolean =>
+  effectiveAccesses(holder).some(({ resourceType, resourceId }) => {
+    if (resourceType === 'ORGANIZATION') return false;
+    const isList = resourceType === 'LIST';
+    const isThere = (isList ? lists : workspaces).get(resourceId)?.deprecated_at === null;
+    const resource = isList ? 'list' : 'workspace';
+    return isThere && !grantOf(holder, resource, resourceId) && grantOf({ ...holder, ip: undefined }, resource, resourceId) !== null;
+  });
 
 /** Everybody who holds an access to the list or workspace, also through a group, and to a list through its workspace. */
 export function userIdsOf(place: { listId: number } | { workspaceId: number }): number[] {

@@ -5,6 +5,7 @@ import { afterAll, expect, it } from 'vitest';
 import type { RoleId } from '../../src/shared/records';
 import { type Database, openDatabase } from '../db/database';
 import { accesses, groups, lists, organizations, type StoredAccess, workspaces } from '../db/tables';
+import { isBlocked } from './accesses';
 import { grantOf } from './rights';
 
 const folder = mkdtempSync(join(tmpdir(), 'tavrin-rights-'));
@@ -133,13 +134,13 @@ it.each([
   ['192.168.0.1', false],
   ['', false],
 ])('admits members from the addresses of the organization alone: "%s"', (ip, isAdmitted) => {
-  const grant = database.transaction(() => {
+  const { grant, isToldWhy } = database.transaction(() => {
     const ipAddressRestrictions = [{ addresses: ['10.0.0.0/8', '2001:db8::/32'] }];
     const organizationId = organizations.insert({ name: 'Work', settings: { ipAddressRestrictions } } as never).id;
     const workspaceId = workspaces.insert({ name: 'Work', organizationId } as never).id;
     const id = list(workspaceId);
     give('listUser', { listId: id, userId: USER });
-    return grantOf({ userId: USER, ip }, 'list', id);
+    return { grant: grantOf({ userId: USER, ip }, 'list', id), isToldWhy: isBlocked({ userId: USER, ip }) };
   });
-  expect(grant !== null).toBe(isAdmitted);
+  expect([grant !== null, isToldWhy]).toEqual([isAdmitted, !isAdmitted]);
 });

@@ -3,7 +3,7 @@ import { type Permission, roles } from '../../src/shared/roles';
 import { isAmong } from '../auth/ipAddresses';
 import { accesses, groups, lists, organizations, type StoredAccess, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
-import { failure } from '../http/errors';
+import { describedFailure, failure } from '../http/errors';
 
 /** What somebody may do with one list, workspace or organization. */
 export interface Grant {
@@ -115,7 +115,10 @@ export const may = (holder: Holder, permission: Permission, resource: Resource, 
 export function demand(permission: Permission, resource: Resource, id: number): Grant {
   const { holder } = caller();
   const found = grantOf(holder, resource, id);
-  if (!found) throw failure(grantOf({ ...holder, ip: undefined }, resource, id) ? 'FORBIDDEN' : 'NOT_FOUND');
+  if (!found && grantOf({ ...holder, ip: undefined }, resource, id)) {
+    throw describedFailure('FORBIDDEN', 'The organization cannot be used from your IP address.');
+  }
+  if (!found) throw failure('NOT_FOUND');
   if (!found.permissions.includes(permission)) throw failure('MISSING_PERMISSIONS', `The right "${permission}" is missing.`);
   return found;
 }

@@ -4,7 +4,7 @@ import { hintsShownAgain } from '../../src/shared/changes';
 import { apps } from '../../src/shared/editions';
 import type { AppType, CurrentUser } from '../../src/shared/records';
 import { buildListEmailAddress } from '../../src/shared/utils/tasks';
-import { userIdsOf } from '../access/accesses';
+import { isBlocked, userIdsOf } from '../access/accesses';
 import { rememberPerson } from '../access/acquaintances';
 import { confirmEmail } from '../access/confirmation';
 import { mayKnowName } from '../access/profiles';
@@ -279,7 +279,7 @@ export default [
     },
   }),
 
-  route('GET /api/v1/users/me/ip', 'user', { handle: () => ({ ip: caller().ip }) }),
+  route('GET /api/v1/users/me/ip', 'user', { handle: () => ({ ip: caller().ip, isBlocked: isBlocked(caller().holder) }) }),
   route('GET /api/v1/users/me/personal-data', 'user', { handle: ({ user }) => personalData(user) }),
   route('GET /api/v1/users/me/newsletterStatus', 'user', { handle: ({ user }) => user.wantsNewsletter }),
   route('PUT /api/v1/users/me/newsletterStatus', 'user', {
