@@ -33,6 +33,7 @@ import type {
   WorkspaceWithLists,
 } from '../shared/records';
 import type { WorkerErrorType } from '../shared/sdkConstants';
+import type { Renumbering } from '../shared/utils/renumbering';
 
 export type Unsubscribe = () => void;
 export type Identifiers = Record<string, any>;
@@ -150,6 +151,8 @@ export interface ResourceChanges {
   deleted?: any;
   activated?: any;
   reloadNeeded?: true;
+  /** Takes the place of `changed` for pages that hold the tree. */
+  renumbered?: Renumbering;
   /** Who made the change, where it is known. */
   user?: User | null;
 }
@@ -202,6 +205,8 @@ export interface Publication {
   /** Null: the receivers must load again. */
   resource: any;
   user?: User | null;
+  /** Of changed entries in which only the path is new. */
+  renumbered?: Renumbering;
 }
 
 /** How one kind of resource is found in the tree, written to it and announced. */
@@ -472,6 +477,8 @@ export interface ResourceUpdate {
   resource: string;
   identifiers: Identifiers;
   publishType: PublishType;
+  /** Of `LIST_ENTRIES`: the entries in which only the path is new, and those of them that bring it to what is below. */
+  renumbered?: { keys: Renumbering['keys']; uuids: ReadonlySet<Uuid>; highest: readonly Uuid[] };
 }
 export type MarkResourceAsUpdated = (update: ResourceUpdate) => void;
 
@@ -767,7 +774,7 @@ export interface Synchronization {
 }
 
 /** The named functions that the page can call beside loading and dispatching. */
-export type Commands = Record<string, (params?: any) => any>;
+export type Commands = Record<string, (params?: any, port?: SdkPort) => any>;
 
 /** What every command is made with. */
 export interface CommandTools {
@@ -786,7 +793,11 @@ export interface CommandTools {
   languageService: LanguageService;
   /** Tells every page. */
   emitEvent(event: SdkEvent): void;
+  followTree: FollowTree;
 }
+
+/** The page at the port holds all entries of a tree in this list, until it says that this is over. */
+export type FollowTree = (port: SdkPort, follower: { listId: number; isOver?: boolean }) => void;
 
 /** The language in which the service is asked to answer; null until a page has set one. */
 export interface LanguageService {

@@ -63,6 +63,7 @@ const commands = [
   'createWorkspaceSynchronization',
   'deleteWorkspaceSynchronization',
   'triggerWorkspaceSynchronization',
+  'followTree',
   'getListSynchronization',
   'isListAvailableOffline',
   'getWorkspaceSynchronization',

@@ -4,6 +4,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { FilterTree, ListEntry, OrderTerm, ReferencedEntry, Uuid } from '../../shared/records';
+import { withRenumbered } from '../../shared/utils/renumbering';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
 
 interface LinkedEntries<Entry> {
@@ -62,7 +63,8 @@ export function followReferencedEntries(
     void refresh();
   }
 
-  function onChanges({ added, changed, removed }: EntryChanges) {
+  function onChanges(changes: EntryChanges) {
+    const { added, changed, removed } = withRenumbered(changes, records.values());
     const wanted = new Set(references$.getValue().map(({ uuid }) => uuid));
     const entries = [...(added ?? []), ...(changed ?? []), ...(removed ?? [])].filter(({ uuid }) => wanted.has(uuid));
     for (const entry of entries) records.set(entry.uuid, entry);
@@ -94,7 +96,8 @@ export function followMatchingEntries(
   /** Of the running load: its response may be older than they are. */
   let changesDuringLoad: EntryChanges[] | undefined;
 
-  function applyChanges(entries: ListEntry[], { added, changed, removed, deleted }: EntryChanges) {
+  function applyChanges(entries: ListEntry[], changes: EntryChanges) {
+    const { added, changed, removed, deleted } = withRenumbered(changes, entries);
     const latest = new Map([...(changed ?? []), ...(added ?? [])].map((entry) => [entry.uuid, entry]));
     const gone = new Set([...(removed ?? []), ...(deleted ?? [])].map(({ uuid }) => uuid));
     const kept = unionBy(entries, [...latest.values()], 'uuid')

@@ -2,7 +2,11 @@ import type { ObservableValue as Observable, ReadOnlyObservableValue, Unsubscrib
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { renumber } from '../../shared/utils/renumbering';
 import type { TaskData } from '../../shared/utils/tasks';
+
+/** Takes what makes the entry that it shows into the one of now. */
+type UpdateCard = (toCurrent: (shown: ListEntry) => ListEntry) => void;
 
 /** What all cards of one list follow together. */
 export interface CardList {
@@ -14,7 +18,7 @@ export interface CardList {
   /** False as soon as it is known that the user only reads. */
   mayEdit$: ReadOnlyObservableValue<boolean>;
   /** Every new state of that entry; of one that was removed the last. */
-  onEntryChanged(uuid: Uuid, callback: (entry: ListEntry) => void): Unsubscribe;
+  onEntryChanged(uuid: Uuid, callback: UpdateCard): Unsubscribe;
   release(): void;
 }
 
@@ -57,7 +61,7 @@ module('tavrin.ui').factory(
         const isModeActive = () => selection.isEntrySelectionModeActive({ listId });
         const selectionModeIsActive$ = ObservableValue(isModeActive());
         const mayEdit$ = ObservableValue(true);
-        const cardsOfEntries = new Map<Uuid, Set<(entry: ListEntry) => void>>();
+        const cardsOfEntries = new Map<Uuid, Set<UpdateCard>>();
         let isOver = false;
 
         function setElements(elements: ListElement[]) {
@@ -73,12 +77,17 @@ module('tavrin.ui').factory(
             taskData$.setValue(getTaskData(changed, listElements$.getValue()));
           }),
           TavrinStore.elements({ listId }).subscribe(({ elements }) => setElements(elements)),
-          TavrinStore.entries({ listId }).subscribe(({ added, changed, removed }) => {
+          TavrinStore.entries({ listId }).subscribe(({ added, changed, removed, renumbered }) => {
+            const showsPath = ({ uuid, elementData }: ListElement) => elementData?.showPath && renumbered?.keys.path.startsWith(uuid);
+            if (renumbered && listElements$.getValue()?.some(showsPath)) {
+              for (const callbacks of cardsOfEntries.values())
+                for (const callback of callbacks) callback((entry) => renumber(entry, renumbered));
+            }
             const told = new Set<Uuid>();
             for (const entry of [...(added ?? []), ...(changed ?? []), ...(removed ?? [])]) {
               if (entry.listId !== listId || told.has(entry.uuid)) continue;
               told.add(entry.uuid);
-              for (const callback of [...(cardsOfEntries.get(entry.uuid) ?? [])]) callback(entry);
+              for (const callback of [...(cardsOfEntries.get(entry.uuid) ?? [])]) callback(() => entry);
             }
           }),
           selection.onChange(() => selectionModeIsActive$.setValue(isModeActive())),
@@ -99,7 +108,7 @@ module('tavrin.ui').factory(
           taskData$,
           selectionModeIsActive$,
           mayEdit$,
-          onEntryChanged(uuid: Uuid, callback: (entry: ListEntry) => void) {
+          onEntryChanged(uuid: Uuid, callback: UpdateCard) {
             const callbacks = cardsOfEntries.get(uuid) ?? new Set();
             cardsOfEntries.set(uuid, callbacks.add(callback));
             return () => {

@@ -45,11 +45,16 @@ module('tavrin.ui').directive(
       function followEntry(scope: CardScope) {
         const { cardList, listEntry$, listEntryUuid$ } = scope;
         let end = () => {};
+        function update(toCurrent: (shown: ListEntry) => ListEntry) {
+          const shown = listEntry$.getValue();
+          const entry = toCurrent(shown);
+          if (entry !== shown) listEntry$.setValue(entry);
+        }
         const follow = () => {
           end();
           // a virtual occurrence shares the UUID of the entry that it repeats, and must not turn into that entry
           if (scope.isVirtualOccurrence$.getValue()) return;
-          end = cardList.onEntryChanged(listEntryUuid$.getValue(), (entry: ListEntry) => listEntry$.setValue(entry));
+          end = cardList.onEntryChanged(listEntryUuid$.getValue(), update);
         };
         follow();
         onScopeEnd(scope, listEntryUuid$.onChange(follow));

@@ -4,6 +4,7 @@ import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
 import type { EntrySource, FilterTree, List, ListElement, ListEntry, OrderTerm, TagAssignment } from '../../shared/records';
 import { getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filterTrees';
+import { withRenumbered } from '../../shared/utils/renumbering';
 import { type EntrySortingHandler, getListEntrySortingHandlerForSources } from '../../shared/workerUtils/sorting';
 import { type LoadedEntries, makeLoadedEntries } from './loadedEntries';
 
@@ -100,8 +101,10 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
       const entries = TavrinStore.entries({ listId });
       const asksForTags = !isFilterEmpty(filter) && getAllFilterTerms(filter).some(({ type }) => type === 'userTags');
       return [
-        entries.subscribe((changes) => {
+        entries.subscribe((told) => {
           onLiveChange();
+          const ofList = loaded.entries$.getValue().filter((entry) => entry.listId === listId);
+          const changes = withRenumbered(told, ofList);
           loaded.change({ listId, ...changes, removed: [...(changes.removed ?? []), ...(changes.deleted ?? [])] });
         }),
         entries.onReloadNeeded(() => void loaded.reload(Math.max(250, loaded.entries$.getValue().length)).catch(() => {})),

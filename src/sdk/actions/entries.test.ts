@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { makeList, startWith, type TestList, uuid } from '../../../service/testing';
 import type { TestUser } from '../../../tests/fixtures/service';
 import { enrichmentTypes } from '../../shared/constants/activities';
-import { ELEMENT_CATEGORIES } from '../../shared/records';
+import { ELEMENT_CATEGORIES, type ListEntry } from '../../shared/records';
+import type { ActionName } from '../../shared/sdkConstants';
+import { renumberInPlace } from '../../shared/utils/renumbering';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 import { brief, drawTree, holdLists, makeTree, told, uuidOf } from './entryRoutines/testLists';
 
@@ -271,4 +273,51 @@ test('a tree that is made in a transaction stands where the user sees it', async
   expect(parentsIn(await list.all())).toEqual(shown);
   sdk.close();
   await service.close();
+});
+
+test('a page that follows a tree keeps its entries current with new paths alone', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
+  const sdk = start({ url: service.url });
+  await sdk.command('loginViaToken', { token: ada.token });
+  await hold(sdk, ada, list);
+
+  const parts = list.byName.Parts.uuid;
+  const listId = list.id;
+  const make = (text: string) => ({ listId, uuid: uuid(), [list.title]: text, [`${parts}_connected`]: true });
+  const top = Array.from({ length: 130 }, (_, index) => make(`Top ${index}`));
+  const [first, below, lowest] = ['First', 'Below', 'Lowest'].map(make);
+  const dispatch = (action: ActionName, { uuid: entryUuid }: { uuid: string }, payload: object) =>
+    sdk.dispatch({ action, identifiers: { listId, uuid: entryUuid }, payload });
+  await sdk.dispatch({ action: 'CREATE_LIST_ENTRIES_BULK', identifiers: { listId }, payload: { entries: top } });
+  await dispatch('CREATE_SUBENTRY', top[9], { subentry: below, listElementUuid: parts });
+  await dispatch('CREATE_SUBENTRY', below, { subentry: lowest, listElementUuid: parts });
+
+  const live = (): ListEntry[] =>
+    Object.values<ListEntry>(sdk.components.optimisticState.getData().entriesPerList[listId]).filter((entry) => !entry.deprecated_at);
+  const held = new Map(structuredClone(live()).map((entry) => [entry.uuid, entry]));
+  await sdk.command('followTree', { listId });
+  sdk.events.length = 0;
+
+  const toTop = { beforeAnchorAllId: null, elementAllId: parts, targetDepth: 0, connected: true };
+  await dispatch('CREATE_LIST_ENTRY', first, { ...first, [`${parts}_sortOrder`]: -1 });
+  await dispatch('UPDATE_PATH_OF_LIST_ENTRY', top[129], toTop);
+  await dispatch('UPDATE_PATH_OF_LIST_ENTRY', top[128], { ...toTop, beforeAnchorAllId: top[0].uuid, targetDepth: 1 });
+  await dispatch('DEPRECATE_LIST_ENTRY', top[0], { deprecated_at: new Date().toISOString() });
+
+  const changeSets = sdk.events.filter(({ resource }) => resource === 'LIST_ENTRIES').map(({ changes }) => changes);
+  for (const { added = [], changed = [], removed = [], renumbered } of changeSets) {
+    if (renumbered) renumberInPlace(held.values(), renumbered);
+    for (const entry of [...added, ...changed]) held.set(entry.uuid, entry);
+    for (const entry of removed) held.delete(entry.uuid);
+  }
+  const places = (entries: Iterable<any>) =>
+    Object.fromEntries([...entries].map((entry) => [entry.uuid, [entry[`${parts}_path`], entry[`${parts}_parents`]]]));
+  expect(places([...held.values()].filter((entry) => !entry.deprecated_at))).toEqual(places(live()));
+  expect(changeSets.flatMap(({ added = [], changed = [] }) => [...added, ...changed]).length).toBeLessThan(30);
+
+  await sdk.command('followTree', { listId, isOver: true });
+  sdk.events.length = 0;
+  await dispatch('UPDATE_PATH_OF_LIST_ENTRY', top[127], toTop);
+  expect(sdk.events.flatMap(({ changes }) => changes?.changed ?? []).length).toBeGreaterThan(100);
 });

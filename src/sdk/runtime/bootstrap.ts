@@ -64,7 +64,7 @@ export function bootstrapSdk(scope: SdkScope) {
     },
   };
 
-  const { tell, emitEvent, serve } = makePorts({ isInPage });
+  const { tell, emitEvent, followTree, serve } = makePorts({ isInPage });
   const AbortRequestService = makeAbortRequestService();
   const urlUtils = makeUrlUtils(globals.serverUrl);
 
@@ -159,7 +159,7 @@ export function bootstrapSdk(scope: SdkScope) {
 
   const tools = { ...common, tavrinIndexedDB, AbortRequestService, synchronization, emitEvent };
   const loaders = makeLoaders({ ...tools, urlUtils, getAccessToken });
-  const commands = makeCommands({ ...tools, SocketService, languageService });
+  const commands = makeCommands({ ...tools, SocketService, languageService, followTree });
   initSocketHandlers({ ...common, SocketService, synchronization, commands, emitEvent });
   SocketService.startup();
   let tokenOfRooms = inMemoryDb.getData().accessToken;

@@ -15,6 +15,7 @@ import type {
   SerializedError,
   TavrinFetch,
 } from '../types';
+import { makeFollowedTrees } from './followedTrees';
 
 type Request = DispatchRequest | LoadRequest | CommandRequest | BroadcastRequest;
 
@@ -49,6 +50,7 @@ const member = <Value>(table: Record<string, Value> | undefined, name: string) =
 /** The pages that are served, and the messages to them. `isInPage`: the SDK and its only page share one window. */
 export function makePorts({ isInPage }: { isInPage: boolean }) {
   const openPorts: SdkPort[] = [];
+  const { followTree, abridge } = makeFollowedTrees();
 
   function post(port: SdkPort, message: SdkMessage) {
     message.sentByTavrinSDK = true;
@@ -60,7 +62,8 @@ export function makePorts({ isInPage }: { isInPage: boolean }) {
   const tell = (port: SdkPort, event: SdkEvent) => post(port, { type: 'event', event });
 
   function emitEvent(event: SdkEvent) {
-    for (const port of openPorts) tell(port, event);
+    const abridgedFor = abridge(event);
+    for (const port of openPorts) tell(port, abridgedFor(port));
   }
 
   /** Answers the requests of a port from now on. */
@@ -109,7 +112,7 @@ export function makePorts({ isInPage }: { isInPage: boolean }) {
         if (!command) return post(port, { type: 'commandResponse', messageId, error: doesNotExist(name) });
         void answer(
           request,
-          () => command(params),
+          () => command(params, port),
           (error) => console.error('Command error', { messageId, name }, error),
         );
       } else {
@@ -149,5 +152,5 @@ export function makePorts({ isInPage }: { isInPage: boolean }) {
     }
   }
 
-  return { openPorts, tell, emitEvent, serve };
+  return { openPorts, tell, emitEvent, followTree, serve };
 }

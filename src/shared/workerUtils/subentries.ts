@@ -19,12 +19,15 @@ const isSame = (one: any, other: any): boolean =>
   one === other ||
   (Array.isArray(one) && Array.isArray(other) && one.length === other.length && one.every((value, index) => value === other[index]));
 
+/** Only the path has changed: by itself, or because that of the parent has. */
+export type Renumbered = 'itself' | 'with parent';
+
 interface Parameters<Entry> {
   listElement: Pick<ListElement, 'uuid'>;
   listEntriesByUuid: Record<Uuid, Entry>;
   /** Leaves entries out, as if they were not among the given ones. */
   isPartOfTree?: (listEntry: Entry) => boolean;
-  markListEntryAsUpdated?: (listEntry: Entry, publishType: SubentryPublishType) => void;
+  markListEntryAsUpdated?: (listEntry: Entry, publishType: SubentryPublishType, renumbering: Renumbered | undefined) => void;
   /** Where the entries are shared: the copy that takes the new place. */
   copyBeforeChange?: (listEntry: Entry) => Entry;
   topLevelOrderWasAffected: boolean;
@@ -70,20 +73,23 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
     return [{ [keys.path]: toSegment(index), [keys.parents]: [], [keys.sortOrder]: sortOrder }, 'CHANGED'];
   }
 
-  function visit(entry: Values, index: number, parent?: Values): void {
+  function visit(entry: Values, index: number, parent?: Values, isParentRenumbered = false): void {
     if (visited.has(entry.uuid)) throw new Error('Cyclic hierarchy detected');
     visited.add(entry.uuid);
 
     let placed = entry;
     const [place, publishType] = parent ? placeBelow(parent, entry, toSegment(index)) : placeAtTop(entry, index);
-    if (markListEntryAsUpdated && Object.keys(place).some((key) => !isSame(place[key], entry[key]))) {
+    const changedKeys = markListEntryAsUpdated ? Object.keys(place).filter((key) => !isSame(place[key], entry[key])) : [];
+    const isRenumbered = changedKeys.length === 1 && changedKeys[0] === keys.path;
+    if (changedKeys.length > 0) {
+      const keepsSegment = isParentRenumbered && isRenumbered && entry[keys.path]?.endsWith(`.${toSegment(index)}`);
       placed = Object.assign(copyBeforeChange(entry as Entry), place);
-      markListEntryAsUpdated(placed as Entry, publishType);
+      markListEntryAsUpdated?.(placed as Entry, publishType, isRenumbered ? (keepsSegment ? 'with parent' : 'itself') : undefined);
     }
     const children: Uuid[] = entry[keys.children] ?? [];
     for (const [childIndex, childUuid] of children.entries()) {
       const child = listEntriesByUuid[childUuid];
-      if (child && isPartOfTree(child)) visit(child, childIndex, placed);
+      if (child && isPartOfTree(child)) visit(child, childIndex, placed, isRenumbered);
     }
   }
 

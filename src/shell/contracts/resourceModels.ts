@@ -39,6 +39,7 @@ import type {
 } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import type { ActionName } from '../../shared/sdkConstants';
+import type { Renumbering } from '../../shared/utils/renumbering';
 import type { ActionParams } from './sdkClient';
 
 /** The one argument can be left out when nothing in it is required. */
@@ -86,6 +87,8 @@ export interface Changes<Item> {
 export interface EntryChanges extends Changes<ListEntry> {
   /** Deleted for good. */
   deleted?: ListEntry[] | null;
+  /** Only for pages that follow the tree (`followTree`): see `withRenumbered`. */
+  renumbered?: Renumbering;
 }
 
 interface ElementChanges extends Changes<ListElement> {

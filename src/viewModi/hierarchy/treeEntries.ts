@@ -1,10 +1,13 @@
+import { uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTerm, ListElement, ListEntry } from '../../shared/records';
 import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import { renumberInPlace } from '../../shared/utils/renumbering';
 import type { EntryChanges } from '../../shell/contracts';
+import { followTree } from '../followTree';
 import { isConnected, sortByPath } from './tree';
 
 const PAGE_SIZE = 1000;
@@ -48,21 +51,22 @@ export function followTreeEntries({
 
   const getContext = () => ({ listElements: listElements$.getValue(), elementcategories: Object.values(TavrinStore.getEcMap()) });
 
-  function merge(entries: ListEntry[], changeSets: EntryChanges[]) {
+  function merge(entries: readonly ListEntry[], changeSets: EntryChanges[]) {
     const field = selectedElement$.getValue();
     const { currentUser } = $injector.get('AuthenticationService');
-    const byUuid = new Map(entries.map((entry) => [entry.uuid, entry]));
-    for (const { added, changed, removed } of changeSets) {
-      const touched = [...(added ?? []), ...(changed ?? [])];
-      for (const { uuid } of touched) byUuid.delete(uuid);
-      const listEntries = touched.filter((entry) => !entry.deprecated_at && isConnected(entry, field) === connected);
+    let merged = entries;
+    for (const { added, changed, removed, renumbered } of changeSets) {
+      if (renumbered) renumberInPlace(merged, renumbered);
+      const touched = new Map([...(added ?? []), ...(changed ?? [])].map((entry) => [entry.uuid, entry]));
+      const gone = new Set([...touched.keys(), ...(removed ?? []).map(({ uuid }) => uuid)]);
+      if (gone.size === 0) continue;
+      for (const { uuid } of removed ?? []) touched.delete(uuid);
+      const listEntries = [...touched.values()].filter((entry) => !entry.deprecated_at && isConnected(entry, field) === connected);
       const filter = { AND: { TERMS: terms } };
-      for (const entry of terms.length ? model.applyFilterSync({ listEntries, filter, currentUser, ...getContext() }) : listEntries) {
-        byUuid.set(entry.uuid, entry);
-      }
-      for (const { uuid } of removed ?? []) byUuid.delete(uuid);
+      const matching = terms.length ? model.applyFilterSync({ listEntries, filter, currentUser, ...getContext() }) : listEntries;
+      merged = [...merged.filter(({ uuid }) => !gone.has(uuid)), ...matching];
     }
-    return sortByPath([...byUuid.values()], field);
+    return sortByPath(merged, field);
   }
 
   async function reload() {
@@ -82,7 +86,7 @@ export function followTreeEntries({
         loaded.push(...page);
         limit = page.length < limit ? 0 : PAGE_SIZE;
         if (isFirstLoad && limit > 0 && state$.getValue() === 'loading') {
-          entries$.setValue(merge(loaded, missed));
+          entries$.setValue(merge(uniqBy(loaded, 'uuid'), missed));
           state$.setValue('begun');
         }
       }
@@ -95,7 +99,7 @@ export function followTreeEntries({
     }
     const changeSets = missed ?? [];
     missed = undefined;
-    entries$.setValue(merge(loaded, changeSets));
+    entries$.setValue(merge(uniqBy(loaded, 'uuid'), changeSets));
     state$.setValue('loaded');
   }
 
@@ -112,6 +116,7 @@ export function followTreeEntries({
     model.onReloadNeeded(reloadIfStarted),
     selectedElement$.onChange(reloadIfStarted),
     () => latestLoad++,
+    followTree(TavrinStore, listId),
   );
   return { entries$: entries$.readOnly(), state$: state$.readOnly(), reload };
 }

@@ -1,7 +1,7 @@
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { evaluateSubentryPathsForElement as evaluateTree } from '../../../shared/workerUtils/subentries';
 import { changeTree, complete, completeLater } from '../../runtime/state/workingCopy';
-import type { InMemoryDb, MarkResourceAsUpdated, ResourceUpdate, StateTree } from '../../types';
+import type { Identifiers, InMemoryDb, MarkResourceAsUpdated, ResourceUpdate, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { DerivedKeys, Entry } from './derivedKeys';
 import type { StoredEntries } from './storedEntries';
@@ -15,6 +15,9 @@ export const treeKeysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
   connected: `${uuid}_connected`,
   sortOrder: `${uuid}_sortOrder`,
 });
+
+/** A new first entry renumbers the whole tree: beyond this, pages that hold the tree are told only the new paths. */
+const MOST_MARKED_SINGLY = 100;
 
 /** All entries below this one, each once: the direct children first, then those of each. */
 export function getAllChildrenOfListEntry({
@@ -61,6 +64,7 @@ export function makeSubentryPaths({
   resourceHandlers,
   isListAvailableOffline,
   entriesOf,
+  storeEntry,
   _markListEntryAsUpdated,
   updateEveryEntrySeperately,
   getElementsOfCategory,
@@ -69,17 +73,34 @@ export function makeSubentryPaths({
   const nameOf = (listId: number, uuid: Uuid | '' = '') => `subentryPaths ${listId} ${uuid}`;
 
   function evaluate({ data, listElement, markResourceAsUpdated, topLevelOrderWasAffected }: Evaluation & { listElement: ListElement }) {
-    const { parents } = treeKeysOf(listElement);
-    const entries = entriesOf(data, listElement.listId);
+    const { parents, path } = treeKeysOf(listElement);
+    const { listId } = listElement;
+    const entries = entriesOf(data, listId);
+    const uuids = new Set<Uuid>();
+    const highest: Uuid[] = [];
+    const updated_at = new Date().toISOString();
     evaluateTree<Entry>({
       listElement,
       listEntriesByUuid: entries,
       // without its parents, which are not loaded, an entry would seem to stand at the top
       isPartOfTree: (entry) => !entry.deprecated_at && !entry[parents]?.some((uuid: Uuid) => !entries[uuid]),
       copyBeforeChange: (entry) => ({ ...entry }),
-      markListEntryAsUpdated: (entry, publishType) => void _markListEntryAsUpdated(data, entry, publishType, markResourceAsUpdated),
+      markListEntryAsUpdated(entry, publishType, renumbered) {
+        if (!renumbered) {
+          _markListEntryAsUpdated(data, entry, publishType, markResourceAsUpdated);
+          return;
+        }
+        uuids.add(entry.uuid);
+        if (renumbered === 'itself') highest.push(entry.uuid);
+        storeEntry(data, { listId, uuid: entry.uuid }, Object.assign(entry, { updated_at }));
+      },
       topLevelOrderWasAffected,
     });
+    if (uuids.size > MOST_MARKED_SINGLY) {
+      const renumbered = { keys: { path, parents }, uuids, highest };
+      markResourceAsUpdated({ resource: 'LIST_ENTRIES', identifiers: { listId }, publishType: 'CHANGED', renumbered });
+    } else
+      for (const uuid of uuids) markResourceAsUpdated({ resource: 'LIST_ENTRY', identifiers: { listId, uuid }, publishType: 'CHANGED' });
   }
 
   /** Works out what was put off for the list. Whoever reads paths or the order at the top calls it first. */
@@ -147,17 +168,19 @@ export function makeSubentryPaths({
     // else the state does not hold the whole list, and the service knows better
     if (listElement && isListAvailableOffline(stored, { id: listId }) && inMemoryDb.areEntriesLoaded({ listId })) {
       try {
-        const changed = new Map<Uuid, ResourceUpdate>();
+        const changed = new Map<Uuid, Identifiers>();
         const evaluated = changeTree(stored, (data) =>
           evaluate({
             data,
             listElement,
-            markResourceAsUpdated: (update) => changed.set(update.identifiers.uuid, update),
+            markResourceAsUpdated({ identifiers, renumbered }) {
+              for (const uuid of renumbered?.uuids ?? [identifiers.uuid]) changed.set(uuid, { ...identifiers, uuid });
+            },
             topLevelOrderWasAffected,
           }),
         );
         const { LIST_ENTRY } = resourceHandlers;
-        const values = [...changed.values()].map(({ identifiers }) => ({
+        const values = [...changed.values()].map((identifiers) => ({
           ...LIST_ENTRY.get(evaluated, identifiers),
           // with the time of this device, changes of others that are on their way would seem outdated
           updated_at: LIST_ENTRY.get(stored, identifiers).updated_at,

@@ -45,9 +45,10 @@ export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Depend
     getUpdates: (uuid: Uuid): readonly ResourceUpdate[] => updatesPerAction.get(uuid) ?? [],
 
     isResourceAffectedByOptimisticUpdates({ resource, identifiers }: { resource: string; identifiers: Identifiers }): boolean {
-      for (const updates of updatesPerAction.values()) {
-        if (updates.some((update) => update.resource === resource && isEqual(update.identifiers, identifiers))) return true;
-      }
+      const isAffected = (update: ResourceUpdate) =>
+        (update.resource === resource && isEqual(update.identifiers, identifiers)) ||
+        (resource === 'LIST_ENTRY' && update.identifiers.listId === identifiers.listId && update.renumbered?.uuids.has(identifiers.uuid));
+      for (const updates of updatesPerAction.values()) if (updates.some(isAffected)) return true;
       return false;
     },
 

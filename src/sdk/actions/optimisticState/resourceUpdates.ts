@@ -1,5 +1,5 @@
-import { groupBy, partition, uniqBy } from 'lodash-es';
-import type { ListEntry } from '../../../shared/records';
+import { compact, groupBy, partition, uniq, uniqBy } from 'lodash-es';
+import type { ListEntry, Uuid } from '../../../shared/records';
 import type { Identifiers, PublishType, ResourceHandlers, ResourceUpdate, StateTree } from '../../types';
 
 /** The same text for the same resource, whatever the order of the identifiers. */
@@ -30,10 +30,28 @@ function publishEntries(
   }
 }
 
+/** An event for each tree, with each entry once, however many changes have renumbered it. */
+function publishRenumbered(data: StateTree, updates: readonly ResourceUpdate[], { LIST_ENTRY, LIST_ENTRIES }: ResourceHandlers) {
+  const perTree = groupBy(compact(updates.map(({ identifiers, renumbered }) => renumbered && { ...renumbered, identifiers })), 'keys.path');
+  for (const ofTree of Object.values(perTree)) {
+    const [{ identifiers, keys }] = ofTree;
+    // what has been taken back since is gone
+    const read = (uuids: Iterable<Uuid>): ListEntry[] =>
+      uniq([...uuids]).flatMap((uuid) => LIST_ENTRY.get(data, { ...identifiers, uuid }) ?? []);
+    const resource = read(ofTree.flatMap(({ uuids }) => [...uuids]));
+    const highest = read(ofTree.flatMap((update) => update.highest));
+    if (highest.length === 0) continue;
+    const paths = Object.fromEntries(highest.map((entry) => [entry.uuid, (entry as unknown as Record<string, string>)[keys.path]]));
+    const renumbered = { keys, paths, updated_at: highest[0].updated_at };
+    LIST_ENTRIES.publish({ identifiers, publishType: 'CHANGED', resource, renumbered });
+  }
+}
+
 /** Tells the pages what the tree holds at the places of the updates. Entries go out together, an event for each list. */
 export function publishResourceUpdates(data: StateTree, updates: readonly ResourceUpdate[], resourceHandlers: ResourceHandlers) {
   try {
-    for (const [kind, ofKind] of Object.entries(groupBy(updates, 'resource'))) {
+    const [renumberings, others] = partition(updates, 'renumbered');
+    for (const [kind, ofKind] of Object.entries(groupBy(others, 'resource'))) {
       for (const [publishType, ofType] of Object.entries(groupBy(ofKind, 'publishType')) as [PublishType, ResourceUpdate[]][]) {
         if (kind === 'LIST_ENTRY') {
           publishEntries(data, ofType, publishType, resourceHandlers);
@@ -48,6 +66,7 @@ export function publishResourceUpdates(data: StateTree, updates: readonly Resour
         }
       }
     }
+    publishRenumbered(data, renumberings, resourceHandlers);
   } catch (error) {
     console.error('Could not publish resource updates.', error, updates);
   }

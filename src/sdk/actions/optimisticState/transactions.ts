@@ -151,11 +151,12 @@ export function makeTransactions(dependencies: Dependencies) {
       const sent = new Set(members.map(({ uuid }) => uuid));
       const changedEntries = [...sent]
         .flatMap((uuid) => optimisticData.getUpdates(uuid))
-        .filter(({ resource, publishType }) => resource === 'LIST_ENTRY' && publishType === 'CHANGED');
+        .filter(({ resource, publishType, renumbered }) => (resource === 'LIST_ENTRY' && publishType === 'CHANGED') || renumbered);
       await queue.modifyQueue((held) => held.filter(({ uuid }) => !sent.has(uuid)), { evenIfNotStored: true });
       // Until now the members were applied on top of their own result, which counts a comment twice, for example.
       const data = optimisticData.getData();
-      const isLive = ({ identifiers }: ResourceUpdate) => !resourceHandlers.LIST_ENTRY.get(data, identifiers)?.deprecated_at;
+      const isLive = ({ identifiers, renumbered }: ResourceUpdate) =>
+        renumbered || !resourceHandlers.LIST_ENTRY.get(data, identifiers)?.deprecated_at;
       publishResourceUpdates(data, changedEntries.filter(isLive), resourceHandlers);
     },
   };

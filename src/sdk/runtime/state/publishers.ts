@@ -39,9 +39,9 @@ interface CollectionPublisher {
 export function makePublishers(emitResourceChanged: EmitResourceChanged) {
   function collection({ kind, canReload, namesUser, further }: CollectionPublisher): Publish {
     const parameters = publicationOf({ type: canReload ? ['object', 'null'] : ['object'] });
-    return (publication) => {
+    return ({ renumbered, ...publication }) => {
       const { identifiers, publishType, resource } = validateParameters(publication, parameters);
-      const start: ResourceChanges = namesUser ? { user: publication.user } : {};
+      const start: ResourceChanges = { ...(namesUser && { user: publication.user }), ...(renumbered && { renumbered }) };
       const changes =
         resource === null
           ? { ...start, reloadNeeded: true as const }
