@@ -8,11 +8,9 @@ import type { CurrentUser, FilterTree, List, ListElement, ListEntry, OrderTerm, 
 import type { Permission } from '../../shared/roles';
 import { getEntryValue } from '../../shared/utils/entryValue';
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
-import { withRenumbered } from '../../shared/utils/renumbering';
 import { getListEntrySortingHandler, sortListEntries } from '../../shared/workerUtils/sorting';
 import type { EntryChanges } from '../../shell/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
-import { followTree } from '../followTree';
 import type { Unit } from '../timeAxis/days';
 
 export interface GanttBindings {
@@ -127,8 +125,7 @@ export type GanttFields = ReturnType<typeof makeGanttFields>;
 /** Keeps the order of the entries, which is mostly that of the rows already. */
 function mergeEntryChanges(entries: readonly ListEntry[], changes: readonly EntryChanges[], tree: ListElement | undefined) {
   const byUuid = new Map(entries.map((entry) => [entry.uuid, entry]));
-  for (const changeSet of changes) {
-    const { added, changed, removed, deleted } = withRenumbered(changeSet, byUuid.values());
+  for (const { added, changed, removed, deleted } of changes) {
     for (const entry of [...(changed ?? []), ...(added ?? [])]) byUuid.set(entry.uuid, entry);
     for (const { uuid } of [...(removed ?? []), ...(deleted ?? [])]) byUuid.delete(uuid);
   }
@@ -184,7 +181,6 @@ function followConnectedEntries({ $injector, scope, list }: GanttContext, { sube
     model.onReloadNeeded(() => void reload()),
     computed(scope, [subentriesElement$], (tree) => tree?.uuid, distinct).stream(() => void reload()),
     () => latestLoad++,
-    followTree($injector.get('TavrinStore'), list.id),
   );
   return { loadedListEntries$, loadState$, reload };
 }

@@ -8,6 +8,7 @@ import type { FilterTree, List, ListElement, ListEntry, Uuid } from '../../share
 import { toEntryValues } from '../../shared/utils/entryValue';
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
+import { followTree } from '../followTree';
 import { followEntryCounts } from '../list/entryCounts';
 import { makeDragAndDrop } from './dragAndDrop';
 import { makeEntryScroller } from './entryScroller';
@@ -227,6 +228,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         collapsed$.onChange(dragAndDrop.refreshRows),
         connected.state$.onChange(onLoadStateChanged),
       );
+      onScopeEnd($scope, followTree(TavrinStore, listId));
       void connected.reload();
 
       const rowContext: RowContext = {

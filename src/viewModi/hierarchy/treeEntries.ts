@@ -7,7 +7,6 @@ import type { FilterTerm, ListElement, ListEntry } from '../../shared/records';
 import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
 import { renumberInPlace } from '../../shared/utils/renumbering';
 import type { EntryChanges } from '../../shell/contracts';
-import { followTree } from '../followTree';
 import { isConnected, sortByPath } from './tree';
 
 const PAGE_SIZE = 1000;
@@ -116,7 +115,6 @@ export function followTreeEntries({
     model.onReloadNeeded(reloadIfStarted),
     selectedElement$.onChange(reloadIfStarted),
     () => latestLoad++,
-    followTree(TavrinStore, listId),
   );
   return { entries$: entries$.readOnly(), state$: state$.readOnly(), reload };
 }

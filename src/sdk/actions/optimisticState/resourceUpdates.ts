@@ -51,6 +51,8 @@ function publishRenumbered(data: StateTree, updates: readonly ResourceUpdate[], 
 export function publishResourceUpdates(data: StateTree, updates: readonly ResourceUpdate[], resourceHandlers: ResourceHandlers) {
   try {
     const [renumberings, others] = partition(updates, 'renumbered');
+    // first, so that what comes anew finds its place among them
+    publishRenumbered(data, renumberings, resourceHandlers);
     for (const [kind, ofKind] of Object.entries(groupBy(others, 'resource'))) {
       for (const [publishType, ofType] of Object.entries(groupBy(ofKind, 'publishType')) as [PublishType, ResourceUpdate[]][]) {
         if (kind === 'LIST_ENTRY') {
@@ -66,7 +68,6 @@ export function publishResourceUpdates(data: StateTree, updates: readonly Resour
         }
       }
     }
-    publishRenumbered(data, renumberings, resourceHandlers);
   } catch (error) {
     console.error('Could not publish resource updates.', error, updates);
   }
