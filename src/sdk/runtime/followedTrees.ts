@@ -1,4 +1,3 @@
-import { omit } from 'lodash-es';
 import type { FollowTree, SdkEvent, SdkPort } from '../types';
 
 /**
@@ -19,8 +18,8 @@ export function makeFollowedTrees() {
   function abridge(event: SdkEvent): (port: SdkPort) => SdkEvent {
     const { identifiers, changes } = event;
     if (!changes?.renumbered) return () => event;
-    const toFollowers = { ...event, changes: omit(changes, 'changed') };
-    const toOthers = { ...event, changes: omit(changes, 'renumbered') };
+    const toFollowers = { ...event, changes: { ...changes, changed: undefined } };
+    const toOthers = { ...event, changes: { ...changes, renumbered: undefined } };
     return (port) => (followed.get(port)?.includes(identifiers.listId) ? toFollowers : toOthers);
   }
   return { followTree, abridge };
