@@ -39,6 +39,7 @@ const commands = [
   'syncCurrentUser',
   'syncAllUserResources',
   'syncAccesses',
+  'syncUserViews',
   'syncWorkspacesWithLists',
   'clearOfflineStorage',
   'clearAccessToken',

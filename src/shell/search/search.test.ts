@@ -51,6 +51,7 @@ function start(recent: string[] = []) {
         getEntryInterpolateParamsForList: () => ({}),
         shouldDisplayWorkspaceForList: () => false,
       },
+      TavrinBadgeDisplay: { getPrimaryDisplayString: ({ listEntry }: any) => listEntry.displayString },
       TavrinStore: {
         abort: calls.abort,
         elementcategories: () => ({ load: async () => [] }),
