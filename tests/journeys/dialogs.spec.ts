@@ -46,7 +46,7 @@ test('an invited person chooses a password, and signs in with it', async ({ page
   await repetition.fill('engine1843');
   await button(page, 'Continue').click();
   await expect(page.getByLabel('E-mail or user name')).toHaveValue(email);
-  await page.getByRole('textbox', { name: 'Password' }).fill('engine1843');
+  await dialog(page, 'Sign in').getByRole('textbox', { name: 'Password' }).fill('engine1843');
   await page.keyboard.press('Enter');
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
 });
