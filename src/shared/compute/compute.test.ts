@@ -145,6 +145,24 @@ test('a board with sections counts every cell', () => {
     { total: 2, filteredTotal: 2, [keyY]: [] },
   ]);
   expect(kanbanSortedCategoryIdsY).toEqual([[], [7]]);
+
+  const filtered = board(boardEntries, { elementIdY: persons.id, filter: atLeast(2) });
+  expect(idsOf(filtered.kanbanData)).toEqual([2, 4, 3]);
+  const countsOf = (counts: { total: number; filteredTotal: number }[]) => counts.map(({ total, filteredTotal }) => [total, filteredTotal]);
+  const { filteredTotal, totalPerCell, totalPerSection } = filtered.kanbanCountData;
+  expect([filteredTotal, countsOf(totalPerCell), countsOf(totalPerSection)]).toEqual([
+    3,
+    [
+      [1, 0],
+      [2, 1],
+      [1, 1],
+      [1, 1],
+    ],
+    [
+      [3, 1],
+      [2, 2],
+    ],
+  ]);
 });
 
 test('columns stand in the stored order, then as they can be chosen, then as they occur', () => {

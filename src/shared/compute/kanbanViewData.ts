@@ -1,4 +1,4 @@
-import { castArray, memoize, sumBy, uniqBy } from 'lodash-es';
+import { castArray, sumBy, uniqBy } from 'lodash-es';
 import { aggegrateModi } from '../constants/aggregations';
 import { listVisibilityTypes } from '../constants/lists';
 import { TavrinErrorCodes } from '../errorCodes';
@@ -15,8 +15,9 @@ import type {
   ListEntry,
   OrderTerm,
 } from '../records';
+import { isFilterEmpty } from '../utils/filterTrees';
 import { getPrimaryColumn } from '../workerUtils/sorting';
-import { findLiveMatches, type ListData, manualOrder, remember, sortEntries } from './listData';
+import { findLiveMatches, type ListData, makeMatcher, manualOrder, remember, sortEntries } from './listData';
 
 /** Ids of categories or users: the value that the entries of a column or section have in common. [] is no value. */
 type Combination = number[];
@@ -35,7 +36,9 @@ interface Axis {
 interface Cell {
   /** The combinations of the cell under the keys of their fields. */
   tags: Record<string, Combination>;
-  entries: ListEntry[];
+  entries: readonly ListEntry[];
+  /** Those of them that match the filter. */
+  matches: readonly ListEntry[];
 }
 
 export interface BoardOptions extends ListData {
@@ -133,42 +136,51 @@ export function buildKanbanViewData(options: BoardOptions): BoardData {
 
   const order = orderBy ? castArray(orderBy as OrderTerm[]) : manualOrder;
   const all = remember(data, ['sorted', order], () => sortEntries(data, findLiveMatches(data), order));
-  const matches = findLiveMatches(data, filter);
-  const matching = matches.length < all.length ? remember(data, ['matchSet', filter], () => new Set(matches)) : null;
-
   const columns = remember(data, ['columns', order, elementIdX], () => groupByValue(all, axisX));
   const sections = axisY ? groupByValue(all, axisY) : [];
-  const tag = (axis: Axis, { combination, entries }: Group): Cell => ({ tags: { [axis.valueKey]: combination }, entries });
-  const columnCells = columns.map((column) => tag(axisX, column));
-  const sectionCells = axisY ? sections.map((section) => tag(axisY, section)) : [];
+
+  const isFiltered = Boolean(filter && !isFilterEmpty(filter));
+  const matchesPerColumn = remember(data, ['matchesPerColumn', order, elementIdX, filter], () => {
+    const isMatch = makeMatcher(data, filter);
+    return columns.map(({ entries }) => (isFiltered ? entries.filter(isMatch) : entries));
+  });
+  // Only sections ask about the same entries again. The set takes longer than the filter.
+  const matching =
+    axisY && isFiltered ? remember(data, ['matchSet', order, elementIdX, filter], () => new Set(matchesPerColumn.flat())) : null;
+
+  const makeCell = (tags: Cell['tags'], entries: readonly ListEntry[]): Cell => ({
+    tags,
+    entries,
+    matches: matching ? entries.filter((entry) => matching.has(entry)) : entries,
+  });
+  const columnCells = columns.map(({ combination, entries }, index): Cell => {
+    return { tags: { [axisX.valueKey]: combination }, entries, matches: matchesPerColumn[index] };
+  });
+  const sectionCells = axisY ? sections.map(({ combination, entries }) => makeCell({ [axisY.valueKey]: combination }, entries)) : [];
   const cells = axisY
     ? sectionCells.flatMap(({ tags, entries }) =>
-        groupByValue(entries, axisX).map((column) => ({
-          tags: { ...tags, [axisX.valueKey]: column.combination },
-          entries: column.entries,
-        })),
+        groupByValue(entries, axisX).map((column) => makeCell({ ...tags, [axisX.valueKey]: column.combination }, column.entries)),
       )
     : columnCells;
 
-  const getMatching = memoize(({ entries }: Cell) => (matching ? entries.filter((entry) => matching.has(entry)) : entries));
-  const count = (cell: Cell): BoardCount => ({ total: cell.entries.length, filteredTotal: getMatching(cell).length, ...cell.tags });
+  const count = ({ tags, entries, matches }: Cell): BoardCount => ({ total: entries.length, filteredTotal: matches.length, ...tags });
   const getValue = getSummedValue(options);
   const sum = (sums: Cell[]): BoardSum[] =>
     getValue
-      ? sums.map((cell) => ({
-          aggregation: sumBy(cell.entries, getValue),
-          filteredAggregation: sumBy(getMatching(cell), getValue),
-          ...cell.tags,
+      ? sums.map(({ tags, entries, matches }) => ({
+          aggregation: sumBy(entries, getValue),
+          filteredAggregation: sumBy(matches, getValue),
+          ...tags,
         }))
       : [];
 
   return {
-    kanbanData: cells.flatMap((cell) => getMatching(cell).slice(skipPerCategory, skipPerCategory + limitPerCategory)),
+    kanbanData: cells.flatMap(({ matches }) => matches.slice(skipPerCategory, skipPerCategory + limitPerCategory)),
     elementX: axisX.element,
     elementY: axisY?.element ?? null,
     kanbanCountData: {
       total: all.length,
-      filteredTotal: matches.length,
+      filteredTotal: sumBy(matchesPerColumn, 'length'),
       totalPerCell: cells.map(count),
       totalPerColumn: columnCells.map(count),
       totalPerSection: sectionCells.map(count),

@@ -219,6 +219,7 @@ export function compareSortKeys(one: any, other: any): number {
 }
 
 const isNumber = (key: SortKey) => typeof key === 'number' && !Number.isNaN(key);
+const isFlag = (key: SortKey) => typeof key === 'boolean';
 
 /**
  * Entries of one key form a chain, so only the different keys are sorted, as plain numbers. That takes a fraction of the time of
@@ -265,7 +266,9 @@ export function sortListEntries<Entry extends ListEntry>(
   while (columns.length > 0 && isInOrder(columns[columns.length - 1])) columns.pop();
   if (columns.length === 0) return [...entries];
 
-  const [{ keys: firstKeys, sign: firstSign }, ...others] = columns;
+  const [{ keys: givenKeys, sign: firstSign }, ...others] = columns;
+  // false before true, as 0 before 1
+  const firstKeys = givenKeys.every(isFlag) ? givenKeys.map(Number) : givenKeys;
   const compareOthers = (one: number, other: number) => {
     for (const { keys, sign } of others) {
       const difference = compareSortKeys(keys[one], keys[other]);
