@@ -1,9 +1,12 @@
 import type { Page } from '@playwright/test';
+import { mapValues } from 'lodash-es';
 import { type FilledList, makeFilledList } from '../tests/fixtures/filledList';
 import { type WithSdk, withBuiltSdk } from './support/builtSdk';
 import { median } from './support/timing';
 
 export const environment = 'node';
+
+const ROUNDS = 5;
 
 interface Changes {
   action: 'CREATE_LIST_ENTRY' | 'UPDATE_LIST_ENTRY';
@@ -52,7 +55,7 @@ const measureRoundTrips = (page: Page) =>
   page.evaluate(async () => {
     const worker = new Worker(URL.createObjectURL(new Blob(['onmessage = ({ data }) => postMessage(data)'])));
     const times: number[] = [];
-    for (let round = 0; round < 51; round++) {
+    for (let round = 0; round < 17; round++) {
       // An idle worker, as before a key press, and a message of the size of an entry.
       await new Promise((resolve) => setTimeout(resolve, 5));
       const entry = Object.fromEntries(Array.from({ length: 40 }, () => [`${crypto.randomUUID()}_text`, 'Some value']));
@@ -81,16 +84,22 @@ export default () =>
       await keepOffline(list.id);
       const measure = (action: Changes['action'], count: number, pace: Changes['pace']) =>
         measureChanges(page, list, { action, count, pace });
-      return {
-        first: median(await measure('CREATE_LIST_ENTRY', 1, 'saved')),
-        edit: typical(await measure('UPDATE_LIST_ENTRY', 41, 'saved')),
-        create: typical(await measure('CREATE_LIST_ENTRY', 41, 'saved')),
-        inARow: typical(await measure('CREATE_LIST_ENTRY', 100, 'shown')),
-      };
+      const first = median(await measure('CREATE_LIST_ENTRY', 1, 'saved'));
+      const times = { roundTrip: [] as number[], edit: [] as number[], create: [] as number[], inARow: [] as number[] };
+      // In turns, so that a busy machine slows all alike.
+      for (let round = 0; round < ROUNDS; round++) {
+        times.edit.push(...(await measure('UPDATE_LIST_ENTRY', 15, 'saved')));
+        times.roundTrip.push(...(await measureRoundTrips(page)));
+        times.create.push(...(await measure('CREATE_LIST_ENTRY', 15, 'saved')));
+        times.roundTrip.push(...(await measureRoundTrips(page)));
+        times.inARow.push(...(await measure('CREATE_LIST_ENTRY', 100, 'shown')));
+        times.roundTrip.push(...(await measureRoundTrips(page)));
+      }
+      return { first, ...mapValues(times, typical) };
     }
     const small = await measureList(1000);
     const large = await measureList(50_000);
-    const roundTrip = typical(await measureRoundTrips(page));
+    const { roundTrip } = large;
     return {
       'bare worker round trip, ms': roundTrip,
       'edit among 50,000 entries, until the page has it, ms': large.edit,

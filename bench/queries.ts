@@ -1,11 +1,11 @@
 import { type FilledList, makeFilledList } from '../tests/fixtures/filledList';
 import { ask } from '../tests/fixtures/service';
 import { type BuiltSdk, type WithSdk, withBuiltSdk } from './support/builtSdk';
-import { medianOf, time } from './support/timing';
+import { medianOf, mediansInTurn, time } from './support/timing';
 
 export const environment = 'node';
 
-const ROUNDS = 7;
+const ROUNDS = 15;
 const DAY = 86_400_000;
 
 /** Each round has a filter of its own, so nothing comes from a cache. Nearly all entries match. */
@@ -62,27 +62,27 @@ export default () =>
   withBuiltSdk(async (sdk) => {
     const [small, large] = [await makeFilledList(sdk.user, 1000), await makeFilledList(sdk.user, 50_000)];
     const { id: listId, fields } = large;
-    const ofServer = (path: string, bodyOf: (round: number) => object) =>
-      medianOf(ROUNDS, (round) => time(() => ask(sdk.user, 'POST', path, bodyOf(round))));
+    const ofServer = (path: string, bodyOf: (round: number) => object) => (round: number) =>
+      time(() => ask(sdk.user, 'POST', path, bodyOf(round)));
     const month = { dateFrom: new Date(Date.now() - 15 * DAY).toISOString(), dateTo: new Date(Date.now() + 20 * DAY).toISOString() };
-    const server = {
-      page: await ofServer('users/me/entries', (round) => pageOf(large, round)),
-      count: await ofServer(`lists/${listId}/entries/filter/total`, (round) => ({ filter: filterOf(large, round) })),
-      board: await ofServer(`lists/${listId}/entries/filter/kanban`, (round) => ({
+
+    for (const list of [small, large]) await sdk.keepOffline(list.id);
+    await loadPage(sdk, pageOf(large, ROUNDS));
+    const { firstPage, nextPage, ...server } = await mediansInTurn(ROUNDS, {
+      firstPage: (round) => loadPage(sdk, pageOf(large, round)),
+      nextPage: (round) => loadPage(sdk, pageOf(large, round, 100 * (round + 1))),
+      page: ofServer('users/me/entries', (round) => pageOf(large, round)),
+      count: ofServer(`lists/${listId}/entries/filter/total`, (round) => ({ filter: filterOf(large, round) })),
+      board: ofServer(`lists/${listId}/entries/filter/kanban`, (round) => ({
         filter: filterOf(large, round),
         elementIdX: fields.Stage.id,
         limitPerCategory: 50,
       })),
-      month: await ofServer('users/me/entries/calendar', (round) => ({
+      month: ofServer('users/me/entries/calendar', (round) => ({
         sources: [{ listId, dateElementId: fields.Due.id, filter: filterOf(large, round) }],
         ...month,
       })),
-    };
-
-    for (const list of [small, large]) await sdk.keepOffline(list.id);
-    await loadPage(sdk, pageOf(large, ROUNDS));
-    const firstPage = await medianOf(ROUNDS, (round) => loadPage(sdk, pageOf(large, round)));
-    const nextPage = await medianOf(ROUNDS, (round) => loadPage(sdk, pageOf(large, ROUNDS - 1, 5000 * round)));
+    });
 
     const online = { small: await measureOpening(sdk, small), large: await measureOpening(sdk, large) };
     await sdk.page.context().route('**/{api/**,alive*}', (route) => route.abort());
