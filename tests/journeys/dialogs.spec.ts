@@ -1,12 +1,15 @@
 import type { Page } from '@playwright/test';
 import { strToU8, zipSync } from 'fflate';
+import { buildMatchedEntryTrigger } from '../../src/shared/automations/steps';
+import { TavrinErrorCodes } from '../../src/shared/errorCodes';
 import { expectAccessible } from '../fixtures/accessibility';
-import { openEdition } from '../fixtures/editions';
+import { clickAndWait, openDialogs, topDialog } from '../fixtures/dialogs';
+import { openEdition, urlOf } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { makeNotebook } from '../fixtures/notebook';
-import { details, field, signIn } from '../fixtures/screens';
+import { clientRuns, details, field, phone, signIn } from '../fixtures/screens';
 import { ask, mailedLink, makeOperator, signUp } from '../fixtures/service';
 
 /** Dialogs that no other journey opens. */
@@ -255,6 +258,8 @@ test('a block takes a Word document, is edited in a window, opens in the side pa
   await page.keyboard.press('Enter');
   const file = dialog(page, 'Import a Word document').locator('input[type=file]').first();
   const mimeType = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
+  await file.setInputFiles({ name: 'letter.pdf', mimeType: 'application/pdf', buffer: Buffer.from('no document') });
+  await expect(page.locator('.tavrin-ui-toast')).toContainText('formats: .docx');
   await file.setInputFiles({ name: 'letter.docx', mimeType, buffer: Buffer.from('no document') });
   await expect(top(page).getByRole('alert')).toContainText('could not be read');
   await expectAccessible(page);
@@ -278,4 +283,158 @@ test('a block takes a Word document, is edited in a window, opens in the side pa
   await expectAccessible(page);
   await button(page, 'Archive').click();
   await expect.poll(notebook.read).toEqual(['Harbour', '  first Dear guests', 'Archive', '  second and **more**']);
+});
+
+/** The page's routes reach the requests of the SDK only while no shared worker sends them. */
+const withoutSharedWorker = (page: Page) => page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'));
+
+/** Until the step is over, the server fails whatever is to change under that path. */
+async function whileChangesFail(page: Page, path: RegExp, step: () => Promise<void>) {
+  const { statusCode: status, ...error } = TavrinErrorCodes.UNKNOWN_ERROR;
+  await page.route(path, (route) =>
+    route.request().method() === 'GET' ? route.continue() : route.fulfill({ status, json: { error: { statusCode: status, ...error } } }),
+  );
+  await step();
+  await page.unroute(path);
+}
+
+async function discardFailure(page: Page, text: string) {
+  await expect(page.getByRole('alertdialog')).toContainText(text);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click();
+  await expect(page.getByRole('alertdialog')).toBeHidden();
+}
+
+test('a filter is saved, renamed and deleted, and what the server refuses can be tried again', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Milk', 'Oat milk', 'Bread'] });
+  const stored = async () => (await ask(ada, 'GET', `users/me/lists/${list.id}/filters`)).map(({ name }: { name: string }) => name);
+  await withoutSharedWorker(page);
+  await signIn(page, ada);
+  await page.goto(list.path);
+
+  await page.getByRole('button', { name: '3 entries' }).click();
+  await dialog(page, 'Filter').getByRole('textbox').first().fill('milk');
+  await clickAndWait(topDialog(page).getByRole('button', { name: 'Save as…' }), 1);
+  const name = topDialog(page).getByRole('textbox', { name: 'Name' });
+  await name.fill('Dairy <b>');
+  await expectAccessible(page);
+  await whileChangesFail(page, /filters/, async () => {
+    await button(page, 'Save').click();
+    await discardFailure(page, 'The filter “Dairy <b>” could not be saved.');
+  });
+  await expect(name).toHaveValue('Dairy <b>');
+  await clickAndWait(button(page, 'Save'), -1);
+  await expect.poll(stored).toEqual(['Dairy <b>']);
+
+  await topDialog(page).getByRole('button', { name: 'Edit' }).click();
+  await name.fill('Drinks');
+  await expectAccessible(page);
+  await whileChangesFail(page, /filters/, async () => {
+    await page.keyboard.press('Escape');
+    await discardFailure(page, 'The filter could not be changed.');
+  });
+  await expect(name).toHaveValue('Drinks');
+  await topDialog(page).getByRole('button', { name: 'Back' }).click();
+  await expect.poll(stored).toEqual(['Drinks']);
+  await topDialog(page).getByRole('button', { name: 'Edit' }).click();
+  await button(page, 'Delete').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await expect.poll(stored).toEqual([]);
+  await expect(page.getByRole('button', { name: '3 entries' })).toBeVisible();
+});
+
+test('a list is no longer followed or kept offline, and shows its visitors one more view', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Milk'] });
+  await makeView(ada, list, 0, 'Prices <b>');
+  const views: { uuid: string; name: string }[] = await ask(ada, 'GET', `users/me/lists/${list.id}/views`);
+  const prices = views.find((view) => view.name === 'Prices <b>');
+  await ask(ada, 'PUT', `lists/${list.id}/views/${prices?.uuid}`, { isPublic: false });
+  await ask(ada, 'POST', `users/me/subscriptions/lists/${list.id}`, {});
+  await withoutSharedWorker(page);
+  await signIn(page, ada);
+  await page.goto(list.path);
+
+  const following = page.getByRole('button', { name: 'You follow this list' });
+  await clickAndWait(following, 1);
+  await expectAccessible(page);
+  await whileChangesFail(page, /subscriptions/, async () => {
+    await button(page, 'Stop following').click();
+    await expect(page.locator('.tavrin-ui-toast')).toContainText('Something went wrong');
+  });
+  await button(page, 'Stop following').click();
+  await expect(following).toBeHidden();
+  await expect(openDialogs(page)).toHaveCount(0);
+
+  const offline = page.getByRole('button', { name: 'Offline' });
+  await clickAndWait(offline, 1);
+  await expect(topDialog(page)).toContainText('This list works without a connection');
+  await expectAccessible(page);
+  await button(page, 'Synchronize now').click();
+  await button(page, 'Switch off').click();
+  await expect(offline).toBeHidden();
+  await expect(openDialogs(page)).toHaveCount(0);
+
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await button(page, /^Members/).click();
+  await button(page, 'Publish the list').click();
+  await topDialog(page).getByRole('switch', { name: 'Published' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Publish' }).click();
+  await button(page, /^Only for you/).click();
+  await expectAccessible(page);
+  await whileChangesFail(page, /views/, async () => {
+    await button(page, 'Make public').click();
+    await discardFailure(page, 'could not be');
+  });
+  await button(page, 'Make public').click();
+  await expect(button(page, 'Make public')).toBeHidden();
+  await topDialog(page).getByRole('button', { name: 'Back' }).click();
+  await expect(topDialog(page)).toContainText('List, Prices <b>');
+});
+
+test('an installed edition opens from the settings, and a suggestion becomes an automation', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  await ask(ada, 'POST', 'users/me/app-instances', { appType: 'pemmo' });
+  await signIn(page, ada);
+  await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button').last().click();
+  await button(page, 'Installed editions').click();
+  await expectAccessible(page);
+  const [opened] = await Promise.all([page.waitForEvent('popup'), topDialog(page).getByRole('button', { name: 'Open' }).click()]);
+  await expect(opened).toHaveURL(`${urlOf(service, 'pemmo')}/`);
+  await opened.close();
+
+  // no edition of ours has suggestions
+  await page.goto(list.path);
+  const automation = { name: 'Tidy up <b>', trigger: buildMatchedEntryTrigger({ listId: list.id }), actions: [] };
+  await clientRuns(page);
+  await page.evaluate((suggested) => {
+    const appConfig = (window as any).angular.element(document.documentElement).injector().get('appConfig');
+    const { getInContext } = appConfig;
+    appConfig.getInContext = (key: string, context: unknown) =>
+      key === 'getAutomationSuggestionsForList' ? () => [{ automation: suggested }] : getInContext(key, context);
+  }, automation);
+  await page.getByRole('button', { name: 'Automations' }).click();
+  await button(page, 'New automation').click();
+  await expect(topDialog(page)).toContainText('Suggestions');
+  await expectAccessible(page);
+  await button(page, /^Tidy up <b>/).click();
+  await expect(topDialog(page).getByRole('textbox', { name: 'Name' })).toHaveValue('Tidy up <b>');
+});
+
+test.describe('on a phone', () => {
+  test.use(phone);
+
+  test('another view is chosen by name', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const list = await makeList(ada, { titles: ['Milk'] });
+    await makeView(ada, list, 0, 'Prices <b>');
+    await signIn(page, ada);
+    await page.goto(list.path);
+    const toggle = page.locator('.tavrin-list-view-selection-toggle');
+    await toggle.tap();
+    await expectAccessible(page);
+    await topDialog(page).getByText('Prices <b>').tap();
+    await expect(toggle).toHaveText('Prices <b>');
+  });
 });

@@ -22,6 +22,7 @@ test('mentions arrive as badge, toast and mail, are read in the popup, and obey 
   await signIn(page, ada);
   await page.goto(list.path);
   await expect(bell(page)).toHaveText('1');
+  await expect(bell(page)).toHaveAccessibleName('Notifications 1');
 
   await comment(`@${username} which colour?`);
   await expect(toasts(page)).toContainText('Bob (<img src=x> Paint)');

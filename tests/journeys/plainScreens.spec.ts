@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { clickAndWait, openDialogs } from '../fixtures/dialogs';
 import { urlOf } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
@@ -40,4 +41,21 @@ test('the screens without a link of their own open by their URLs', async ({ page
   const list = await makeFilledList(ada, 1);
   await signIn(page, ada);
   await walk(page, { ...signedIn, [`/graph/${list.shortId}`]: 'All pages' });
+});
+
+test('every dialog of the gallery opens, and closes with Escape', async ({ page, service }) => {
+  test.slow();
+  await signIn(page, await signUp(service));
+  await page.goto('/debug/tavrin-ui-dialog');
+  const main = page.getByRole('main');
+  await expect(main.getByRole('button', { name: 'Drawing', exact: true })).toBeVisible();
+  const openers = await main.getByRole('button').all();
+  for (const opener of openers) {
+    await test.step(`${await opener.textContent()}`, async () => {
+      await clickAndWait(opener, 1);
+      await expectAccessible(page);
+      await page.keyboard.press('Escape');
+      await expect(openDialogs(page)).toHaveCount(0);
+    });
+  }
 });

@@ -91,6 +91,11 @@ test.each<[string, ErrorCodeKey, Surroundings, object]>([
   expect(question).toMatchObject(expected);
 });
 
+test('a refusal whose cause the server describes', async () => {
+  const { question } = await open().ask('FORBIDDEN', { description: 'Not from your IP address.' });
+  expect(question).toMatchObject({ text: 'Not from your IP address.' });
+});
+
 test('the ways out', async () => {
   const visitor = open({ isGuest: true });
   await (await visitor.ask('UNAUTHENTICATED')).answer(true);

@@ -49,7 +49,8 @@ module('kelbro.errors').factory(
         case UNAUTHENTICATED.code:
           return 'Please register or log in to view this content.';
         case FORBIDDEN.code:
-          return translate('ERRORS.FORBIDDEN.DESCRIPTION');
+          // the server gives a description of its own when it knows the cause, such as a barred IP address
+          return description && description !== FORBIDDEN.description ? description : translate('ERRORS.FORBIDDEN.DESCRIPTION');
         case LIST_IS_UPGRADING.code:
           // the description is the short id of the list
           return $window.location.href.includes(`c/${description}`)

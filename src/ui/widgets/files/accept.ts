@@ -11,6 +11,20 @@ export interface Accepted {
   accepts(mimetype: string | undefined): boolean;
 }
 
+/** Types whose MIME names tell users nothing. */
+const extensions: Readonly<Record<string, string>> = {
+  'application/msword': '.doc',
+  'application/vnd.ms-excel': '.xls',
+  'application/vnd.ms-powerpoint': '.ppt',
+  'application/vnd.openxmlformats-officedocument.presentationml.presentation': '.pptx',
+  'application/vnd.openxmlformats-officedocument.spreadsheetml.sheet': '.xlsx',
+  'application/vnd.openxmlformats-officedocument.wordprocessingml.document': '.docx',
+};
+
+/** The accepted formats in words that users know, as far as there are any. */
+export const describeAccept = (accept = '') =>
+  accept.replace(/[^\s,]+/g, (pattern) => extensions[pattern.toLowerCase()] ?? pattern);
+
 type Wanted = Pick<Accepted, 'images' | 'videos' | 'audio' | 'links'>;
 
 /** Reads a list of MIME patterns such as "image/png, audio/*". Without one, everything is taken that the caller wants. */

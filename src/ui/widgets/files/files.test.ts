@@ -4,7 +4,7 @@ import { draw, kitInjector } from '../../testing/kit';
 import '../list';
 import { cloudSettings } from './cloudSettings';
 import './later';
-import { readAccept } from './accept';
+import { describeAccept, readAccept } from './accept';
 
 let release = () => {};
 afterEach(() => {
@@ -30,6 +30,11 @@ test.each([
   if (taken !== null) expect(accepts(taken)).toBe(true);
   if (refused !== null) expect(accepts(refused)).toBe(false);
   expect(warn).toHaveBeenCalledTimes(accept.startsWith('.') ? 1 : 0);
+});
+
+test('accepted formats are named by the extensions that users know', () => {
+  const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
+  expect(describeAccept(`image/*,${word}, application/msword`)).toBe('image/*,.docx, .doc');
 });
 
 const file = (name: string, type: string, content = 'x') => new File([content], name, { type });

@@ -2,7 +2,7 @@ import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { ChosenFile } from '../../contracts';
-import { readAccept } from './accept';
+import { describeAccept, readAccept } from './accept';
 import { type FileSource, getFileSources } from './fileSources';
 
 const mimetypeOf = (file: ChosenFile) => ('fileUrl' in file ? file.mimetype : file.type);
@@ -74,7 +74,7 @@ module('tavrin.ui').component('tavrinUiFilesSelect', {
           ToastService.create({
             type: ToastService.ERROR,
             title: 'File was not accepted.',
-            message: `Please use one of the following formats: ${accept}`,
+            message: `Please use one of the following formats: ${describeAccept(accept)}`,
             showOkayButton: true,
           });
         }
