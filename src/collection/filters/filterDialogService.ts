@@ -56,7 +56,10 @@ module('tavrin.collection').factory(
         },
 
         updateFilter(filter) {
-          return TavrinStore.dispatch<ListFilterRecord>(modelOf(filter).update(filter.serializeToJSON())).then((stored) => {
+          // a refused change must not show as saved; without a connection it is kept for later
+          const waitForServerResponse = TavrinStore.isOnline() || undefined;
+          const action = modelOf(filter).update(filter.serializeToJSON());
+          return TavrinStore.dispatch<ListFilterRecord>(action, { waitForServerResponse }).then((stored) => {
             const updated = read(stored);
             keepInPage(filter, (filters) =>
               filters.some(({ id }) => id === updated.id)

@@ -36,6 +36,7 @@ const injector = testInjector({
     TavrinRest: {},
     TavrinStore: {
       dispatch,
+      isOnline: () => true,
       getEcMap: () => Object.fromEntries(names.map((name) => [categoryOf(name).id, categoryOf(name)])),
       listFilter: (identifiers: object) =>
         Object.fromEntries(
