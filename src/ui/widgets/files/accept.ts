@@ -22,8 +22,7 @@ const extensions: Readonly<Record<string, string>> = {
 };
 
 /** The accepted formats in words that users know, as far as there are any. */
-export const describeAccept = (accept = '') =>
-  accept.replace(/[^\s,]+/g, (pattern) => extensions[pattern.toLowerCase()] ?? pattern);
+export const describeAccept = (accept = '') => accept.replace(/[^\s,]+/g, (pattern) => extensions[pattern.toLowerCase()] ?? pattern);
 
 type Wanted = Pick<Accepted, 'images' | 'videos' | 'audio' | 'links'>;
 
