@@ -3,7 +3,7 @@ import { ObservableValue } from '../binding/observableValue';
 import { draw, kitInjector } from '../ui/testing/kit';
 import '../ui/testing/allWidgets';
 import { getMessageState } from './chat/chatMessageState.dialogs';
-import './selectActivityFilter';
+import './selectActivityFilter.dialogs';
 
 test.each([
   ['waiting', {}],

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { readTable, writeTable } from './tableEditorService';
+import { readTable, writeTable } from './tableEditorService.dialogs';
 
 test('a markdown table opens with its alignments and decoded cells, and is written in one spacing', () => {
   const table = readTable('|A|B|C|D|\n|:---:|:--|--:|---|\n|one<br>two|a &#124; b|c \\| d| |\n');

@@ -5,7 +5,7 @@ import { draw } from '../framework/testing';
 import { categoryColors } from '../shared/constants/lists';
 import type { PredefinedCategory } from '../shared/records';
 import '../ui/testing/allWidgets';
-import './tavrinUiCategoriesEdit';
+import './tavrinUiCategoriesEdit.dialogs';
 import { controlInjector, makeField } from './testing/controlKit';
 
 const predefinedCategories = ['Red', 'Green', 'Gone'].map((name, index) => ({

@@ -6,7 +6,7 @@ import '../shell/localization/sanitizer';
 import type { TextfieldControlService } from './contracts';
 import './htmlToMarkdown';
 import './convertHtmlTableToMarkdown';
-import './markdownService';
+import './markdownService.dialogs';
 import './textfieldControlService';
 import { controlInjector } from './testing/controlKit';
 

@@ -10,7 +10,7 @@ import './fileService';
 import { normalizeFileName } from './localFiles';
 import { getThumbnailDimensions } from './thumbnails';
 import 'virtual:tavrin:folder:/src/files/zip';
-import './zipService';
+import './zipService.dialogs';
 
 afterEach(() => vi.restoreAllMocks());
 

@@ -162,6 +162,8 @@ export function lazyModule(name: string): Module {
   return piece as unknown as Module;
 }
 
+/** The pieces of a lazy module that have arrived. */
+export const piecesOf = (name: string) => lazyPieces.filter((piece) => piece.startsWith(`${name}#`));
+
 /** Hands the pieces of a lazy module that have arrived to the injector, which skips those that it has. */
-export const activateLazyModule = ($injector: Injector, name: string) =>
-  $injector.loadNewModules(lazyPieces.filter((piece) => piece.startsWith(`${name}#`)));
+export const activateLazyModule = ($injector: Injector, name: string) => $injector.loadNewModules(piecesOf(name));

@@ -3,7 +3,7 @@ import './promises';
 // tests find elements by their text; the client may not, its jQuery build knows what browsers know
 import 'jquery/src/selector.js';
 import type { Injectables, Injector } from './injectables';
-import type { ModuleName } from './modules';
+import { type ModuleName, piecesOf } from './modules';
 
 interface Options {
   /** The start-up modules whose registrations the test needs; all of them by default. */
@@ -22,7 +22,9 @@ export function testInjector({ modules = ['kelbro'], provide = {} }: Options = {
     // as constants: they also win over the application's own
     for (const [name, value] of Object.entries(provide)) $provide.constant(name, value);
   };
-  return angular.injector(['ng', ...modules, ['$provide', doubles] as any], true) as unknown as Injector;
+  // as in the client, where a chunk brings the dialogs that it needs
+  const names = ['ng', ...modules, ...piecesOf('tavrin.dialogs')];
+  return angular.injector([...names, ['$provide', doubles] as any], true) as unknown as Injector;
 }
 
 /** Compiles markup on a new scope and puts it into the page; `release` takes it away. */

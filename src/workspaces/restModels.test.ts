@@ -3,7 +3,7 @@ import { testInjector } from '../framework/testing';
 import type { List } from '../shared/records';
 import './listModelService';
 import './workspaceModelService';
-import './lists/wunderlistService';
+import './lists/wunderlistService.dialogs';
 
 const rest = { get: vi.fn(), post: vi.fn(), put: vi.fn(), delete: vi.fn() };
 const syncWorkspacesWithLists = vi.fn();

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { testInjector } from '../../framework/testing';
 import { moment } from '../../shared/dateTime';
 import '../../shell/lazyLoad';
-import '../services/csvService';
+import '../services/csvService.dialogs';
 
 const serviceFor = (isMobileApp = false) =>
   testInjector({

@@ -5,6 +5,7 @@ import { CODES, type FilterNode, type ListFilter as ListFilterRecord } from '../
 import { categoryOf, makeElement } from '../../shared/testing/listFixture';
 import '../collectionService';
 import './later';
+import './stringifyFilterTree.dialogs';
 
 const { filterTermModi: modi, dateTimeFilterModi: dates } = CODES;
 const names = ['Textfield', 'Number', 'Checkbox', 'Persons', 'Date', 'Categories', 'Subentries', 'References', 'Created_at'] as const;

@@ -6,7 +6,7 @@ import { sanitize } from '../../shell/localization/sanitizer';
 import '../../ui/shortcuts';
 import '../../ui/testing/allWidgets';
 import '../embedRenderService';
-import '../markdownService';
+import '../markdownService.dialogs';
 import { editorKit } from '../testing/editorKit';
 import '../textfieldControlService';
 import type { RichTextButtonApi } from './buttonApi';

@@ -13,7 +13,7 @@ import '../../ui/shortcuts';
 import '../../ui/testing/allWidgets';
 import '../controlService';
 import '../embedRenderService';
-import '../markdownService';
+import '../markdownService.dialogs';
 import { makeField } from '../testing/controlKit';
 import { editorKit } from '../testing/editorKit';
 import '../textfieldControlService';

@@ -8,7 +8,7 @@ import type { ElementCategoryName } from '../../shared/records';
 import '../../ui/testing/allWidgets';
 import '../controlService';
 import '../dateControlService';
-import '../tavrinUiCategoriesEdit';
+import '../tavrinUiCategoriesEdit.dialogs';
 import { controlInjector, makeField } from '../testing/controlKit';
 import type { ValueControl } from './valueControl';
 

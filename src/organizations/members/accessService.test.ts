@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { testInjector } from '../../framework/testing';
 import type { Access } from '../../shared/records';
-import './accessService';
+import './accessService.dialogs';
 
 const user = { userId: 1 } as Access;
 const group = { groupId: 1 } as Access;

@@ -5,7 +5,9 @@ import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
 import '../../binding/testing/all';
 import '../lazyLoad/index';
+import './documents.dialogs';
 import './later';
+import './spreadsheets.dialogs';
 
 const injector = testInjector({
   modules: ['tavgular', 'tavrin.files', 'tavrin.lazyLoad', 'kelbro.utils'],

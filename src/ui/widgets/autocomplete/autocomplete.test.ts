@@ -6,7 +6,7 @@ import type { AutocompleteConfiguration, AutocompleteState } from '../../contrac
 import { draw, kitInjector } from '../../testing/kit';
 import '../list';
 import '../scrollpane';
-import './later';
+import './tavrinUiAutocomplete.dialogs';
 import { placeMenu } from './placement';
 
 let release = () => {};

@@ -2,14 +2,14 @@ import { unionBy } from 'lodash-es';
 import type { ObservableValue as Observable } from '../binding/contracts';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
-import { module } from '../framework/modules';
+import { lazyModule } from '../framework/modules';
 import { categoryColors } from '../shared/constants/lists';
 import type { ListElement, PredefinedCategory } from '../shared/records';
 
 const normalize = (text: string) => text.trim().toLowerCase();
 
 /** Chooses among the options of a field, and makes new ones where the user may. Whoever shows it stores the choice. */
-module('kelbro.ui.controls').directive(
+lazyModule('tavrin.dialogs').directive(
   'tavrinUiCategoriesEdit',
   inject(
     [

@@ -1,6 +1,6 @@
 import { keyBy } from 'lodash-es';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { startOfTheWeekValues } from '../../shared/constants/formats';
 import { CODES, type FilterNode, type FilterTerm, type User } from '../../shared/records';
 import { buildDateRange } from '../../shared/utils/dateRanges';
@@ -10,7 +10,7 @@ const { CUSTOM } = CODES.dateTimeFilterModi;
 const isSet = (bound: unknown) => bound !== null && bound !== undefined && bound !== '';
 const join = (parts: readonly (string | null | undefined)[], separator: string) => parts.filter(Boolean).join(separator);
 
-module('tavrin.collection').factory(
+lazyModule('tavrin.dialogs').factory(
   'stringifyFilterTree',
   inject(
     [

@@ -1,5 +1,5 @@
 import { inject } from '../framework/injectables';
-import { module } from '../framework/modules';
+import { lazyModule } from '../framework/modules';
 import type { TavrinZipService, ZipEntry } from './contracts';
 import { fileExtensionToMimetype } from './fileKinds';
 
@@ -12,7 +12,7 @@ function toContent(name: string, bytes: Uint8Array<ArrayBuffer>, asBlob: boolean
   return new Blob([bytes], { type: type ?? 'application/octet-stream' });
 }
 
-module('tavrin.files').factory(
+lazyModule('tavrin.dialogs').factory(
   'TavrinZipService',
   inject(['$q', 'TavrinFileService', 'tavrinLazyLoad'], ($q, TavrinFileService, tavrinLazyLoad): TavrinZipService => {
     const loadLibrary = () =>

@@ -1,5 +1,5 @@
 import { inject } from '../framework/injectables';
-import { module } from '../framework/modules';
+import { lazyModule } from '../framework/modules';
 import type { FileRecord } from '../shared/records';
 import type { MarkdownService } from './contracts';
 
@@ -14,7 +14,7 @@ function decodeDataUrl(address: string, name: string): File {
 
 const isFromSpreadsheet = (html: string) => html.includes('<meta name=ProgId content=Excel.Sheet>');
 
-module('kelbro.ui.controls').factory(
+lazyModule('tavrin.dialogs').factory(
   'MarkdownService',
   inject(
     ['$q', '$translate', 'TavrinEmbedRenderService', 'TavrinFileService', 'TavrinUrlService', 'TextfieldControlService'],

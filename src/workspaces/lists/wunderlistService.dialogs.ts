@@ -1,9 +1,9 @@
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { errorOf } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
 
-module('tavrin.import').factory(
+lazyModule('tavrin.dialogs').factory(
   'WunderlistService',
   inject(['$q', 'ListModelService', 'TavrinStore'], ($q, ListModelService, TavrinStore) => {
     /** The new records reach the page through the data store. */

@@ -1,5 +1,5 @@
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import type { CsvDelimiter, TavrinCSVService } from '../contracts';
 
@@ -28,7 +28,7 @@ const delimiters: CsvDelimiter[] = [
   { id: 'tabulator', delimiter: '\t', translateId: 'CSV_DELIMITERS.TABULATOR' },
 ];
 
-module('kelbro.utils').factory(
+lazyModule('tavrin.dialogs').factory(
   'TavrinCSVService',
   inject(
     ['$translate', 'globals', 'tavrinIsInLegacyBrowser', 'tavrinLazyLoad'],

@@ -1,6 +1,6 @@
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
-import { module } from '../framework/modules';
+import { lazyModule } from '../framework/modules';
 import { CODES } from '../shared/records';
 
 const { NONE, COMMENTS, SYSTEM_MESSAGES } = CODES.activityFilters;
@@ -17,7 +17,7 @@ interface Tab {
 const tabOf = (filter: number): Tab => ({ filter, translateId: titles[filter]! });
 
 /** Everything, comments or changes: as far as there is a choice. */
-module('kelbro.activity').component('tavrinSelectActivityFilter', {
+lazyModule('tavrin.dialogs').component('tavrinSelectActivityFilter', {
   template: `<tavrin-ui-tabs tav-if="tabs$.length > 1" tabs="tabs$" selected-tab="selectedTab$" on-tab-selected="onTabSelected(tab)"
     get-key-for-tab="tab.filter" get-title-for-tab="tab.translateId | translate"></tavrin-ui-tabs>`,
   controller: inject(

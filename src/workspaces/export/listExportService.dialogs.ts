@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 
-module('kelbro.list').factory(
+lazyModule('tavrin.dialogs').factory(
   'ListExportService',
   inject(['tavrinLazyLoad'], (tavrinLazyLoad) => ({
     exportAsPdf: (options) => tavrinLazyLoad.load('tavrin.list.export', ['makeListPdf']).then(({ makeListPdf }) => makeListPdf(options)),

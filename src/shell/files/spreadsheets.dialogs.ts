@@ -1,6 +1,6 @@
 import type * as Reader from '@e965/xlsx';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { TavrinExcelService } from '../contracts';
 
 declare module '../../framework/injectables' {
@@ -27,7 +27,7 @@ function toRows({ utils }: typeof Reader, sheet: Reader.WorkSheet): string[][] {
   return rows;
 }
 
-module('tavrin.files').factory(
+lazyModule('tavrin.dialogs').factory(
   'TavrinExcelService',
   inject(['tavrinLazyLoad'], (tavrinLazyLoad): TavrinExcelService => {
     const withReader = <Result>(use: (reader: typeof Reader) => Result) =>

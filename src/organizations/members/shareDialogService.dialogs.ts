@@ -1,5 +1,5 @@
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { User } from '../../shared/records';
 import type { DialogMode } from '../../ui/contracts';
 import type { AddMemberResult, ShareDialogService } from '../contracts';
@@ -9,7 +9,7 @@ const optionalRecord = { type: ['object', 'undefined', 'null'] } as const;
 const optionalText = { type: ['string', 'undefined', 'null'] } as const;
 
 /** How people come into a list or workspace: users get an access, everybody else an invitation. */
-module('kelbro.access.management').factory(
+lazyModule('tavrin.dialogs').factory(
   'ShareDialogService',
   inject(
     [

@@ -2,7 +2,7 @@ import { noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 import type { ResourceIconChoice } from '../../contracts';
 import { loadResourceImage } from '../images/resourceImage';
 
@@ -28,7 +28,7 @@ interface Tile {
 type IconFields = { iconClassNames?: string | null; iconColor?: string | null; iconBackgroundColor?: string | null };
 
 /** Rows of settings dialogs in which a list, a workspace or an organization gets its icon, picture and colours. */
-module('tavrin.ui').component('tavrinResourceIconConfigRows', {
+lazyModule('tavrin.dialogs').component('tavrinResourceIconConfigRows', {
   templateUrl: '/templates/tavrinUi/tavrin-resource-icon-config-rows',
   controller: inject(
     [

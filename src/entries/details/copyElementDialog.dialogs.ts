@@ -1,12 +1,12 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 
 /** The values of these are made by the service. */
 const categoriesWithoutCopies = new Set<string | undefined>(['Formula', 'Files']);
 
-module('tavrin.collection.entry').factory(
+lazyModule('tavrin.dialogs').factory(
   'CopyElementDialog',
   inject(['$translate', 'TavrinStore', 'TavrinUiDialogService'], ($translate, TavrinStore, TavrinUiDialogService) => ({ listElement }) => {
     const canCopyValues = !categoriesWithoutCopies.has(TavrinStore.getEcMap()[listElement.elementcategory]?.name);

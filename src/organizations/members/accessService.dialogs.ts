@@ -1,8 +1,8 @@
 import { countBy } from 'lodash-es';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 
-module('kelbro.access.management').factory(
+lazyModule('tavrin.dialogs').factory(
   'AccessService',
   inject(['$translate'], ($translate) => {
     function getSummaryForAccessCounts({ users = 0, groups = 0 }: { users?: number; groups?: number }) {

@@ -1,7 +1,7 @@
 import { unionBy } from 'lodash-es';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 import type { ResourceIconChoice } from '../../contracts';
 import { type FoundIcons, iconsPerPage, searchIcons } from './iconIndex';
 
@@ -22,7 +22,7 @@ const quickPicks = [
 ] as const;
 
 /** Looks through all icons that there are. */
-module('tavrin.ui').factory(
+lazyModule('tavrin.dialogs').factory(
   'ResourceIconSearchDialog',
   inject(
     ['$http', '$timeout', '$translate', 'ObservableValue', 'TavrinControlsShared', 'TavrinUiDialogService', 'utils'],

@@ -1,7 +1,7 @@
 import { uniqueId } from 'lodash-es';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 import { TavrinSharedUtils } from '../../../shared/utils';
 import type { AutocompleteState, AutocompleteSuggestion } from '../../contracts';
 import { placeMenu } from './placement';
@@ -21,7 +21,7 @@ const suggestionParameters = {
 } as const;
 
 /** A menu of suggestions at the caret of an editable text. While it is open, all keys are for it or for the text. */
-module('tavrin.ui.autocomplete').factory(
+lazyModule('tavrin.dialogs').factory(
   'TavrinUiAutocomplete',
   inject(
     [

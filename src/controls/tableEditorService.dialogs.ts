@@ -1,5 +1,5 @@
 import { inject } from '../framework/injectables';
-import { module } from '../framework/modules';
+import { lazyModule } from '../framework/modules';
 import { splitCellsForMarkdownRow } from '../shared/utils/markdownRows';
 import type { TableEditorValue } from '../ui/contracts';
 import type { TavrinTableEditorService } from './contracts';
@@ -36,7 +36,7 @@ export function writeTable({ headerRow, rows, columnAlignments }: TableEditorVal
 }
 
 /** Edits a markdown table in a grid instead of in its source. */
-module('kelbro.utils').factory(
+lazyModule('tavrin.dialogs').factory(
   'TavrinTableEditorService',
   inject(
     ['tavrinLazyLoad'],

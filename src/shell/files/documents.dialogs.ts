@@ -1,6 +1,6 @@
 import type Converter from 'mammoth';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { TavrinWordService } from '../contracts';
 
 declare module '../../framework/injectables' {
@@ -10,7 +10,7 @@ declare module '../../framework/injectables' {
   }
 }
 
-module('tavrin.files').factory(
+lazyModule('tavrin.dialogs').factory(
   'TavrinWordService',
   inject(['$q', 'tavrinLazyLoad', 'utils'], ($q, tavrinLazyLoad, utils): TavrinWordService => {
     const loadConverter = () =>

@@ -3,7 +3,7 @@ import type { Unsubscribe } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entryValue';
 import { findDepthRange, type Neighbour } from '../../shared/utils/subentryDepths';
@@ -40,7 +40,7 @@ const depthOf = (entry: ListEntry, element: OptionalElement) => subentryPathToDe
 const hasChildren = (entry: ListEntry, element: OptionalElement) => Boolean(getEntryValue(entry, element, 'references')?.length);
 
 /** Dragging in a tree of entries: up and down chooses the neighbours, sideways the depth. The host draws the rows. */
-module('tavrin.collection.entry').factory(
+lazyModule('tavrin.dialogs').factory(
   'SubentriesDragAndDropLogic',
   inject(
     ['$rootScope', '$timeout', 'EventKeyCodes', 'TavrinGlobalEventService', 'TavrinStore'],
