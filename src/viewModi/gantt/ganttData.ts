@@ -11,6 +11,7 @@ import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterT
 import { getListEntrySortingHandler, sortListEntries } from '../../shared/workerUtils/sorting';
 import type { EntryChanges } from '../../shell/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
+import { makeStringSharing } from '../hierarchy/shareStrings';
 import type { Unit } from '../timeAxis/days';
 
 export interface GanttBindings {
@@ -152,11 +153,12 @@ function followConnectedEntries({ $injector, scope, list }: GanttContext, { sube
       { column: 'id', direction: 'asc' },
     ];
     const entries: ListEntry[] = [];
+    const shareStrings = makeStringSharing();
     changesDuringLoad = [];
     loadState$.setValue('loading');
     try {
       for (let skip = 0; entries.length === skip; skip += PAGE_SIZE) {
-        entries.push(...(await model.load({ filter, orderBy, skip, limit: PAGE_SIZE, loadFromCache: false })));
+        entries.push(...shareStrings(await model.load({ filter, orderBy, skip, limit: PAGE_SIZE, loadFromCache: false })));
         if (load !== latestLoad) return;
         // The top of a long tree shows while the rest loads.
         const isFirstOfMany = entries.length === PAGE_SIZE && loadedListEntries$.getValue().length === 0;

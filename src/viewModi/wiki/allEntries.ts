@@ -3,6 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { ListEntry } from '../../shared/records';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
+import { makeStringSharing } from '../hierarchy/shareStrings';
 
 /** Every page costs a trip to the data SDK, and nothing shows before the last one. */
 const PAGE_SIZE = 5000;
@@ -27,9 +28,10 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
     const changes: EntryChanges[] = [];
     collected = changes;
     const entries: ListEntry[] = [];
+    const shareStrings = makeStringSharing();
     try {
       for (let skip = 0; skip === entries.length; skip += PAGE_SIZE) {
-        entries.push(...(await model.load({ skip, limit: PAGE_SIZE, loadFromCache: false })));
+        entries.push(...shareStrings(await model.load({ skip, limit: PAGE_SIZE, loadFromCache: false })));
         if (collected !== changes) return;
       }
       listEntries$.setValue(changes.reduce(applyChanges, uniqBy(entries, 'uuid')));
