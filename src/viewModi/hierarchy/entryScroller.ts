@@ -111,6 +111,13 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
           resizeObserver.observe(row[0]);
           return row;
         },
+        refillRow({ row, rowIndex }) {
+          if (!pool.refill(row[0], rows[rowIndex])) return false;
+          // The observer tells a height once, and this one is now another entry's.
+          resizeObserver.unobserve(row[0]);
+          resizeObserver.observe(row[0]);
+          return true;
+        },
         onBeforeRowRemoved({ row }) {
           const uuid = pool.uuidOf(row[0]);
           if (unclaimed && rows.some((entry) => entry.uuid === uuid)) unclaimed.add(row[0]);

@@ -5,7 +5,7 @@ import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { ListEntry, Uuid } from '../../shared/records';
 
-/** Rows kept outside the page as they are, for folding and scrolling back. Older ones serve other entries: filling a card costs a fifth of making one. */
+/** Rows kept outside the page as they are, for folding. Older ones serve other entries: filling a card costs a fifth of making one. */
 const KEPT_ROWS = 30;
 /** Beyond this the oldest are destroyed, so that memory does not grow with the list. */
 const MAX_PARKED_ROWS = 100;
@@ -39,17 +39,22 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
     return { element: jQuery(element[0]), scope, listEntry$, isUsed: false };
   }
 
-  /** The row that left the page first, now for another entry. */
-  function reuse(entry: ListEntry): Row | undefined {
-    const uuid = parked.size > KEPT_ROWS ? [...parked].find((candidate) => !rows.get(candidate)?.isUsed) : undefined;
-    const row = uuid && rows.get(uuid);
+  function fill(uuid: Uuid, entry: ListEntry): Row | undefined {
+    const row = rows.get(uuid);
     if (!row) return undefined;
     rows.delete(uuid);
     parked.delete(uuid);
+    rows.set(entry.uuid, row);
     row.element.attr('selection-key', entry.uuid);
     row.listEntry$.setValue(entry);
     row.scope.$broadcast(badgeEvents.rerender, entry);
     return row;
+  }
+
+  /** The row that left the page first, now for another entry. */
+  function reuse(entry: ListEntry): Row | undefined {
+    const uuid = parked.size > KEPT_ROWS ? [...parked].find((candidate) => !rows.get(candidate)?.isUsed) : undefined;
+    return uuid === undefined ? undefined : fill(uuid, entry);
   }
 
   function discard(uuid: Uuid) {
@@ -75,6 +80,11 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
       parked.delete(entry.uuid);
       update(entry);
       return row.element;
+    },
+    /** Shows an entry without a row of its own in a row that scrolls out of view. False when that row must stay as it is. */
+    refill(element: Element, entry: ListEntry) {
+      const uuid = uuidOf(element);
+      return !rows.has(entry.uuid) && rows.get(uuid)?.isUsed === false && fill(uuid, entry) !== undefined;
     },
     markAsUsed(element: Element) {
       const row = rows.get(uuidOf(element));
