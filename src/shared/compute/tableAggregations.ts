@@ -14,22 +14,29 @@ type Figures = Record<string, number>;
 const { SUM, AVG, MIN, MAX } = tableViewNumberAggregations;
 const { EMPTY, NOT_EMPTY } = tableViewAggregations;
 
-/** Undefined when there is nothing to choose from. */
-function aggregateNumbers(id: string, values: unknown[]): number | undefined {
-  const numbers = values.map((value) => Number.parseFloat(value as string)).filter((value) => !Number.isNaN(value));
-  const add = () => numbers.reduce((sum, value) => sum + value, 0);
-  const choose = (isBetter: (one: number, other: number) => boolean) =>
-    numbers.length > 0 ? numbers.reduce((best, value) => (isBetter(value, best) ? value : best)) : undefined;
+/** In one pass without copies, since a list may be long. Undefined when there is nothing to choose from. */
+function aggregateNumbers(id: string, listEntries: readonly ListEntry[], column: keyof ListEntry): number | undefined {
+  let sum = 0;
+  let lowest: number | undefined;
+  let highest: number | undefined;
+  for (const entry of listEntries) {
+    const value: unknown = entry[column];
+    const number = typeof value === 'number' ? value : Number.parseFloat(value as string);
+    if (Number.isNaN(number)) continue;
+    sum += number;
+    if (lowest === undefined || number < lowest) lowest = number;
+    if (highest === undefined || number > highest) highest = number;
+  }
 
   switch (id) {
     case SUM.id:
-      return add();
+      return sum;
     case AVG.id:
-      return values.length > 0 ? add() / values.length : 0;
+      return listEntries.length > 0 ? sum / listEntries.length : 0;
     case MIN.id:
-      return choose((one, other) => one < other);
+      return lowest;
     case MAX.id:
-      return choose((one, other) => one > other);
+      return highest;
     default:
       console.warn('Unknown number aggregation:', id);
       return 0;
@@ -39,13 +46,14 @@ function aggregateNumbers(id: string, values: unknown[]): number | undefined {
 /** Numbers and booleans are values. */
 const isValueEmpty = (value: unknown) => value === undefined || value === '' || (typeof value === 'object' && isEmpty(value));
 
-function aggregateValues(id: string, values: unknown[]): number {
+function aggregateValues(id: string, listEntries: readonly ListEntry[], column: keyof ListEntry): number {
   if (id !== EMPTY.id && id !== NOT_EMPTY.id) {
     console.warn('Unknown aggregation:', id);
     return 0;
   }
-  const emptyCount = values.filter(isValueEmpty).length;
-  return id === EMPTY.id ? emptyCount : values.length - emptyCount;
+  let emptyCount = 0;
+  for (const entry of listEntries) if (isValueEmpty(entry[column])) emptyCount += 1;
+  return id === EMPTY.id ? emptyCount : listEntries.length - emptyCount;
 }
 
 /** Adds the figure of one field to the figures; for use over all fields of a list. */
@@ -65,9 +73,10 @@ function makeAggregationReducerModusTable({
 
     const elementcategory = categoriesById[listElement.elementcategory];
     const column = getPrimaryColumn({ listElement, elementcategory }) as keyof ListEntry;
-    const values = listEntries.map((entry) => entry[column]);
     const isNumber = elementcategory.name === 'Number' || elementcategory.name === 'Formula';
-    const figure = isNumber ? aggregateNumbers(setting ?? SUM.id, values) : aggregateValues(setting ?? NOT_EMPTY.id, values);
+    const figure = isNumber
+      ? aggregateNumbers(setting ?? SUM.id, listEntries, column)
+      : aggregateValues(setting ?? NOT_EMPTY.id, listEntries, column);
     if (figure !== undefined) figures[`${listElement.uuid}${isNumber ? '_number_agg' : '_agg'}`] = figure;
     return figures;
   };

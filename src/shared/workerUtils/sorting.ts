@@ -259,18 +259,35 @@ export function sortListEntries<Entry extends ListEntry>(
   entries: readonly Entry[],
   { functions, directions }: EntrySortingHandler,
 ): Entry[] {
-  const columns = functions.map((getKey, index) => ({ keys: entries.map(getKey), sign: directions[index] === 'desc' ? -1 : 1 }));
+  const columns = functions.map((getKey, index) => {
+    let keys: SortKey[] | undefined;
+    return {
+      getKey,
+      /** The later keys are often not needed: they only break ties. */
+      getKeys: () => (keys ??= entries.map(getKey)),
+      sign: directions[index] === 'desc' ? -1 : 1,
+    };
+  });
   // the sort is stable: a last key by which the entries are in order already need not be compared
-  const isInOrder = ({ keys, sign }: (typeof columns)[number]) =>
-    keys.every((key, index) => index === 0 || sign * compareSortKeys(keys[index - 1], key) <= 0);
+  const isInOrder = ({ getKey, sign }: (typeof columns)[number]) => {
+    let last: SortKey;
+    return entries.every((entry, index) => {
+      const key = getKey(entry);
+      const isNext = index === 0 || sign * compareSortKeys(last, key) <= 0;
+      last = key;
+      return isNext;
+    });
+  };
   while (columns.length > 0 && isInOrder(columns[columns.length - 1])) columns.pop();
   if (columns.length === 0) return [...entries];
 
-  const [{ keys: givenKeys, sign: firstSign }, ...others] = columns;
+  const [{ getKeys: getFirstKeys, sign: firstSign }, ...others] = columns;
+  const givenKeys = getFirstKeys();
   // false before true, as 0 before 1
   const firstKeys = givenKeys.every(isFlag) ? givenKeys.map(Number) : givenKeys;
   const compareOthers = (one: number, other: number) => {
-    for (const { keys, sign } of others) {
+    for (const { getKeys, sign } of others) {
+      const keys = getKeys();
       const difference = compareSortKeys(keys[one], keys[other]);
       if (difference !== 0) return sign * difference;
     }
