@@ -5,7 +5,8 @@ import { startApp } from '../../tests/fixtures/app';
 const app = await startApp();
 
 test('a markdown table is edited in the grid and comes back as markdown', async () => {
-  const edited = app.get('TavrinTableEditorService').modifyMarkdownTable({ markdownTable: '|A|B|\n|---|--:|\n|1<br>2| |' });
+  const { TavrinTableEditorService } = await app.get('tavrinLazyLoad').load('tavrin.dialogs', ['TavrinTableEditorService']);
+  const edited = TavrinTableEditorService.modifyMarkdownTable({ markdownTable: '|A|B|\n|---|--:|\n|1<br>2| |' });
   await page.getByLabelText('Row 2, column 2').fill('x | y');
   await page
     .getByRole('dialog')

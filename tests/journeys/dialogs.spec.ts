@@ -337,7 +337,8 @@ test('a filter is saved, renamed and deleted, and what the server refuses can be
   await topDialog(page).getByRole('button', { name: 'Back' }).click();
   await expect.poll(stored).toEqual(['Drinks']);
   await topDialog(page).getByRole('button', { name: 'Edit' }).click();
-  await button(page, 'Delete').click();
+  // by keyboard: the dialog still grows, and the button moves away from the mouse
+  await button(page, 'Delete').press('Enter');
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect.poll(stored).toEqual([]);
   await expect(page.getByRole('button', { name: '3 entries' })).toBeVisible();

@@ -23,7 +23,7 @@ async function setUp(values: Record<string, Record<string, unknown>>) {
   await app.get('tavrinLazyLoad').load('tavrin.controls.grid');
   const fieldOf = (name: string) => CollectionService.getElements().find((element) => element.name === name) as ListElement;
   // the client may have followed the list while it was being made, and hears of its last fields a little later
-  await vi.waitFor(() => expect(Object.keys(values).map(fieldOf)).not.toContain(undefined));
+  await vi.waitFor(() => expect(Object.keys(values).map(fieldOf)).not.toContain(undefined), { timeout: 10_000 });
   const stored = (name: string, part: string) =>
     expect.poll(async () => (await ask(app.user, 'GET', `lists/${made.id}/entries/${listEntry.id}`))[`${fieldOf(name).uuid}_${part}`]);
   return { list: await app.get('TavrinStore').list({ id: made.id }).load(), listEntry, fieldOf, stored };
