@@ -326,7 +326,8 @@ test('a filter is saved, renamed and deleted, and what the server refuses can be
   await clickAndWait(button(page, 'Save'), -1);
   await expect.poll(stored).toEqual(['Dairy <b>']);
 
-  await topDialog(page).getByRole('button', { name: 'Edit' }).click();
+  const edit = topDialog(page).getByRole('button', { name: 'Edit' });
+  await edit.click();
   await name.fill('Drinks');
   await expectAccessible(page);
   await whileChangesFail(page, /filters/, async () => {
@@ -334,7 +335,15 @@ test('a filter is saved, renamed and deleted, and what the server refuses can be
     await discardFailure(page, 'The filter could not be changed.');
   });
   await expect(name).toHaveValue('Drinks');
-  await topDialog(page).getByRole('button', { name: 'Back' }).click();
+  const back = topDialog(page).getByRole('button', { name: 'Back' });
+  await clickAndWait(back, 1);
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Discard' }).click();
+  await expect(edit).toBeVisible();
+  await expect(dialog(page, 'Filter')).toContainText('Dairy <b>');
+
+  await edit.click();
+  await name.fill('Drinks');
+  await back.click();
   await expect.poll(stored).toEqual(['Drinks']);
   await topDialog(page).getByRole('button', { name: 'Edit' }).click();
   // by keyboard: the dialog still grows, and the button moves away from the mouse

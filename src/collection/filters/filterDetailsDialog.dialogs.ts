@@ -1,3 +1,4 @@
+import { isEqual } from 'lodash-es';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -25,8 +26,8 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/filter-details-dialog',
       resolve: { termEditors: tavrinLazyLoad.load('tavrin.controls.filter') },
       controller: inject(
-        ['$dialog', '$scope', 'FilterDialogService', 'ObservableValue', 'SubscriptionService', 'TavrinStore'],
-        ($dialog, $scope, FilterDialogService, ObservableValue, SubscriptionService, TavrinStore) => {
+        ['$dialog', '$scope', 'FilterDialogService', 'ObservableValue', 'SubscriptionService', 'TavrinConfirmService', 'TavrinStore'],
+        ($dialog, $scope, FilterDialogService, ObservableValue, SubscriptionService, TavrinConfirmService, TavrinStore) => {
           const isOwner = FilterDialogService.hasOwnerRightsForFilter(filter);
           const { name$, isPublic$ } = observeFilter($scope, filter, ObservableValue);
 
@@ -73,6 +74,25 @@ lazyModule('tavrin.dialogs').factory(
             },
           });
 
+          const former = filter.clone();
+          let refused: object | undefined;
+          function restore() {
+            Object.assign(filter, { name: former.name, isPublic: former.isPublic });
+            filter.setTermTree(former.termTree);
+            return filter;
+          }
+          async function save(): Promise<ListFilter> {
+            refused = filter.serializeToJSON();
+            try {
+              const maySave =
+                !filter.isStatic && (await TavrinStore.currentUser().hasPermissions({ ...place, permissions: ['updateListFilters'] }));
+              return maySave ? await FilterDialogService.updateFilter(filter) : filter;
+            } catch (error) {
+              if (isEqual(refused, former.serializeToJSON())) return filter;
+              throw error;
+            }
+          }
+
           // what fails on the way leaves the dialog open
           $dialog.setCloseHandler(async ({ reasonToClose, resolve }) => {
             if (reasonToClose === reasons.clone) {
@@ -84,9 +104,16 @@ lazyModule('tavrin.dialogs').factory(
               resolve(FilterDialogService.createDefaultFilter() as ListFilter);
               return;
             }
-            const maySave =
-              !filter.isStatic && (await TavrinStore.currentUser().hasPermissions({ ...place, permissions: ['updateListFilters'] }));
-            resolve(maySave ? await FilterDialogService.updateFilter(filter) : filter);
+            if (!isEqual(refused, filter.serializeToJSON())) {
+              resolve(await save());
+              return;
+            }
+            // Sent again unasked, it would be refused again: the user could never leave.
+            await TavrinConfirmService.confirmUnsavedChanges().then(
+              async () => resolve(await save()),
+              // a question that was closed without an answer leaves the dialog open
+              (reason) => reason !== $dialog.reasonsToClose.escKeyPress && resolve(restore()),
+            );
           });
         },
       ),

@@ -16,6 +16,7 @@ const page = { filter: null as ListFilter | null };
 let mayUpdate = true;
 const updateFilter = vi.fn(async (filter: ListFilter) => filter.clone());
 const deprecateFilter = vi.fn(async () => {});
+const confirmUnsavedChanges = vi.fn(async () => true);
 
 const injector = testInjector({
   modules: ['tavrin.collection', 'tavgular', 'tavrin.dialogs' as any],
@@ -29,6 +30,7 @@ const injector = testInjector({
       deprecateFilter,
     },
     SubscriptionService: { isUserSubscribedToFilter: async () => false, onChange: () => () => {} },
+    TavrinConfirmService: { confirmUnsavedChanges },
     TavrinStore: {
       getEcMap: () => ({ [title.elementcategory]: categoryOf('Textfield') }),
       currentUser: () => ({ hasPermissions: async () => mayUpdate }),
@@ -62,6 +64,7 @@ function run(dialog: any) {
     $scope: scope,
     $dialog: {
       containerKey: 'key',
+      reasonsToClose: { escKeyPress: 'escape' },
       submit: (reason: string) => submitted.push(reason),
       setCloseHandler(next: unknown) {
         handler = next;
@@ -154,6 +157,34 @@ test('closing the details of a filter saves it, whatever closes them, when the u
   deprecateFilter.mockRejectedValueOnce('refused');
   await expect(close(submitted[1])).rejects.toBe('refused');
   expect(() => injector.get('FilterDetailsDialog')({ list: { id: 1 }, elements: [], filter: {} } as any)).toThrow();
+});
+
+test('a filter that the server keeps refusing can be left, and is then as before', async () => {
+  const filter = saved(1);
+  const before = filter.serializeToJSON();
+  const { scope, close } = run(injector.get('FilterDetailsDialog')({ list: { id: 1 } as any, elements: [title], filter }));
+  updateFilter.mockRejectedValue('refused');
+  expect((await close()).resolved).toBe(filter);
+
+  const enter = (name: string) => {
+    scope.name$.setValue(name);
+    filter.addTerm(title);
+  };
+  enter('Too long');
+  await expect(close()).rejects.toBe('refused');
+  enter('Still too long');
+  await expect(close()).rejects.toBe('refused');
+  expect(confirmUnsavedChanges).not.toHaveBeenCalled();
+  await expect(close()).rejects.toBe('refused');
+  confirmUnsavedChanges.mockRejectedValueOnce('escape');
+  expect(await close()).toEqual({});
+  expect([filter.name, filter.termCount]).toEqual(['Still too long', 3]);
+
+  confirmUnsavedChanges.mockRejectedValueOnce('discard');
+  expect((await close()).resolved).toBe(filter);
+  expect(filter.serializeToJSON()).toEqual(before);
+  expect(updateFilter).toHaveBeenCalledTimes(4);
+  updateFilter.mockReset().mockImplementation(async (changed) => changed.clone());
 });
 
 test('a view opens with a saved filter by its id, with another by its tree, or with none', () => {
