@@ -123,7 +123,7 @@ function answering(answers: Record<string, unknown>) {
     if (path === 'elementcategories' || path === 'backgrounds') return Response.json([{ id: 1 }]);
     if (path === '/alive') return new Response(null, { status: 204 });
     requests.push(method === 'get' ? path : `${method} ${path}`);
-    const answer = answers[path];
+    const answer = await answers[path];
     return answer === undefined ? Response.json({ error: { code: 'C2' } }, { status: 404 }) : Response.json(answer);
   };
   const sdk = start({ fetch: fetch as typeof globalThis.fetch });
@@ -184,6 +184,43 @@ test('reads again only what has changed', async () => {
   asked();
   answers[workspaces] = [];
   expect(await sync({})).toEqual([workspaces]);
+});
+
+test('a list that is new while all are read again stays, and so does one that was shared then', async () => {
+  const [accesses, workspaces] = ['users/me/sync-accesses', 'users/me/workspacesWithLists'];
+  const [home, pushed, shared] = [1, 2, 3].map((id) => ({ id, uuid: `l${id}`, workspaceId: 1, sortOrder: id }));
+  const workspace = (...lists: object[]) => [{ id: 1, uuid: 'w', lists }];
+  const { sdk, answers, asked } = answering({ [workspaces]: workspace(home), [accesses]: [] });
+  await sdk.command('getWorkspacesWithListsForMe');
+  asked();
+  let answer: (response: unknown) => void = () => {};
+  const delayNext = () => {
+    answers[workspaces] = new Promise((resolve) => {
+      answer = resolve;
+    });
+  };
+  const shown = () => sdk.components.inMemoryDb.getData().workspacesWithLists?.[0].lists.map(({ id }) => id);
+
+  delayNext();
+  const reading = sdk.command('syncWorkspacesWithLists');
+  await vi.waitUntil(() => asked().length);
+  sdk.push({ messagetype: 'push', modelName: 'lists', action: 'create', data: pushed });
+  await vi.waitFor(() => expect(shown()).toEqual([1, 2]));
+  answers[workspaces] = workspace(home, pushed);
+  answer(workspace(home));
+  await reading;
+  expect(shown()).toEqual([1, 2]);
+  const isWithoutPushed = (event: SdkEvent) => isChangeOf('WORKSPACE')(event) && event.changes.changed?.lists.length < 2;
+  expect(sdk.events.filter(isWithoutPushed)).toEqual([]);
+
+  delayNext();
+  void sdk.command('syncWorkspacesWithLists');
+  await vi.waitUntil(() => asked().includes(workspaces));
+  answers[accesses] = [{ resourceType: 'list', resourceId: 3, uuid: 'a3' }];
+  await sdk.command('syncAccesses');
+  answers[workspaces] = workspace(home, pushed, shared);
+  answer(workspace(home, pushed));
+  await vi.waitFor(() => expect(shown()).toEqual([1, 2, 3]));
 });
 
 test('tags that are read again are told with the changes that are not sent yet', async () => {

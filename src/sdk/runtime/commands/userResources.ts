@@ -37,7 +37,13 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
   }
 
   async function readWorkspacesWithLists() {
-    const workspacesWithLists: WorkspaceWithLists[] = await tavrinFetch.get('users/me/workspacesWithLists');
+    let workspacesWithLists: WorkspaceWithLists[];
+    let former: WorkspaceWithLists[] | undefined;
+    do {
+      // A list that was pushed meanwhile may be missing in the response, which would take it away again.
+      former = inMemoryDb.getData().workspacesWithLists;
+      workspacesWithLists = await tavrinFetch.get('users/me/workspacesWithLists');
+    } while (former !== inMemoryDb.getData().workspacesWithLists);
     // an empty list is an answer as well: nothing is left to see
     if (workspacesWithLists) {
       await Promise.all([
@@ -55,10 +61,15 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
   }
 
   async function syncAccesses() {
+    const begunBefore = workspacesUnderWay;
     const accesses: OwnAccess[] = await tavrinFetch.get('/users/me/sync-accesses');
     await inMemoryDb.initialLoad;
     if (!nameTheSame(accesses, inMemoryDb.getData().accesses ?? [])) {
-      requestWorkspacesWithLists().catch((error) => console.error('Workspaces not read again', error));
+      // The response to a request that began before may lack what has changed.
+      Promise.resolve(begunBefore)
+        .catch(() => {})
+        .then(requestWorkspacesWithLists)
+        .catch((error) => console.error('Workspaces not read again', error));
     }
     await inMemoryDb.update('ACCESSES', {}, accesses);
     publish('ACCESSES', accesses);
