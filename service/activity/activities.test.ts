@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
+import { inEdition } from '../../tests/fixtures/editions';
+import { makeNotebook } from '../../tests/fixtures/notebook';
 import { request, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { ask, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from '../testing';
 
@@ -67,6 +69,29 @@ describe('the change log', () => {
     });
     expect(activities[4].changedData.categories).toMatchObject({ valueFromAsStrings: [], valueToAsStrings: ['Done'] });
     expect(activities[2].changedData.date.valueTo).toEqual({ date: '2024-03-05', hasTime: false, endDate: null, duration: null });
+  });
+
+  it('names a note with the titles that it refers to, as far as the reader may see them', async () => {
+    const notebook = await makeNotebook(ada);
+    const path = `lists/${notebook.id}`;
+    const find = async (text: string) =>
+      (await ask(ada, 'POST', `${path}/entries/filter`, { limit: 50 })).find((entry: any) => entry.displayString.startsWith(text));
+    await notebook.addPage('Log_1_', ['secret plan']);
+    const secret = await find('secret');
+    await notebook.addPage('Plans', [`see ((${secret.uuid})) in **[[Log_1_]]**`]);
+    const note = await find('see');
+    const title = (await ask(ada, 'GET', `${path}/elements`)).find(({ isPrimary }: any) => isPrimary);
+    const filter = { AND: { TERMS: [{ elementId: title.id, modus: 'contains', text: 'secret', negated: true }] } };
+    await share({ path } as TestList, eve, { entryRestrictions: { filter } });
+
+    const namesFor = async (user: TestUser) => {
+      const { activities } = await ask(user, 'GET', `${path}/activities`);
+      return [...new Set(activities.map(({ listEntryDisplayString }: any) => listEntryDisplayString).filter(Boolean))].sort();
+    };
+    expect(await namesFor(ada)).toEqual(['Log_1_', 'Plans', 'secret plan', 'see secret plan in Log_1_']);
+    expect(await namesFor(eve)).toEqual(['Log_1_', 'Plans', 'see … in Log_1_']);
+    await comment(ada, `${path}/entries/${note.uuid}`, `Look, @${await usernameOf(eve)}`);
+    expect((await notificationsOf(inEdition(eve, 'quillory')))[0].listEntryDisplayString).toBe('see … in Log_1_');
   });
 
   it('is read in pages, by kind, and since a watermark until the stamps agree', async () => {

@@ -21,6 +21,7 @@ import { table } from '../db/database';
 import { accesses, lists, users, workspaces } from '../db/tables';
 import { isWithheld, visibleOf } from '../entries/answers';
 import { entriesByUuid, getEntry, type StoredEntry } from '../entries/store';
+import { nameInSentence } from '../entries/titles';
 import { activityAdded } from '../events';
 import { files, toFileRecord } from '../files/files';
 import { caller } from '../http/caller';
@@ -241,7 +242,7 @@ function titlesOf(held: readonly StoredActivity[]): Map<string, string> {
       entries.filter((entry) => entry.listId === listId),
     ),
   );
-  return new Map(visible.map(({ uuid, displayString }) => [uuid, displayString]));
+  return new Map(visible.map((entry) => [entry.uuid, nameInSentence(entry)]));
 }
 
 const once = <Key, Value>(read: (key: Key) => Value) => {
@@ -259,6 +260,7 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
   const listOf = once((id: number | null) => lists.get(id));
   const workspaceOf = once((id: number | null) => workspaces.get(id));
   const entryOf = once((id: number | null) => (id ? getEntry(id) : undefined));
+  const nameOf = once(nameInSentence);
   const elementOf = once((id: number | null) => elements.get(id));
   // strangers who look at a public list do not get addresses
   const isMember = once((listId: number | null) => viewer !== null && (!listId || userIdsOf({ listId }).includes(viewer.id)));
@@ -268,7 +270,7 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
     return user && toUser(user, { withEmail: withEmail === 'true' });
   });
 
-  const named = (change: Record<string, any> | null) => {
+  const withNames = (change: Record<string, any> | null) => {
     if (!change?.references) return change;
     // Without any name for a withheld or deleted entry, adding it would read as clearing the field.
     const namesOf = (value: unknown) => (Array.isArray(value) ? value.map((uuid) => titles.get(uuid) ?? 'Unavailable entry') : []);
@@ -280,12 +282,13 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
     const list = listOf(activity.listId);
     const workspace = workspaceOf(activity.workspaceId ?? list?.workspaceId ?? null);
     const entry = entryOf(activity.listEntryId);
+    const named = entry ?? (kept && { displayString: kept.title, listId: activity.listId! });
     const element = elementOf(elementId);
     const author = activity.userId ? authorOf(`${activity.userId} ${isMember(activity.listId)}`) : undefined;
     const isBulk = activity.bulk_rowcount !== null;
     return {
       ...activity,
-      changedData: named(activity.changedData),
+      changedData: withNames(activity.changedData),
       changedDataElementId: elementId,
       ...(element ? { elementName: element.name, elementData: toElement(element).elementData } : {}),
       isBulk,
@@ -303,7 +306,7 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
       listName: list?.name,
       listEntryUUID: kept?.uuid ?? null,
       listEntryShortId: entry?.shortId,
-      listEntryDisplayString: entry?.displayString ?? kept?.title,
+      listEntryDisplayString: named ? nameOf(named) : undefined,
       listEntryDeprecated_at: entry ? entry.deprecated_at : activity.listEntryId ? activity.updated_at : null,
       userDisplayname: author?.displayname,
       userFullname: author?.fullname,

@@ -18,6 +18,7 @@ import { toUser } from '../auth/people';
 import { now } from '../db/database';
 import { lists, type StoredUser, users, workspaces } from '../db/tables';
 import { getEntry } from '../entries/store';
+import { nameInSentence } from '../entries/titles';
 import { activityAdded, reminderFired } from '../events';
 import { caller, seenBy } from '../http/caller';
 import { pushToUser } from '../http/pushes';
@@ -70,7 +71,7 @@ export function toNotification(stored: StoredNotification): Notification | null 
     listShortId: list?.shortId,
     listName: list?.name,
     listEntryShortId: entry?.shortId,
-    listEntryDisplayString: entry?.displayString ?? about?.listEntryDisplayString,
+    listEntryDisplayString: entry ? nameInSentence(entry) : about?.listEntryDisplayString,
     elementName: element?.name ?? about?.elementName,
     elementData: element ? toElement(element).elementData : about?.elementData,
     activityMessage: isReaction ? message : about?.message,

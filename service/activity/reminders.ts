@@ -6,6 +6,7 @@ import { now, table } from '../db/database';
 import { lists, type StoredUser, users } from '../db/tables';
 import { visibleOf } from '../entries/answers';
 import { getEntry, type StoredEntry } from '../entries/store';
+import { nameInSentence } from '../entries/titles';
 import { entryDeleted, entryWritten, reminderFired } from '../events';
 import { seenBy } from '../http/caller';
 import { failure } from '../http/errors';
@@ -57,7 +58,7 @@ export function toReminder({ id: _, firedFor: __, ...reminder }: StoredReminder)
     ...reminder,
     appTypes: [...new Set(list.resourceTags.map(({ appType }) => appType))],
     date: element ? dateOf(entry, element) : reminder.alarmDate,
-    title: entry.displayString,
+    title: nameInSentence(entry),
     listShortId: list.shortId,
     listEntryShortId: entry.shortId,
   };

@@ -35,7 +35,10 @@ export function makeChatMessages($injector: Injector, { listEntry$, list$, works
 
   function getChatName() {
     const [entry, list, workspace] = [listEntry$.getValue(), list$.getValue(), workspace$.getValue()];
-    if (entry) return entryWrap.join(getDisplayStringContainer(entry.displayString, entry.id, { list, maxLength: 50 }).displayString);
+    if (entry) {
+      const title = $injector.get('TavrinBadgeDisplay').getPrimaryDisplayString({ list, listEntry: entry });
+      return entryWrap.join(getDisplayStringContainer(title, entry.id, { list, maxLength: 50 }).displayString);
+    }
     const name = list?.name ?? (chat.isPrivateChatWorkspace(workspace) ? undefined : workspace?.name);
     return name && `“${escapeHtml(shorten(name, 50))}”`;
   }

@@ -87,7 +87,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
         }
         if (listEntry) {
           const list = $injector.get('WorkspacesAndListsLiveCache').listsById$.getValue()[listEntry.listId];
-          const title = $injector.get('CollectionService').getDisplayString({ listEntry, list, escapeHtmlAndAngular: false });
+          const title = $injector.get('TavrinBadgeDisplay').getPrimaryDisplayString({ listEntry, list });
           return { title, info: list?.name, icon: 'tvi tvi-mode-list' };
         }
         const { title, hostname } = toLinkCard(data ?? { url: '' });

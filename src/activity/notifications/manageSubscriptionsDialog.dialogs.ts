@@ -7,8 +7,8 @@ import { lazyModule } from '../../framework/modules';
 import type { SubscriptionDetails } from '../../shared/records';
 
 const controller = inject(
-  ['$scope', '$translate', 'CollectionService', 'SubscriptionService', 'TavrinConfirmService'],
-  ($scope, $translate, CollectionService, SubscriptionService, TavrinConfirmService) => {
+  ['$scope', '$translate', 'CollectionService', 'SubscriptionService', 'TavrinBadgeDisplay', 'TavrinConfirmService'],
+  ($scope, $translate, CollectionService, SubscriptionService, TavrinBadgeDisplay, TavrinConfirmService) => {
     const subscriptions$ = ObservableValue<SubscriptionDetails[]>([]);
     const hiddenIds$ = ObservableValue<number[]>([]);
     const state$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
@@ -31,11 +31,9 @@ const controller = inject(
         };
       }
       if (listEntryId) {
-        const title = CollectionService.getDisplayString({
-          list,
-          listEntry: listEntry ?? { id: listEntryId, displayString: '' },
-          escapeHtmlAndAngular: false,
-        });
+        const title = listEntry
+          ? TavrinBadgeDisplay.getPrimaryDisplayString({ list, listEntry })
+          : CollectionService.getDisplayString({ list, listEntry: { id: listEntryId, displayString: '' }, escapeHtmlAndAngular: false });
         return {
           subTitle: `${upperFirst($translate.instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR'))}: ${title}`,
           questionId: 'LIST_ENTRY_UNSUBSCRIBE_DROPDOWN.TEXT',

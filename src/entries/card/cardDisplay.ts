@@ -14,9 +14,10 @@ import type {
 } from '../../shared/records';
 import { isDayDate } from '../../shared/utils/dates';
 import { unescapeHtml } from '../../shared/utils/html';
+import { isOfNotebook } from '../../shared/utils/noteTitle';
 import { isTaskDone, type TaskData } from '../../shared/utils/tasks';
 import type { QueuedAction } from '../../shell/contracts';
-import { getNoteTitle, isOfNotebook } from './noteTitle';
+import { getNoteTitle } from './noteTitle';
 
 type ReminderOnCard = Record<string, any>;
 type ImageState = 'none' | 'loading' | 'loaded' | 'failed';

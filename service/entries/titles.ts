@@ -1,0 +1,27 @@
+import { toPlainText } from '../../src/shared/compute/plainText';
+import { textTypes } from '../../src/shared/constants/texts';
+import type { Uuid } from '../../src/shared/records';
+import { isOfNotebook, toNoteTitle } from '../../src/shared/utils/noteTitle';
+import { lists } from '../db/tables';
+import { visibleOf } from './answers';
+import { entriesByUuid, type StoredEntry } from './store';
+
+const markdownToPlain = (markdown: string) => toPlainText(markdown, textTypes.MARKDOWN);
+
+const titleOf = (uuid: Uuid) => entriesByUuid([uuid]).flatMap((entry) => visibleOf(entry.listId, [entry]))[0]?.displayString;
+
+/** Of one that is gone for good only the title is known. */
+type Named = Pick<StoredEntry, 'displayString' | 'listId'> & Partial<StoredEntry>;
+
+const isPage = (entry: Named) =>
+  Boolean(entry.uuid) && !Object.entries(entry).some(([key, value]) => key.endsWith('_parents') && value?.length);
+
+/**
+ * How a sentence names an entry. A block of a notebook refers to others by their UUIDs: they get their titles, as far as the
+ * caller may see these.
+ */
+export function nameInSentence(entry: Named): string {
+  const { displayString, listId } = entry;
+  if (!displayString || !isOfNotebook(lists.get(listId)) || isPage(entry)) return displayString;
+  return toNoteTitle(displayString, { titleOf, markdownToPlain });
+}
