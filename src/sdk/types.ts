@@ -527,6 +527,16 @@ export interface ActionDefinition<Ids = any, Payload = any> {
   getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload): UndoAction | null;
   /** What the user is told when a saved change came out otherwise than it was shown. `data` is the tree without the queue. */
   getWarning?(data: StateTree, identifiers: Ids, payload: Payload): { type: WorkerErrorType; displayString?: string } | null;
+  /**
+   * What the user is told of a refused change that is taken back at once. Absent or null: the change stays, and he is asked,
+   * while all later ones wait.
+   */
+  getWarningOfRefusal?(
+    data: StateTree,
+    identifiers: Ids,
+    payload: Payload,
+    error: any,
+  ): { type: WorkerErrorType; displayString?: string } | null;
   isActionObsolete?(params: { actionObject: ActionObject; queue: readonly ActionObject[] }): boolean;
   /**
    * True where the identifiers name the very record that the action makes. When the service then says that it exists

@@ -157,6 +157,7 @@ export const tavrinSDKConstants = {
     'INDEXED_DB_INVALID_STATE',
     'SHARED_WORKER_ALIVE_REQUEST_FAILED',
     'PLACE_WAS_ARCHIVED',
+    'MOVE_WAS_DROPPED',
   ]),
   /** Kinds of state. A kind and a record of identifiers address one piece of it. */
   resources: mirrored([

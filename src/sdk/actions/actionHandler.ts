@@ -76,6 +76,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
     getErrorMessage: aFunction(() => ({ message: TavrinErrorCodes.UNKNOWN_ERROR.description })),
     getUndoAction: aFunction(() => null),
     getWarning: aFunction(() => null),
+    getWarningOfRefusal: aFunction(() => null),
     getFormerValues: aFunction(() => ({})),
     isActionObsolete: aFunction(() => false),
     createsIdentifiedResource: { type: 'boolean', default: false },

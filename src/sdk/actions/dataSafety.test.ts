@@ -354,13 +354,12 @@ const stories: Record<string, (world: World) => Promise<void>> = {
       connected: false,
     });
     await tab.setOnline(false);
-    const refused = await tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', one.uuid, below(two));
+    await tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', one.uuid, below(two));
     await tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', three.uuid, below(one));
     await byBen('PUT', `entries/${two.uuid}/path`, below(one));
     await tab.setOnline(true);
-    await tab.whenFailed('C21');
-    expect(await tab.sdk.command('dropAction', { uuid: refused })).toBe('notSaved');
     await tab.whenSent();
+    expect(tab.sdk.events.flatMap(({ error }) => error ?? [])).toEqual([{ type: 'MOVE_WAS_DROPPED', displayString: 'One' }]);
     await tab.synchronize();
     const pathsOf = (entries: any[]) => Object.fromEntries(entries.map((entry) => [entry.displayString, entry[`${tree.uuid}_path`]]));
     const saved = pathsOf(await list.all());
@@ -411,6 +410,34 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect(warned).toEqual(['X', 'Y', 'Z']);
     await tab.synchronize();
     expect(treeOf(Object.values(tab.data().entriesPerList[list.id]))).toEqual(['A', '-a1', '-X', '-a3', 'B', 'Y', 'D']);
+  },
+
+  async 'moves next to an entry that was deleted for good are taken back, alone or together, and later changes are sent'({
+    tab,
+    list,
+    fern,
+    moss,
+    byBen,
+  }) {
+    const tree = (await byBen('POST', 'elements', [{ name: 'Tree', elementcategory: 18 }])).find(({ name }: any) => name === 'Tree');
+    const gone = await list.add('Gone');
+    await tab.synchronize();
+    const place = { beforeAnchorAllId: gone.uuid, elementAllId: tree.uuid, targetDepth: 1, connected: true };
+    await tab.setOnline(false);
+    await tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', fern.uuid, place);
+    await tab.inTransaction(async (membership) => {
+      await tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', moss.uuid, place, membership);
+      return tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', fern.uuid, place, membership);
+    });
+    await tab.rename(fern, 'Ada');
+    await byBen('DELETE', `entries/${gone.uuid}`, {});
+    await byBen('DELETE', `deprecated-entries/${gone.uuid}`, {});
+    await tab.setOnline(true);
+    await tab.whenSent();
+    expect(tab.sdk.events.flatMap(({ error }) => error?.displayString ?? [])).toEqual(['Fern', 'Moss', 'Fern']);
+    const shown: Record<string, any> = tab.data().entriesPerList[list.id];
+    expect([fern, moss].map(({ uuid }) => shown[uuid][`${tree.uuid}_parents`])).toEqual([[], []]);
+    expect(Object.keys(await list.byTitle()).sort()).toEqual(['Ada', 'Moss']);
   },
 
   async 'an entry stays where it was moved to also when that changes the places of thousands'({ tab, list, byBen }) {

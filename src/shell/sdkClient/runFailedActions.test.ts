@@ -185,6 +185,7 @@ test('trouble of the data SDK becomes a toast with the way out', () => {
   expect(messageOf({ isUsingSharedWorker: true, isInDesktopShell: true }, broken)).toBe(`${prefix}APP`);
   expect(messageOf({}, { type: 'SOCKET_ERROR', name: 'Socket', message: 'closed' })).toBe('closed');
   expect(messageOf({}, { type: 'PLACE_WAS_ARCHIVED', displayString: 'Fern' })).toContain('PLACE_WAS_ARCHIVED');
+  expect(messageOf({}, { type: 'MOVE_WAS_DROPPED', displayString: 'Fern' })).toContain('MOVE_WAS_DROPPED');
   expect(messageOf({}, { type: 'ANYTHING' } as any)).toBe(undefined);
 });
 

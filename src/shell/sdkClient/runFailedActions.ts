@@ -6,7 +6,7 @@ import type { DialogHandle, ToastOptions } from '../../ui/contracts';
 import type { QueuedAction } from '../contracts';
 import { whenTypingPauses } from './typingPause';
 
-const { QUOTA_EXCEEDED, SOCKET_ERROR, INDEXED_DB_INVALID_STATE, SHARED_WORKER_ALIVE_REQUEST_FAILED, PLACE_WAS_ARCHIVED } =
+const { QUOTA_EXCEEDED, SOCKET_ERROR, INDEXED_DB_INVALID_STATE, SHARED_WORKER_ALIVE_REQUEST_FAILED, PLACE_WAS_ARCHIVED, MOVE_WAS_DROPPED } =
   tavrinSDKConstants.workerErrors;
 
 /** Trouble of the data SDK itself. */
@@ -25,6 +25,11 @@ runBlock(
       }
 
       TavrinStore.onWorkerError(({ type, name, message, displayString }) => {
+        const tellOfMove = (text: string): ToastOptions => ({
+          type: ToastService.WARNING,
+          message: translate(`STORE.ERROR_MESSAGES.${text}`, { displayString }),
+          showOkayButton: true,
+        });
         const toasts: Record<string, () => ToastOptions> = {
           [QUOTA_EXCEEDED]: () => ({
             message: translate('STORE.ERROR_MESSAGES.DISC_SPACE_EXCEEDED'),
@@ -42,11 +47,8 @@ runBlock(
             showReloadButton: true,
             uniqueKey: 'tavrin-sdk-shared-worker-alive-request-failed',
           }),
-          [PLACE_WAS_ARCHIVED]: () => ({
-            type: ToastService.WARNING,
-            message: translate('STORE.ERROR_MESSAGES.PLACE_WAS_ARCHIVED', { displayString }),
-            showOkayButton: true,
-          }),
+          [PLACE_WAS_ARCHIVED]: () => tellOfMove('PLACE_WAS_ARCHIVED'),
+          [MOVE_WAS_DROPPED]: () => tellOfMove('MOVE_WAS_DROPPED'),
         };
         const options = toasts[type]?.();
         if (options) ToastService.create({ type: ToastService.ERROR, ...options });

@@ -213,8 +213,15 @@ export function makeFlush(dependencies: Dependencies) {
   /** The user is only told that a change has failed when the server does not have it. */
   async function fail(action: ActionObject, error: unknown): Promise<void> {
     if (connectionChecker.isOnline() && (await resolveDoubt(action)) === 'saved') return;
-    if (!queue.find(action.uuid)) return;
-    if (action.failSilently && !action.transactionId) await discard(action, error);
+    const held = queue.find(action.uuid);
+    if (!held) return;
+    const warnings = requestOf(held, queue.getQueue()).map((member) =>
+      getActionHandler(member.action).getWarningOfRefusal(inMemoryDb.getData(), member.identifiers, member.payload, error),
+    );
+    if (warnings.every(Boolean)) {
+      await discard(action, error);
+      for (const warning of warnings) warn(warning!);
+    } else if (action.failSilently && !action.transactionId) await discard(action, error);
     else await note(action.uuid, { error: serializeError(error) });
   }
 

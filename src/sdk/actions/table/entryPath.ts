@@ -1,4 +1,5 @@
 import { isEqual, maxBy, without } from 'lodash-es';
+import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement, Uuid } from '../../../shared/records';
 import { subentryPathToDepth } from '../../../shared/utils/subentryPaths';
 import { shorten } from '../../../shared/utils/text';
@@ -20,6 +21,8 @@ interface Move {
   targetDepth: number;
   connected: boolean;
 }
+
+const { API_VALIDATION_FAILED, NOT_FOUND } = TavrinErrorCodes;
 
 /** Between an entry at an end of the top level and the one that is put outside of it. */
 const GAP = 1e-7;
@@ -218,6 +221,12 @@ export default (tools: FamilyTools) => {
         const anchor = beforeAnchorAllId === null ? null : findEntryByAllId(entriesOf(data, listId), beforeAnchorAllId);
         if (!entry || !(entry.deprecated_at || anchor?.deprecated_at)) return null;
         return { type: 'PLACE_WAS_ARCHIVED', displayString: shorten(entry.displayString, 100) };
+      },
+      /** A place that is gone, or below the entry by now, will not come back: asking would only hold up later changes. */
+      getWarningOfRefusal(data, { listId, uuid }, _payload, error) {
+        const entry = findEntry(data, listId, uuid);
+        const isPlaceGone = [NOT_FOUND.code, API_VALIDATION_FAILED.code].includes(error?.code);
+        return entry && isPlaceGone ? { type: 'MOVE_WAS_DROPPED', displayString: shorten(entry.displayString, 100) } : null;
       },
       getErrorMessage(data, { listId, uuid }) {
         const entry = findEntry(data, listId, uuid);
