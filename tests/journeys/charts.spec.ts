@@ -126,13 +126,16 @@ test('the bar chart and its CSV file count as one does by hand, also offline and
   await expect(button(page, 'Stone')).toHaveCount(2);
   await button(page, 'Stone').last().click();
   await expect(cards(page)).toHaveText(['Sort']);
+  await harbour.addTask('Sweep up', { tags: ['=Paper <b>', 'Stone'] });
+  await expect(page.locator('.tavrin-grouped-chart__total h2')).toContainText('(8 tasks)');
+  await expect(cards(page)).toHaveText(['Sort']);
   await page.reload();
   await expect(button(page, /^level 2/i)).toContainText('Tags');
   await expect(panel(page)).toHaveCount(0);
 
   await goOffline(page, network);
   await page.reload();
-  await expect(page.locator('.tavrin-grouped-chart__total h2')).toContainText('(7 tasks)');
+  await expect(page.locator('.tavrin-grouped-chart__total h2')).toContainText('(8 tasks)');
   await button(page, 'Filter').click();
   await page.locator('.tavrin-ui-dialog-window--dropdown input').first().fill('stones');
   await expect(page.locator('.tavrin-grouped-chart__total h2')).toHaveText('All tasks 16h (1 task)');

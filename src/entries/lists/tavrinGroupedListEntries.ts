@@ -287,7 +287,8 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       const rows$ = computed([groups$], (groups) => buildRows(groups, loaded.getSkipped()));
       /** The index behind the last loaded row. */
       const endOf = (rows: readonly EntryRow[]) => loaded.getSkipped() + rows.length;
-      const rowCount$ = computed([loaded.total$, rows$], (total, rows) => total + rows.filter(({ type }) => type === 'title').length);
+      /** Of the loaded entries, only those count that have a group. */
+      const rowCount$ = computed([loaded.total$, rows$], (total, rows) => total - listEntries$.getValue().length + rows.length);
       const sortedListEntriesAfterGrouping$ = computed([rows$], (rows) => rows.flatMap(({ listEntry }) => listEntry ?? []));
       if (bound.onListEntriesChanged) {
         follow(

@@ -8,7 +8,7 @@ import type { ViewModel } from '../../workspaces/contracts';
 import { distinct, followListElements, type ListWithElements, type Screen, setUpUserView } from '../userViewShared/userViewFrame';
 import { followAllEntries, followViewSources } from './allEntries';
 import { chartFields, distinctElements, followChartData, getAggregateOptions, getGroupByOptions } from './chartData';
-import { getVirtualFilterForGroup, isGroupWithoutValue } from './groupFilter';
+import { getVirtualFilterForGroup, isCountedIn, isGroupWithoutValue } from './groupFilter';
 import { type ChartElement, type ChartGroup, NO_VALUE_KEY } from './grouping';
 import type { EntriesPanel } from './tavrinChartEntriesPanel';
 
@@ -71,6 +71,14 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
     distinct,
   );
 
+  const countedElsewhere$ = computed($scope, [selectedGroups$, chart$], (groups, chart) => {
+    const byCategory = groups.filter(({ element }) => element.kind === 'categories');
+    const others = byCategory.length
+      ? (chart?.entries ?? []).filter((entry) => !byCategory.every((group) => isCountedIn(group, entry)))
+      : [];
+    return new Set(others.map(({ uuid }) => uuid));
+  });
+
   /** Throws for a list that has none of these entries because it lacks a field or a category. */
   function getFilterTreeForSidenpanel(source: ListWithElements) {
     const selected = selectedFilters$
@@ -99,6 +107,7 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
     lists$: frame.lists$,
     getFilter: getFilterTreeForSidenpanel,
     isSource: sourceFilterForSidepanel,
+    countedElsewhere$,
     dependencies$: computed($scope, [selectedFilters$, frame.filterLogic.debouncedVirtualFilterTree$], (...values) => values),
   };
 

@@ -3,7 +3,7 @@ import { moment } from '../../shared/dateTime';
 import { ELEMENT_CATEGORIES } from '../../shared/records';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
 import { filterListEntries } from '../../shared/utils/filterEntries';
-import { getVirtualFilterForGroup, getVirtualTermsForGroup } from './groupFilter';
+import { getVirtualFilterForGroup, getVirtualTermsForGroup, isCountedIn } from './groupFilter';
 import { type ChartElement, type ChartGroup, dateGroups, getDateGroupKey, NO_VALUE_KEY, type VirtualEntry } from './grouping';
 
 afterEach(() => void vi.useRealTimers());
@@ -35,14 +35,17 @@ test('the filter of a date group finds an entry of several days in the group tha
 test('the filter of a category group finds the entries that the group counts, also those with several categories', () => {
   const field = makeElement('Categories');
   const element = { key: 'tags', kind: 'categories' } as ChartElement;
-  const chosen = [[1], [1, 2], [3, 1], [2], [], [2, 4, 3]];
+  const chosen = [[1], [1, 2], [2, 1], [3, 1], [2], [], [2, 4, 3]];
   const listEntries = chosen.map((categories, index) => makeEntry(index, { [`${field.uuid}_categories`]: categories }));
   const virtualEntries = chosen.map((keys) => ({ tags_categories: keys }) as unknown as VirtualEntry);
   const context = { listElementsByUuid: { [field.uuid]: field }, elementcategories: ELEMENT_CATEGORIES, currentUser: null };
   for (const key of [1, 2, 3, 4, NO_VALUE_KEY]) {
-    const virtual = getVirtualFilterForGroup({ key, element } as ChartGroup, virtualEntries, moment());
+    const group = { key, element } as ChartGroup;
+    const virtual = getVirtualFilterForGroup(group, virtualEntries, moment());
     const filter = JSON.parse(JSON.stringify(virtual).replaceAll('"elementKey":"tags"', `"elementId":${field.id}`));
-    const found = filterListEntries({ listEntries, filter, ...context }).map(({ id }) => chosen[id]);
+    const found = filterListEntries({ listEntries, filter, ...context })
+      .filter(({ id }) => isCountedIn(group, virtualEntries[id]))
+      .map(({ id }) => chosen[id]);
     expect(found, `${key}`).toEqual(chosen.filter(([first = NO_VALUE_KEY]) => first === key));
   }
 });

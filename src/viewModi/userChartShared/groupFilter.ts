@@ -51,7 +51,7 @@ export function getVirtualTermsForGroup(
 
 /**
  * An entry with several categories counts in the group of its first one. Filters know no order, so this one names each set of categories
- * that such an entry of the chart has. An entry with the same set in another order is found as well.
+ * that such an entry of the chart has. An entry with the same set in another order is found as well: see `isCountedIn`.
  */
 export function getVirtualFilterForGroup(group: ChartGroup, entries: readonly VirtualEntry[], today: Moment): FilterTree {
   const { key, element } = group;
@@ -66,6 +66,9 @@ export function getVirtualFilterForGroup(group: ChartGroup, entries: readonly Vi
   if (sets.length === 0) return { AND: { TERMS } };
   return { AND: { OR: { TERMS: [...TERMS, ...sets.map((filterCategories) => ({ ...TERMS[0], filterCategories }))] } } };
 }
+
+export const isCountedIn = ({ key, element }: ChartGroup, entry: VirtualEntry) =>
+  element.kind !== 'categories' || (entry[`${element.key}_categories`]?.[0] ?? NO_VALUE_KEY) === key;
 
 /** Such a group also holds all entries of the lists that lack the field. */
 export const isGroupWithoutValue = ({ key, dateGroup }: ChartGroup) => key === NO_VALUE_KEY || (dateGroup && key === 'UNSCHEDULED');

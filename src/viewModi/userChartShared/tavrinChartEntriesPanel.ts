@@ -4,7 +4,7 @@ import { expose, onScopeEnd } from '../../binding/screen';
 import type { AddItemControlConfig } from '../../entries/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { FilterTree, List } from '../../shared/records';
+import type { FilterTree, List, ListEntry, Uuid } from '../../shared/records';
 import type { ListWithElements } from '../userViewShared/userViewFrame';
 import type { ChartGroup } from './grouping';
 
@@ -18,6 +18,8 @@ export interface EntriesPanel {
   /** A list for which it throws is left out. */
   getFilter(source: ListWithElements): FilterTree | null;
   isSource(list: List): boolean;
+  /** Entries that match the filter, but do not belong here. */
+  countedElsewhere$?: ReadOnlyObservableValue<ReadonlySet<Uuid>>;
   /** The entries are loaded again when it changes. */
   dependencies$: ReadOnlyObservableValue<unknown>;
   addItemControlConfig?: AddItemControlConfig;
@@ -27,9 +29,19 @@ export interface EntriesPanel {
 lazyModule('tavrin.viewModi.userChartShared').component('tavrinChartEntriesPanel', {
   templateUrl: '/templates/viewModi/userChartShared/entries-panel',
   controller: inject(
-    ['$attrs', '$scope', 'TavrinUiDialogService', 'tavgularComponentBindings', 'tavrinIsOnMobile', 'tavrinIsOnMobilePhone'],
-    ($attrs, $scope, TavrinUiDialogService, tavgularComponentBindings, isOnMobile, isOnMobilePhone) => {
+    [
+      '$attrs',
+      '$scope',
+      'ObservableValue',
+      'TavrinUiDialogService',
+      'tavgularComponentBindings',
+      'tavrinIsOnMobile',
+      'tavrinIsOnMobilePhone',
+    ],
+    ($attrs, $scope, ObservableValue, TavrinUiDialogService, tavgularComponentBindings, isOnMobile, isOnMobilePhone) => {
       const { panel } = tavgularComponentBindings<{ panel: EntriesPanel }>($scope, $attrs, { panel: '*' });
+
+      const countedElsewhere$ = panel.countedElsewhere$ ?? ObservableValue<ReadonlySet<Uuid>>(new Set());
 
       // The dock remembers that the panel was open, but the selection that it showed has gone with the last visit.
       let wasAskedFor = false;
@@ -52,6 +64,10 @@ lazyModule('tavrin.viewModi.userChartShared').component('tavrinChartEntriesPanel
               panel,
               title$: panel.title$,
               choices$: panel.choices$,
+              countedElsewhere$,
+              /** An entry without a group is not shown. */
+              groupOf: ({ id, name }: List, { uuid }: ListEntry) =>
+                countedElsewhere$.getValue().has(uuid) ? undefined : { id, title: name },
               badgeConfig: { oneLine: false, openAsModal: isOnMobilePhone },
               orderBy: ['sourceIndex', 'taskIsDone', 'sortOrder', 'uuid'].map((column) => ({ column, direction: 'asc' })),
             });
