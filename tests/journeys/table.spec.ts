@@ -297,7 +297,11 @@ test('changes of a second user appear in place and end no edit', async ({ page, 
   await expect(cursor).toHaveText('Entry 4');
 
   await expect(page.getByRole('grid')).toHaveAttribute('aria-rowcount', '400');
-  await press(page, 'ControlOrMeta+ArrowDown', 'ArrowUp');
+  await ask(bob, 'PUT', `lists/${list.id}/entries/${entries[349].id}/restore`);
+  await expect(page.getByRole('grid')).toHaveAttribute('aria-rowcount', '401');
+  await press(page, 'ControlOrMeta+ArrowDown');
+  await expect(cell(399, 'Title')).toHaveText('Entry 400');
+  await press(page, 'ArrowUp');
   await expect(cursor).toHaveText('Entry 400');
   await press(page, 'End');
   await expect(cursor).toBeInViewport({ ratio: 1 });

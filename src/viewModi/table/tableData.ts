@@ -193,7 +193,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     publishRows();
   }
 
-  function onEntriesWritten(entries: readonly ListEntry[]) {
+  function showWritten(entries: readonly ListEntry[]) {
     const listEntries = entries.filter(({ deprecated_at }) => !deprecated_at);
     const matching = new Set(
       shownFilter
@@ -215,12 +215,14 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     if (!appendsInOrder || shownFilter) sortOrderIsInconsistent$.setValue(true);
   }
 
-  /** A restored entry has its old place in the manual order, and only a reload finds it. */
-  function onEntriesAdded(entries: readonly ListEntry[]) {
-    const isHigherUp = ({ uuid, sortOrder }: ListEntry) =>
-      rows.findRowIndex(uuid) === -1 && rows.getLoaded().some((other) => Number(other.sortOrder) > Number(sortOrder));
+  /** A restored entry has its old place in the manual order, and only a reload finds it. New ones come last, unless they say so. */
+  function onEntriesWritten(entries: readonly ListEntry[]) {
+    const isEndLoaded = rows.getAt(rows.getCount() - 1) !== undefined;
+    const isHigherUp = ({ uuid, sortOrder, created_at, updated_at }: ListEntry) =>
+      rows.findRowIndex(uuid) === -1 &&
+      (rows.getLoaded().some((other) => Number(other.sortOrder) > Number(sortOrder)) || (!isEndLoaded && created_at !== updated_at));
     const needsReload = !sort$.getValue() && entries.some(isHigherUp);
-    onEntriesWritten(entries);
+    showWritten(entries);
     if (needsReload) reloadValues();
   }
 
@@ -264,7 +266,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     CollectionService.onSelectedFilterChanged(applyFilter),
     sort$.onChange(() => void reloadRows()),
     aggregate$.onChange(() => void (grid && reloadAggregations())),
-    $rootScope.$on('tavrin-collection-listentries-added', listen(onEntriesAdded)),
+    $rootScope.$on('tavrin-collection-listentries-added', listen(onEntriesWritten)),
     $rootScope.$on('tavrin-collection-listentries-changed', listen(onEntriesWritten)),
     $rootScope.$on('tavrin-collection-listentries-removed', listen(onEntriesRemoved)),
     $rootScope.$on('tavrin-collection-fakerow-added', (_event, entry) => put([entry])),
