@@ -221,5 +221,15 @@ test.describe('on a phone', () => {
     await page.getByRole('button', { name: 'Unconnected' }).tap();
     await row(page, 'Piano').getByRole('button', { name: 'Connect' }).tap();
     await expectTree(page, 'Piano Rooms Loans -Model Texts');
+    await page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap();
+    await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
+
+    const { y } = await pointIn(page, 'Piano');
+    const devTools = await page.context().newCDPSession(page);
+    for (const x of [330, 300, 200, 100])
+      await devTools.send('Input.dispatchTouchEvent', { type: x === 330 ? 'touchStart' : 'touchMove', touchPoints: [{ x, y }] });
+    await devTools.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+    await page.getByRole('button', { name: 'Disconnect' }).tap();
+    await expectTree(page, 'Rooms Loans -Model Texts');
   });
 });

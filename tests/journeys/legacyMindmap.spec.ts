@@ -292,5 +292,11 @@ test.describe('on a phone', () => {
     await touch('touchEnd');
     await expect(page.getByRole('dialog')).toHaveCount(0);
     await expectMap(page, 'Plan(Loans Piano Rooms(Cases Floor) Texts)');
+
+    await page.getByRole('button', { name: 'Old map' }).tap();
+    await button(page, 'Edit').tap();
+    await page.getByText('Clear the mind map').tap();
+    await page.getByRole('alertdialog').getByRole('button', { name: 'Clear the mind map' }).tap();
+    await expectMap(page, '');
   });
 });

@@ -23,7 +23,7 @@ export type RowPool = ReturnType<typeof makeRowPool>;
 /** One row per entry, shared by the tree and the unconnected entries, because a dragged row moves from one to the other. */
 export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
   const linkRow = $injector.get('$compile')(
-    '<div class="tavrin-badge-with-subentries tavrin-hierarchy-view-item" role="treeitem"><div tavrin-hierarchy-view-row></div></div>',
+    '<div class="tavrin-badge-with-subentries tavrin-hierarchy-view-item" role="treeitem"><div tavrin-hierarchy-view-row swipeable></div></div>',
   );
   const badgeEvents = $injector.get('TavrinBadgeEvents');
   const rows = new Map<Uuid, Row>();

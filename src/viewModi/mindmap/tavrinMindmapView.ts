@@ -110,6 +110,7 @@ lazyModule('tavrin.viewModi.mindmap').component('tavrinMindmapView', {
         redo: () => host.getMap()?.redo(),
         createRootNode: () => host.createRootNode(),
         clearMindmap: host.clearMindmap,
+        isOnMobile: $injector.get('tavrinIsOnMobile'),
         onShortcut: makeShortcuts({
           $injector,
           scope: $scope,
