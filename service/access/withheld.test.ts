@@ -122,6 +122,24 @@ describe('what is withheld from a member of a list', () => {
     expect((await eve.request('POST', '/api/v1/users/me/reminders', { reminders: [reminder] })).body.error.code).toBe('C2');
   });
 
+  it('leaves an offline copy when a formula begins to read it', async () => {
+    const formula = (text: string) => ({ elementData: { formula: text } });
+    const pay = await makeList(ada, [
+      { name: 'Salary', elementcategory: 2 },
+      { name: 'Hours', elementcategory: 2 },
+      { name: 'Result', elementcategory: 17, ...formula('Hours * 2') },
+    ]);
+    give({ listId: pay.id, userId: eve.id, elementRestrictions: { mode: 'DENY_LIST', elementIds: [pay.byName.Salary.id] } });
+    const generation = async (user: TestUser) => (await ask(user, 'GET', `${pay.path}/updated-at`)).syncId;
+    const before = [await generation(ada), await generation(eve)];
+    const change = (text: string) => ask(ada, 'PUT', `${pay.path}/elements/${pay.byName.Result.uuid}`, formula(text));
+    await change('Hours * 3');
+    expect([await generation(ada), await generation(eve)]).toEqual(before);
+    await change('Salary * 2');
+    expect(await generation(ada)).toBe(before[0]);
+    expect(await generation(eve)).not.toBe(before[1]);
+  });
+
   it('is not asked for by forms', async () => {
     const survey = await makeList(ada, [{ name: 'Stage', elementcategory: 6 }]);
     const controls = ['Title', 'Stage'].map((name) => ({ key: name, required: true, elementId: survey.byName[name].id }));

@@ -9,7 +9,7 @@ import { newestDeletion } from '../entries/changed';
 import { recurrenceRules } from '../entries/recurrence';
 import { newestEntryStamp } from '../entries/store';
 import { boardOrders } from './boardOrders';
-import { elements, elementsOf } from './elements';
+import { allElementsOf, elements, elementsOf, isOfCategory, isVisible } from './elements';
 import { filters } from './filters';
 import { views } from './views';
 
@@ -31,9 +31,13 @@ function elementStamp(list: List): Stamp | null {
 }
 
 /** It changes with what is withheld from the caller: only a new download brings a client's copy in line. */
-function syncIdOf({ uuid }: List, { elementRestrictions, entryRestrictions }: Grant): string {
+function syncIdOf({ id, uuid }: List, grant: Grant): string {
+  const { elementRestrictions, entryRestrictions } = grant;
   if (!elementRestrictions && !entryRestrictions) return uuid;
-  const hash = createHash('sha256').update(JSON.stringify([elementRestrictions, entryRestrictions]));
+  // These also change without the restrictions, when a formula begins or ceases to read a withheld field.
+  const formulas = allElementsOf(id).filter((element) => isOfCategory('Formula')(element) && !isVisible(element, grant));
+  const withheld = [elementRestrictions, entryRestrictions, ...formulas.map((element) => element.id)];
+  const hash = createHash('sha256').update(JSON.stringify(withheld));
   return `${uuid}-${hash.digest('hex').slice(0, 16)}`;
 }
 
