@@ -167,6 +167,23 @@ test('cells are edited by mouse, copied and pasted', async ({ page, service }) =
   await expect(details(page)).toContainText('Entry 3');
 });
 
+test('the cursor moves on while the store is busy, and returns to a value that it refuses', async ({ page, service }) => {
+  const { cell, cursor } = await openTable(page, service, 4);
+  await page.evaluate(() => {
+    const { tavrin } = window as unknown as { tavrin: TavrinStore };
+    tavrin.dispatch = () =>
+      new Promise((_resolve, reject) => addEventListener('refuse', () => reject(new Error('Refused')), { once: true }));
+  });
+  await cell(1, 'Title').click();
+  await page.keyboard.type(' a\n b\n');
+  await expect(cursor).toHaveText('Entry 3');
+  await expect(cell(1, 'Title')).toHaveText('Entry 1 a');
+  await expect(cell(2, 'Title')).toHaveText('Entry 2 b');
+  await page.evaluate(() => dispatchEvent(new Event('refuse')));
+  await expect(cursor).toHaveText('Entry 2');
+  await expect(cell(1, 'Title')).toHaveText('Entry 1');
+});
+
 test('columns are resized, moved, hidden, sorted and filtered, and stay so', async ({ page, service }) => {
   const { cell, column, cursor, header, dialog } = await openTable(page, service, 12);
   const names = page.locator('.tavrin-collection-header-name-and-icon');

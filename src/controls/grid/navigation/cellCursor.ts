@@ -137,12 +137,19 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
 
   async function move(by: Move) {
     if (getColumnCount() === 0) return;
-    // First, because saving a value on the new-entry row makes it a real one.
-    await leaveEdit();
+    const origin = locate();
+    // First, because saving a value on the new-entry row makes it a real one. The store takes seconds while it reads a long list:
+    // the next key must not wait for it.
+    const saved = leaveEdit();
     const size = { rowCount: getRowCount(), columnCount: getColumnCount(), hasNewEntryRow: fakeListEntry !== undefined };
     const destination = findDestination(locate(), by, size);
     if (destination.rowIndex < size.rowCount) await select(destination, by.extend ? locateRow(pivot) : undefined);
     else if (!by.extend) await addNewEntryRow(destination.columnIndex);
+    const arrival = latestSelect;
+    saved?.then(undefined, () => {
+      // Back to the value that was refused, unless the user has gone on.
+      if (latestSelect === arrival && !focused && !typedInto) void select(origin);
+    });
   }
 
   async function selectCellAt(cell: CellIndex) {
