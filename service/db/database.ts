@@ -115,7 +115,8 @@ const bound = (value: Value) => (typeof value === 'boolean' ? Number(value) : (v
 export function table<Row extends { id: number }>(name: string, options: Options<Row>): Table<Row> {
   tables.set(name, options);
   const columns = options.columns as readonly string[];
-  const read = (row: { id: number; data: string } | undefined) => row && ({ id: row.id, ...JSON.parse(row.data) } as Row);
+  // The id is put into the text: putting it before the parsed record copies that, which takes as long as parsing it.
+  const read = (row: { id: number; data: string } | undefined) => row && (JSON.parse(`{"id":${row.id},${row.data.slice(1)}`) as Row);
   const changed = (id: number, ...records: (Record<string, any> | undefined)[]) => {
     const { versions, touched, statement } = open();
     versions.set(name, versions.get(name)! + 1);
