@@ -4,6 +4,8 @@ import type { Duplex } from 'node:stream';
 import type { Holder } from './access/rights';
 import { identify } from './auth/identify';
 import { openDatabase } from './db/database';
+import { ListNotRead } from './entries/keptLists';
+import { readList } from './entries/store';
 import { readBody } from './http/body';
 import { answering, type Caller } from './http/caller';
 import { indexPage } from './http/clientFiles';
@@ -56,6 +58,9 @@ const visitor: Caller = {
   origin: '',
 };
 
+/** How many long lists a request may wait for, each of which runs it anew. The others are read at once. */
+const MAXIMAL_WAITS = 30;
+
 /** The service without a server: whoever has one hands its requests and upgrades over. */
 export function makeService({ folder, clientFile, indexHtml, withTestSwitches = false }: ServiceOptions) {
   const database = openDatabase(folder);
@@ -84,23 +89,40 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
   clock.unref();
 
   /** Everything that the request changes is stored before anybody hears of it. */
-  function run(request: IncomingMessage, response: ServerResponse, match: Match, given: Given) {
+  function run(request: IncomingMessage, response: ServerResponse, match: Match, given: Given, canWaitFor: (listId: number) => boolean) {
     const { caller, result, pushes } = database.transaction(() => {
       const caller = identify(request, match.route);
       response.setHeaders(new Map(Object.entries(limitRequests(caller.user ? `user ${caller.user.id}` : caller.ip))));
       const key = match.route.method === 'GET' ? undefined : request.headers['idempotency-key']?.toString();
       const methodAndPath = `${request.method} ${request.url?.split('?')[0]}`;
-      return { caller, ...answering(caller, () => handleOnce(key, methodAndPath, () => runRoute(match, given, findRoute))) };
+      const handle = () => handleOnce(key, methodAndPath, () => runRoute(match, given, findRoute));
+      return { caller, ...answering(caller, handle, canWaitFor) };
     });
     sockets.deliver(pushes, caller);
     return database.transaction(() => toReply(result, caller.holder));
   }
 
+  async function runWhenRead(request: IncomingMessage, response: ServerResponse, match: Match, given: Given): Promise<Reply> {
+    const read = new Set<number>();
+    const canWaitFor = (listId: number) => read.size < MAXIMAL_WAITS && !read.has(listId);
+    for (;;) {
+      try {
+        return run(request, response, match, given, canWaitFor);
+      } catch (error) {
+        if (!(error instanceof ListNotRead)) throw error;
+        await readList(error.listId, database.transaction);
+        read.add(error.listId);
+      }
+    }
+  }
+
   async function answer(request: IncomingMessage, response: ServerResponse, url: URL): Promise<Reply> {
     const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
     const match = url.pathname === '/' ? null : findRoute(method, url.pathname);
-    if (match)
-      return run(request, response, match, { query: queryOf(url), formerValues: formerValuesOf(request), ...(await readBody(request)) });
+    if (match) {
+      const given = { query: queryOf(url), formerValues: formerValuesOf(request), ...(await readBody(request)) };
+      return runWhenRead(request, response, match, given);
+    }
 
     const file = method === 'GET' && clientFile?.(url.pathname, request.headers);
     if (file) return file;

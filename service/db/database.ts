@@ -87,6 +87,9 @@ export const serviceKey = () => open().key;
 /** The moment of this transaction: later than that of every one before it, whatever the clock says. All its changes carry it. */
 export const now = (): Stamp => open().stamp;
 
+/** Whether this transaction has made, changed or removed any record so far. */
+export const hasWritten = (): boolean => open().touched.size > 0;
+
 /** Runs `work` inside the current transaction. If it throws, only its own changes are rolled back. */
 export function withSavepoint<Result>(work: () => Result): Result {
   const { statement, touched, versions } = open();

@@ -7,6 +7,7 @@ import { failure, found } from '../http/errors';
 import { syncEntries } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { aggregatedThrough, numberKeysOf, workOutFormulas } from './formulaValues';
+import { makeKeptLists } from './keptLists';
 
 /**
  * Entries as they are stored: columns, and values under `<element uuid>_<suffix>`. What depends on other records, such as
@@ -28,46 +29,11 @@ export const deletedEntries = table<{ id: number; uuid: Uuid; listId: number; en
   indexes: [['listId', 'updated_at']],
 });
 
-/* Whole lists are read again and again, by many clients: they are kept as long as nobody else writes to the table. */
-const MAXIMAL_KEPT_LISTS = 50;
-let kept = new Map<number, Map<number, StoredEntry>>();
-let keptFor = -1;
-/** Of the lists that were written to since `keptSince`. */
-let versions = new Map<number, number>();
-let keptSince = -1;
-
-function keepInStep(before: number, listId: number, change: (ofList: Map<number, StoredEntry>) => void) {
-  if (before !== keptFor) return;
-  const ofList = kept.get(listId);
-  if (ofList) change(ofList);
-  keptFor = entries.version();
-  versions.set(listId, keptFor);
-}
-
-function forgetWhatOthersChanged(): void {
-  if (keptFor === entries.version()) return;
-  kept = new Map();
-  versions = new Map();
-  keptFor = keptSince = entries.version();
-}
-
-/** Changes with every write to the entries of this list, and hardly ever with those to other lists. */
-export function versionOf(listId: number): number {
-  forgetWhatOthersChanged();
-  return versions.get(listId) ?? keptSince;
-}
+const keptLists = makeKeptLists(entries);
+const { keepInStep } = keptLists;
+export const { versionOf, entriesOf, readList } = keptLists;
 /** Changes with every write to any entry. */
 export const versionOfAll = () => entries.version();
-
-/** All entries of a list by id, removed ones included. Nobody may change them in place. */
-export function entriesOf(listId: number): ReadonlyMap<number, StoredEntry> {
-  forgetWhatOthersChanged();
-  const known = kept.get(listId) ?? new Map(entries.where({ listId }).map((entry) => [entry.id, entry]));
-  kept.delete(listId);
-  kept.set(listId, known);
-  if (kept.size > MAXIMAL_KEPT_LISTS) kept.delete(kept.keys().next().value!);
-  return known;
-}
 
 export const getEntry = (id: number) => entries.get(id);
 export const getEntryByUuid = (uuid: Uuid) => entries.first({ uuid });
@@ -148,7 +114,7 @@ export function insertEntry(values: New<StoredEntry>): StoredEntry {
   const version = entries.version();
   const { listId } = values;
   const entry = entries.insert({ ...values, ...workOut(values, listId), displayString: titleOf(values, listId) });
-  keepInStep(version, listId, (ofList) => ofList.set(entry.id, entry));
+  keepInStep(version, entry, (ofList) => ofList.set(entry.id, entry));
   if (made.at !== now()) made = { at: now(), listIdByUuid: new Map() };
   made.listIdByUuid.set(entry.uuid, listId);
   syncEntries(listId);
@@ -163,7 +129,7 @@ export function writeEntry(id: number, changes: Readonly<Record<string, unknown>
   const values = { ...before, ...changes };
   const displayString = titleOf(values, before.listId);
   const entry = entries.update(id, { ...changes, ...workOut(values, before.listId), displayString });
-  keepInStep(version, entry.listId, (ofList) => ofList.set(id, entry));
+  keepInStep(version, entry, (ofList) => ofList.set(id, entry));
   syncEntries(entry.listId);
   refreshReferrers(before, entry);
   entryWritten.emit(entry, before);
@@ -173,10 +139,11 @@ export function writeEntry(id: number, changes: Readonly<Record<string, unknown>
 /** Who changed it is written down for changes that a user asked for, not for what follows from them. */
 export const writtenBy = () => ({ updated_by: caller().user?.id ?? null });
 
-export function deleteEntry({ id, uuid, listId }: StoredEntry): void {
+export function deleteEntry(entry: StoredEntry): void {
+  const { id, uuid, listId } = entry;
   const version = entries.version();
   entries.remove(id);
-  keepInStep(version, listId, (ofList) => ofList.delete(id));
+  keepInStep(version, entry, (ofList) => ofList.delete(id));
   deletedEntries.insert({ uuid, listId, entryId: id, updated_at: now() });
   entryDeleted.emit(id);
   syncEntries(listId);

@@ -2,6 +2,7 @@ import { isEqual } from 'lodash-es';
 import { host, runOnServer } from '../../src/shared/host';
 import type { AppType } from '../../src/shared/records';
 import type { Holder } from '../access/rights';
+import { hasWritten } from '../db/database';
 import type { Session, StoredUser } from '../db/tables';
 import type { Push } from './pushes';
 
@@ -29,7 +30,13 @@ export interface Caller {
   automation?: { uuid: string; name: string; organizationId: number };
 }
 
-let current: { caller: Caller; pushes: Push[] } | null = null;
+interface Answer {
+  caller: Caller;
+  pushes: Push[];
+  canWaitFor(listId: number): boolean;
+}
+
+let current: Answer | null = null;
 
 function request() {
   if (!current) throw new Error('This needs a request that is being answered.');
@@ -38,6 +45,9 @@ function request() {
 
 /** Handlers never wait, so there is one caller at a time and nobody has to pass it on. */
 export const caller = () => request().caller;
+
+/** Whether the request can be given up for now, and run anew once the entries of this list have been read: not after it has written. */
+export const canWaitFor = (listId: number): boolean => Boolean(current?.canWaitFor(listId)) && !hasWritten();
 
 /** Whether a program of others acts for the user: it is given nothing that would outlast what he has allowed. */
 export const isProgram = () => Boolean(caller().session?.clientId);
@@ -54,10 +64,14 @@ export function queuePush(push: Push) {
 }
 
 /** Runs `work` for the caller and answers its result with the pushes that it caused. */
-export function answering<Result>(caller: Caller, work: () => Result): { result: Result; pushes: Push[] } {
+export function answering<Result>(
+  caller: Caller,
+  work: () => Result,
+  waitsFor: Answer['canWaitFor'] = () => false,
+): { result: Result; pushes: Push[] } {
   const outer = current;
   const { weAreOnTheClient } = host;
-  current = { caller, pushes: [] };
+  current = { caller, pushes: [], canWaitFor: waitsFor };
   // dates are those of the user's time zone, also where a client runs in the same process
   runOnServer();
   try {

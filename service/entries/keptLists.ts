@@ -1,0 +1,120 @@
+import { setImmediate as letOthersRun } from 'node:timers/promises';
+import type { Database, Table } from '../db/database';
+import { canWaitFor } from '../http/caller';
+import type { StoredEntry } from './store';
+
+/**
+ * Thrown before anything is written: the request needs a long list that is not in memory. It is rolled back and runs anew once the
+ * list has been read in slices, between which others are answered. Reading it at once would take seconds.
+ */
+export class ListNotRead extends Error {
+  constructor(readonly listId: number) {
+    super(`The entries of list ${listId} have to be read first.`);
+  }
+}
+
+/** Fewer entries are read at once, in about 20 ms. */
+const FEW_ENTRIES = 1000;
+const SLICE = 250;
+const MAXIMAL_KEPT_LISTS = 50;
+/** A write that is rolled back ends the reading of all lists. */
+const MAXIMAL_ATTEMPTS = 5;
+
+interface Reading {
+  ofList: Map<number, StoredEntry>;
+  /** The id up to which the list has been read. */
+  last: number;
+}
+
+/** Whole lists are read again and again, by many clients: they are kept as long as nobody else writes to the table. */
+export function makeKeptLists(entries: Table<StoredEntry>) {
+  let kept = new Map<number, ReadonlyMap<number, StoredEntry>>();
+  let readings = new Map<number, Reading>();
+  let keptFor = -1;
+  /** Of the lists that were written to since `keptSince`. */
+  let versions = new Map<number, number>();
+  let keptSince = -1;
+
+  function forgetWhatOthersChanged(): void {
+    if (keptFor === entries.version()) return;
+    kept = new Map();
+    readings = new Map();
+    versions = new Map();
+    keptFor = keptSince = entries.version();
+  }
+
+  function keep(listId: number, ofList: ReadonlyMap<number, StoredEntry>) {
+    kept.delete(listId);
+    kept.set(listId, ofList);
+    if (kept.size > MAXIMAL_KEPT_LISTS) kept.delete(kept.keys().next().value!);
+    return ofList;
+  }
+
+  function readAtOnce(listId: number) {
+    const isLong = () => entries.value<number>('count(*)', '"listId" = ?', listId) > FEW_ENTRIES;
+    if (canWaitFor(listId) && isLong()) throw new ListNotRead(listId);
+    return new Map(entries.where({ listId }).map((entry) => [entry.id, entry]));
+  }
+
+  /** False once there is nothing more to read. */
+  function readSlice(listId: number, reading: Reading): boolean {
+    const slice = entries.select('"listId" = ? AND id > ? ORDER BY id LIMIT ?', listId, reading.last, SLICE);
+    for (const entry of slice) reading.ofList.set(entry.id, entry);
+    reading.last = slice.at(-1)?.id ?? reading.last;
+    return slice.length === SLICE;
+  }
+
+  async function readInSlices(listId: number, transaction: Database['transaction']): Promise<void> {
+    let reading: Reading | undefined;
+    for (let attempts = 0; ; await letOthersRun()) {
+      const isOver = transaction(() => {
+        forgetWhatOthersChanged();
+        if (kept.has(listId)) return readings.delete(listId) || true;
+        if (!reading || readings.get(listId) !== reading) {
+          if (attempts++ === MAXIMAL_ATTEMPTS) return true;
+          reading = { ofList: new Map(), last: 0 };
+          readings.set(listId, reading);
+        }
+        if (readSlice(listId, reading)) return false;
+        readings.delete(listId);
+        keep(listId, reading.ofList);
+        return true;
+      });
+      if (isOver) return;
+    }
+  }
+  /** Requests that need the same list wait for one reading. */
+  const underWay = new Map<number, Promise<void>>();
+
+  return {
+    /** Changes with every write to the entries of this list, and hardly ever with those to other lists. */
+    versionOf(listId: number): number {
+      forgetWhatOthersChanged();
+      return versions.get(listId) ?? keptSince;
+    },
+
+    /** All entries of a list by id, removed ones included. Nobody may change them in place. */
+    entriesOf(listId: number): ReadonlyMap<number, StoredEntry> {
+      forgetWhatOthersChanged();
+      return keep(listId, kept.get(listId) ?? readAtOnce(listId));
+    },
+
+    /** Reads the list that a `ListNotRead` has named. */
+    readList(listId: number, transaction: Database['transaction']): Promise<void> {
+      const reading = underWay.get(listId) ?? readInSlices(listId, transaction).finally(() => underWay.delete(listId));
+      underWay.set(listId, reading);
+      return reading;
+    },
+
+    /** Takes a write over. `before` is the version of the table before it. */
+    keepInStep(before: number, { id, listId }: StoredEntry, change: (ofList: Map<number, StoredEntry>) => void): void {
+      if (before !== keptFor) return;
+      const reading = readings.get(listId);
+      // what has not been read yet comes with its slice
+      const ofList = kept.get(listId) ?? (reading && id <= reading.last ? reading.ofList : undefined);
+      if (ofList) change(ofList as Map<number, StoredEntry>);
+      keptFor = entries.version();
+      versions.set(listId, keptFor);
+    },
+  };
+}
