@@ -127,7 +127,7 @@ function readersOfElement(
   const readers: Readers = {};
   function copy(suffix: string, makeEmpty: () => unknown) {
     const key = `${uuid}_${suffix}`;
-    readers[key] = (entry) => entry[key] ?? makeEmpty();
+    readers[key] = Object.assign((entry: StoredEntry) => entry[key] ?? makeEmpty(), { isStored: true });
   }
   /** The records that the ids of a value stand for. */
   function resolve<Id>(suffix: string, target: string, toRecords: (ids: Id[]) => unknown[]) {
@@ -193,10 +193,19 @@ function readersOf(list: List, entries: readonly StoredEntry[], elements: readon
 
 const isValueKey = (key: string) => key.charAt(36) === '_';
 
+/** Objects that get their keys one by one take several times as long to fill and to serialize as copies of one that has them. */
+function makeBlank(keys: readonly string[]): Values {
+  const blank: Values = JSON.parse(JSON.stringify(Object.fromEntries(keys.map((key) => [key, null]))));
+  // what an entry does not have is not sent
+  for (const key of keys) blank[key] = undefined;
+  return blank;
+}
+
 function toAnswers(list: List, entries: readonly StoredEntry[], elements: readonly ListElement[]): ListEntry[] {
   const readers = Object.entries(readersOf(list, entries, elements, 'caller'));
+  const blank = makeBlank([...Object.keys(entries[0] ?? {}).filter((key) => !isValueKey(key)), ...readers.map(([key]) => key)]);
   return entries.map((entry) => {
-    const answer: Values = {};
+    const answer = { ...blank };
     for (const key in entry) if (!isValueKey(key)) answer[key] = entry[key];
     for (const [key, read] of readers) answer[key] = read(entry);
     return answer as ListEntry;

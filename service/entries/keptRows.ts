@@ -13,7 +13,7 @@ interface KeptRows {
   cache: Map<string, unknown>;
 }
 
-/** A row and its places in the results take about 100 bytes. */
+/** A row takes about 150 bytes, with its places in the results and the values that queries have read. */
 const MOST_ROWS = 500_000;
 const MINUTE = 60_000;
 /** What rows read besides the entries, and what decides who sees them. */

@@ -1,11 +1,30 @@
 import type { ListEntry } from '../../src/shared/records';
 import type { StoredEntry } from './store';
 
+export interface Reader {
+  (entry: StoredEntry): unknown;
+  /** Whether the value lies in the entry itself, so that keeping it takes no room of its own. */
+  isStored?: boolean;
+}
 /** How each key of a response follows from the stored entry. */
-export type Readers = Record<string, (entry: StoredEntry) => unknown>;
+export type Readers = Record<string, Reader>;
 
 const stored = Symbol('stored');
-type Row = { [stored]: StoredEntry };
+type Row = { [stored]: StoredEntry; place: number };
+
+/**
+ * Queries read the same few values of every entry again and again, and each entry lies somewhere else in memory. So from the time
+ * when a value was read of many rows, those of all rows lie side by side.
+ */
+function makeColumn(entries: readonly StoredEntry[], read: Reader): (row: Row) => unknown {
+  let readsLeft = entries.length / 4;
+  let column: unknown[] | undefined;
+  return (row) => {
+    if (column) return column[row.place];
+    if (--readsLeft < 0) column = entries.map(read);
+    return read(row[stored]);
+  };
+}
 
 const columns = [
   ...['uuid', 'shortId', 'listId', 'displayString', 'checklists', 'comment_count', 'occurrence'],
@@ -20,12 +39,14 @@ const columns = [
 export function toRows(entries: readonly StoredEntry[], readers: Readers): ListEntry[] {
   class EntryRow implements Row {
     declare [stored]: StoredEntry;
+    declare place: number;
     declare id: number;
     declare sortOrder: number;
     declare deprecated_at: string | null;
 
-    constructor(entry: StoredEntry) {
+    constructor(entry: StoredEntry, place: number) {
       this[stored] = entry;
+      this.place = place;
       this.id = entry.id;
       this.sortOrder = entry.sortOrder;
       this.deprecated_at = entry.deprecated_at;
@@ -34,15 +55,21 @@ export function toRows(entries: readonly StoredEntry[], readers: Readers): ListE
       throw new Error('A row is no response: pass it through `toResponses`.');
     }
   }
-  const define = (key: string, read: Readers[string]) =>
+  function define(key: string, read: Reader) {
+    const readRow = read.isStored ? makeColumn(entries, read) : (row: Row) => read(row[stored]);
     Object.defineProperty(EntryRow.prototype, key, {
       get(this: Row) {
-        return read(this[stored]);
+        return readRow(this);
       },
     });
-  for (const column of columns) define(column, (entry) => entry[column]);
+  }
+  for (const column of columns)
+    define(
+      column,
+      Object.assign((entry: StoredEntry) => entry[column], { isStored: true }),
+    );
   for (const [key, read] of Object.entries(readers)) define(key, read);
-  return entries.map((entry) => new EntryRow(entry)) as unknown as ListEntry[];
+  return entries.map((entry, place) => new EntryRow(entry, place)) as unknown as ListEntry[];
 }
 
 export const storedEntryOf = (row: ListEntry): StoredEntry => (row as unknown as Row)[stored];
