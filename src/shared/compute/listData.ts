@@ -1,7 +1,8 @@
 import type { FilterTree, ListEntry, OrderTerm } from '../records';
+import { filterLongList } from '../utils/arrays';
 import { type EntryTest, type FilterContext, makeFilterTest } from '../utils/entryMatchers';
 import { isFilterEmpty } from '../utils/filterTrees';
-import { getListEntrySortingHandler, sortListEntries } from '../workerUtils/sorting';
+import { getListEntrySortingHandler, sortUnlessInOrder } from '../workerUtils/sorting';
 
 /**
  * What an answer about the entries of one list is computed from. The data SDK takes it from its offline state, the
@@ -40,14 +41,14 @@ export const filterEntries = (
   context: FilterContext,
   listEntries: readonly ListEntry[],
   filter: FilterTree | null | undefined,
-): ListEntry[] => listEntries.filter(makeMatcher(context, filter));
+): ListEntry[] => filterLongList(listEntries, makeMatcher(context, filter));
 
 /** The live entries that match, by id. */
 export function findLiveMatches(data: ListData, filter?: FilterTree | null): readonly ListEntry[] {
-  if (!filter || isFilterEmpty(filter)) return remember(data, ['live'], () => data.listEntries.filter(isLive));
+  if (!filter || isFilterEmpty(filter)) return remember(data, ['live'], () => filterLongList(data.listEntries, isLive));
   return remember(data, ['matches', filter], () => {
     const matches = makeMatcher(data, filter);
-    return data.listEntries.filter((entry) => !entry.deprecated_at && matches(entry));
+    return filterLongList(data.listEntries, (entry) => !entry.deprecated_at && matches(entry));
   });
 }
 
@@ -56,14 +57,14 @@ export function sortEntries(
   { listElementsByUuid, elementcategories, currentUser }: FilterContext,
   listEntries: readonly ListEntry[],
   orderBy: readonly OrderTerm[],
-): ListEntry[] {
+): readonly ListEntry[] {
   const handler = getListEntrySortingHandler({
     orderBy: [...orderBy, { column: 'id', direction: 'asc' }],
     listElements: Object.values(listElementsByUuid),
     elementcategories,
     timezone: currentUser?.timezone,
   });
-  return sortListEntries(listEntries, handler);
+  return sortUnlessInOrder(listEntries, handler);
 }
 
 /** The order that users give a list by hand. */

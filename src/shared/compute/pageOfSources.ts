@@ -1,7 +1,12 @@
 import { sortBy } from 'lodash-es';
 import type { EntrySource, FilterTree, ListEntry, OrderTerm } from '../records';
 import type { DoneCriterion } from '../utils/tasks';
-import { getListEntrySortingHandler, getListEntrySortingHandlerForSources, sortListEntries } from '../workerUtils/sorting';
+import {
+  getListEntrySortingHandler,
+  getListEntrySortingHandlerForSources,
+  sortListEntries,
+  sortUnlessInOrder,
+} from '../workerUtils/sorting';
 import { findLiveMatches, type ListData, remember } from './listData';
 
 /** A list with the filter and the order that a view has for it. */
@@ -20,7 +25,7 @@ function sortOne(source: ListSource): readonly ListEntry[] {
   const { elementcategories, currentUser } = data;
   return remember(data, ['source', filter, orderBy, taskData], () => {
     const options = { orderBy, listElements: elementsOf(source), elementcategories, taskData, sourceIndex: 0 };
-    return sortListEntries(findLiveMatches(data, filter), getListEntrySortingHandler({ ...options, timezone: currentUser?.timezone }));
+    return sortUnlessInOrder(findLiveMatches(data, filter), getListEntrySortingHandler({ ...options, timezone: currentUser?.timezone }));
   });
 }
 

@@ -1,3 +1,21 @@
+let spare = new Uint32Array(0);
+
+/**
+ * `filter` for long lists. Its result is moved each time it has outgrown its place, which takes longer than most tests. Here the
+ * places of the matches are noted first, in memory that is used again.
+ */
+export function filterLongList<Element>(list: readonly Element[], test: (element: Element) => unknown): Element[] {
+  const places = spare.length < list.length ? new Uint32Array(list.length) : spare;
+  // the test may filter another list
+  spare = new Uint32Array(0);
+  let count = 0;
+  for (let index = 0; index < list.length; index++) if (test(list[index])) places[count++] = index;
+  const matches = list.slice(0, count);
+  for (let index = 0; index < count; index++) matches[index] = list[places[index]];
+  spare = places;
+  return matches;
+}
+
 /** Moves an element within the list itself. */
 export function moveInArray<Element>(list: Element[], from: number, to: number): Element[] {
   if (from !== to) list.splice(to, 0, ...list.splice(from, 1));

@@ -218,8 +218,19 @@ export function compareSortKeys(one: any, other: any): number {
   return getRank(one) - getRank(other);
 }
 
-const isNumber = (key: SortKey) => typeof key === 'number' && !Number.isNaN(key);
-const isFlag = (key: SortKey) => typeof key === 'boolean';
+/** The keys as numbers; null when one is neither a number nor a flag, or both occur. */
+function readNumbers<Entry extends ListEntry>(entries: readonly Entry[], getKey: EntrySortingHandler['functions'][number]) {
+  const numbers = new Float64Array(entries.length);
+  const type = entries.length && typeof getKey(entries[0]);
+  if (type !== 'number' && type !== 'boolean') return null;
+  for (let index = 0; index < numbers.length; index++) {
+    const key = getKey(entries[index]);
+    // false before true, as 0 before 1
+    numbers[index] = Number(key);
+    if (typeof key !== type || Number.isNaN(key)) return null;
+  }
+  return numbers;
+}
 
 /**
  * Entries of one key form a chain, so only the different keys are sorted, as plain numbers. That takes a fraction of the time of
@@ -227,7 +238,7 @@ const isFlag = (key: SortKey) => typeof key === 'boolean';
  */
 function sortByNumbers<Entry>(
   entries: readonly Entry[],
-  keys: readonly number[],
+  keys: Float64Array,
   sign: number,
   compareEqual: ((one: number, other: number) => number) | null,
 ): Entry[] {
@@ -240,25 +251,37 @@ function sortByNumbers<Entry>(
   const differentKeys = Float64Array.from(firstOfKey.keys()).sort();
   if (sign < 0) differentKeys.reverse();
 
-  const sorted: Entry[] = [];
+  // all of its places are filled: a list that grows is moved again and again
+  const sorted = entries.slice();
+  let count = 0;
   for (const key of differentKeys) {
     const first = firstOfKey.get(key) as number;
     if (!compareEqual || next[first] < 0) {
-      for (let index = first; index >= 0; index = next[index]) sorted.push(entries[index]);
+      for (let index = first; index >= 0; index = next[index]) sorted[count++] = entries[index];
       continue;
     }
     const equal: number[] = [];
     for (let index = first; index >= 0; index = next[index]) equal.push(index);
-    for (const index of equal.sort(compareEqual)) sorted.push(entries[index]);
+    for (const index of equal.sort(compareEqual)) sorted[count++] = entries[index];
   }
   return sorted;
 }
 
-/** The entries in the order of the handler's keys; those equal in all keys keep theirs. */
-export function sortListEntries<Entry extends ListEntry>(
+function isInOrder(entries: readonly ListEntry[], getKey: EntrySortingHandler['functions'][number], sign: number): boolean {
+  let last = entries.length ? getKey(entries[0]) : undefined;
+  for (let index = 1; index < entries.length; index++) {
+    const key = getKey(entries[index]);
+    if (key !== last && sign * compareSortKeys(last, key) > 0) return false;
+    last = key;
+  }
+  return true;
+}
+
+/** The entries in the order of the handler's keys; those equal in all keys keep theirs. The very list when it is in order. */
+export function sortUnlessInOrder<Entry extends ListEntry>(
   entries: readonly Entry[],
   { functions, directions }: EntrySortingHandler,
-): Entry[] {
+): readonly Entry[] {
   const columns = functions.map((getKey, index) => {
     let keys: SortKey[] | undefined;
     return {
@@ -269,22 +292,10 @@ export function sortListEntries<Entry extends ListEntry>(
     };
   });
   // the sort is stable: a last key by which the entries are in order already need not be compared
-  const isInOrder = ({ getKey, sign }: (typeof columns)[number]) => {
-    let last: SortKey;
-    return entries.every((entry, index) => {
-      const key = getKey(entry);
-      const isNext = index === 0 || sign * compareSortKeys(last, key) <= 0;
-      last = key;
-      return isNext;
-    });
-  };
-  while (columns.length > 0 && isInOrder(columns[columns.length - 1])) columns.pop();
-  if (columns.length === 0) return [...entries];
+  for (let last = columns.at(-1); last && isInOrder(entries, last.getKey, last.sign); last = columns.at(-1)) columns.pop();
+  if (columns.length === 0) return entries;
 
-  const [{ getKeys: getFirstKeys, sign: firstSign }, ...others] = columns;
-  const givenKeys = getFirstKeys();
-  // false before true, as 0 before 1
-  const firstKeys = givenKeys.every(isFlag) ? givenKeys.map(Number) : givenKeys;
+  const [first, ...others] = columns;
   const compareOthers = (one: number, other: number) => {
     for (const { getKeys, sign } of others) {
       const keys = getKeys();
@@ -294,10 +305,18 @@ export function sortListEntries<Entry extends ListEntry>(
     return 0;
   };
   // The first key decides nearly always, and is a number most often.
-  if (firstKeys.every(isNumber)) return sortByNumbers(entries, firstKeys as number[], firstSign, others.length > 0 ? compareOthers : null);
+  const numbers = readNumbers(entries, first.getKey);
+  if (numbers) return sortByNumbers(entries, numbers, first.sign, others.length > 0 ? compareOthers : null);
+  const firstKeys = first.getKeys();
   const rows = entries.map((entry, index) => ({ entry, index, key: firstKeys[index] }));
-  rows.sort((one, other) => firstSign * compareSortKeys(one.key, other.key) || compareOthers(one.index, other.index));
+  rows.sort((one, other) => first.sign * compareSortKeys(one.key, other.key) || compareOthers(one.index, other.index));
   return rows.map(({ entry }) => entry);
+}
+
+/** As above, always as a list of its own. */
+export function sortListEntries<Entry extends ListEntry>(entries: readonly Entry[], handler: EntrySortingHandler): Entry[] {
+  const sorted = sortUnlessInOrder(entries, handler);
+  return sorted === entries ? entries.slice() : (sorted as Entry[]);
 }
 
 /** The key of an entry that holds the main value of a field. */
