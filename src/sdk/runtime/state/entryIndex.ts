@@ -1,4 +1,4 @@
-import type { ListEntry, Uuid } from '../../../shared/records';
+import type { ListEntry } from '../../../shared/records';
 import type { StateTree } from '../../types';
 import { type Layered, layersOf } from './workingCopy';
 
@@ -73,9 +73,10 @@ interface PlaceRange {
   highest: number;
 }
 
-function rangeOf(entries: Iterable<ListEntry | undefined>, { lowest, highest } = { lowest: Infinity, highest: -Infinity }): PlaceRange {
+function rangeOf(entries: readonly ListEntry[]): PlaceRange {
+  let [lowest, highest] = [Infinity, -Infinity];
   for (const entry of entries) {
-    const place = entry ? placeOf(entry) : Infinity;
+    const place = placeOf(entry);
     if (place < lowest) lowest = place;
     if (place > highest && place < Infinity) highest = place;
   }
@@ -89,11 +90,17 @@ export function getPlaceRange(data: StateTree, listId: number): PlaceRange {
   const entries = entriesIn(data, listId);
   const { base, changes, isBaseFinal } = entries;
   const range = cached(rangesOfBases, base, isBaseFinal, () => rangeOf(isBaseFinal ? baseById(entries) : Object.values(base)));
-  const hasLeftAnEnd = ([uuid, entry]: [Uuid | number, ListEntry | undefined]) => {
+  let { lowest, highest } = range;
+  let hasLeftAnEnd = false;
+  // each new entry asks: without a copy of the changes, which may be hundreds
+  changes.forEach((entry, uuid) => {
+    const place = entry ? placeOf(entry) : Infinity;
+    if (place < lowest) lowest = place;
+    if (place > highest && place < Infinity) highest = place;
     const former = base[uuid] && placeOf(base[uuid]);
-    return (former === range.lowest || former === range.highest) && (!entry || placeOf(entry) !== former);
-  };
-  return [...changes].some(hasLeftAnEnd) ? rangeOf(entriesById(data, listId)) : rangeOf(changes.values(), range);
+    hasLeftAnEnd ||= (former === range.lowest || former === range.highest) && place !== former;
+  });
+  return hasLeftAnEnd ? rangeOf(entriesById(data, listId)) : { lowest, highest };
 }
 
 /** After a list has arrived in bulk: does now what the user's first edit would have to wait for. */
