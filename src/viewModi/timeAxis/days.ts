@@ -29,6 +29,22 @@ export function getTimeSpan(listEntry: ListEntry, listElement: ListElement | und
   return span?.start?.isValid() && span.end.isValid() ? { start: toDay(span.start), end: toDay(span.end) } : undefined;
 }
 
+/**
+ * For what depends on the date of an entry alone, and not on its field: thousands of entries share a few hundred dates, and each
+ * takes several date objects to read.
+ */
+export function memoizePerDate<Result>(read: (entry: ListEntry, listElement: ListElement) => Result) {
+  const results = new Map<string, Result>();
+  return function makeReader(listElement: ListElement) {
+    const keys = getTimeSpanKeys(listElement);
+    return (entry: ListEntry): Result => {
+      const value = keys.map((key) => Reflect.get(entry, key)).join();
+      if (!results.has(value)) results.set(value, read(entry, listElement));
+      return results.get(value) as Result;
+    };
+  };
+}
+
 export interface Axis {
   unit: Unit;
   startOfTimeline: Day;

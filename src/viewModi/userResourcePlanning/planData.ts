@@ -6,7 +6,7 @@ import { computed, loadResource, onScopeEnd } from '../../binding/screen';
 import type { List, ListEntry, User } from '../../shared/records';
 import { entryValueKey, getEntryValue } from '../../shared/utils/entryValue';
 import { isTaskDone } from '../../shared/utils/tasks';
-import { getTimeSpan, getTimeSpanKeys } from '../timeAxis/days';
+import { getTimeSpan, getTimeSpanKeys, memoizePerDate } from '../timeAxis/days';
 import { UNASSIGNED_USER_ID, type Work } from '../timeAxis/workload';
 import { followAllEntries, followViewSources, memoizePerEntry } from '../userChartShared/allEntries';
 import { distinct, followListElements, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
@@ -99,14 +99,16 @@ export function followPlanData(screen: Screen, frame: UserViewFrame) {
   }
   const entries = followAllEntries(screen, followViewSources($scope, frame, elementsByListId$, getValueKeys));
 
+  const makeTimeSpanReader = memoizePerDate(getTimeSpan);
   /** Null for a list that says nothing about who works when. */
   function makeWorkReader(source: ListWithElements) {
     const { date, persons, workload } = findFields(source);
     if (!date || !persons) return null;
     const taskData = getTaskData(source);
+    const readTimeSpan = makeTimeSpanReader(date);
     const read = (entry: ListEntry) => ({
       uuid: entry.uuid,
-      timeSpan: getTimeSpan(entry, date),
+      timeSpan: readTimeSpan(entry),
       hours: Number(getEntryValue(entry, workload, 'number')) || 0,
       userIds: getEntryValue(entry, persons, 'persons') ?? [],
       isDone: Boolean(taskData && isTaskDone(entry, taskData)),

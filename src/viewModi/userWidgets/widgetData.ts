@@ -9,7 +9,7 @@ import { moment } from '../../shared/dateTime';
 import type { FilterTerm, FilterTree, ListEntry } from '../../shared/records';
 import { combineFilterTrees, isFilterEmpty } from '../../shared/utils/filterTrees';
 import { getTaskStatusForEntry, isTaskDone } from '../../shared/utils/tasks';
-import { getTimeSpan, getTimeSpanKeys, type TimeSpan } from '../timeAxis/days';
+import { getTimeSpan, getTimeSpanKeys, memoizePerDate, type TimeSpan } from '../timeAxis/days';
 import { buildSources, followAllEntries, memoizePerEntry } from '../userChartShared/allEntries';
 import { type ChartRoles, distinctElements, followChartData, getGroupByOptions } from '../userChartShared/chartData';
 import { getVirtualTermsForGroup, makeDateTerm } from '../userChartShared/groupFilter';
@@ -102,31 +102,30 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
   );
   const entriesByListId$ = computed($scope, [listEntries$], (entries) => entries && groupBy(entries, 'listId'));
 
-  function makeConverter(roles: ChartRoles, source: ListWithElements) {
-    const virtualize = chartData.makeVirtualizer(roles, source);
-    const taskData = getTaskData(source);
-    const dateElement = frame.findListElement(roles.dueDate?.virtualElement, source);
+  function makeConverters(roles: ChartRoles) {
     const now = moment();
-    function getStatus(entry: ListEntry): CompletionStatus[] {
-      if (!taskData) return [];
-      if (isTaskDone(entry, taskData)) return ['done'];
-      return [dateElement && getTaskStatusForEntry({ entry, dateElement, now }) === taskStatus.overdue ? 'overdue' : 'open'];
-    }
-    const convert = (entry: ListEntry): WidgetEntry => ({
-      ...virtualize(entry),
-      completionStatus_categories: getStatus(entry),
+    const makeDateReader = memoizePerDate((entry, dateElement) => ({
       timeSpan: getTimeSpan(entry, dateElement),
-    });
-    return memoizePerEntry(convert);
+      isOverdue: getTaskStatusForEntry({ entry, dateElement, now }) === taskStatus.overdue,
+    }));
+    function makeConverter(source: ListWithElements) {
+      const virtualize = chartData.makeVirtualizer(roles, source);
+      const taskData = getTaskData(source);
+      const dateElement = frame.findListElement(roles.dueDate?.virtualElement, source);
+      const readDate = dateElement && makeDateReader(dateElement);
+      return memoizePerEntry((entry): WidgetEntry => {
+        const date = readDate?.(entry);
+        const openStatus = date?.isOverdue ? 'overdue' : 'open';
+        return {
+          ...virtualize(entry),
+          completionStatus_categories: taskData ? [isTaskDone(entry, taskData) ? 'done' : openStatus] : [],
+          timeSpan: date?.timeSpan,
+        };
+      });
+    }
+    return memoize(makeConverter, ({ list }) => list.id);
   }
-  const getConverter$ = computed($scope, [roles$, elementsByListId$, lists$], (roles) =>
-    roles
-      ? memoize(
-          (source: ListWithElements) => makeConverter(roles, source),
-          ({ list }) => list.id,
-        )
-      : undefined,
-  );
+  const getConverter$ = computed($scope, [roles$, elementsByListId$, lists$], (roles) => (roles ? makeConverters(roles) : undefined));
 
   const statusElement: ChartElement = {
     key: STATUS_KEY,
