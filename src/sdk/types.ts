@@ -256,6 +256,8 @@ export interface InMemoryDb {
     evenIfNotStored?: boolean;
     /** The values go. */
     remove?: boolean;
+    /** Called when the values are in the state, before the store has them. */
+    onHeld?(): void;
   }): Promise<null>;
   clear(options?: { stayLoggedIn?: boolean }): Promise<void>;
   isListAvailableOffline(params: { listId: number }): boolean;
@@ -606,6 +608,8 @@ type ForwardedState =
 export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, MergeHandlers {
   initialLoad: Promise<unknown>;
   isQueueEmpty(): boolean;
+  /** Whether the queue changes what is in entries, but not which there are, nor their manual order. */
+  changesOnlyValues(): boolean;
   isActionQueuedFor(resource: string, identifiers: Identifiers): boolean;
   getActionErrorDetails(params: { uuid: Uuid }): Promise<ActionErrorDetails>;
   onQueueChange(observer: (queue: ActionObject[]) => void): Unsubscribe;
@@ -639,7 +643,7 @@ interface Arrival {
 export interface MergeHandlers {
   onListsArrived(params: { lists: List[]; user?: User | null }): Promise<unknown>;
   onListEntriesArrived(
-    params: Arrival & Pick<UpdateOptions, 'evenIfNotStored'> & { listId: number; listEntries: ListEntry[] },
+    params: Arrival & Pick<UpdateOptions, 'evenIfNotStored'> & { listId: number; listEntries: ListEntry[]; onHeld?(): void },
   ): Promise<unknown>;
   onListActivitiesArrived(params: Arrival & { listId: number; listActivities: Activity[] }): Promise<unknown>;
   onWorkspaceActivitiesArrived(params: Arrival & { workspaceId: number; workspaceActivities: Activity[] }): Promise<unknown>;

@@ -141,10 +141,11 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     },
 
     async onListEntriesArrived(params) {
-      const { listId, user, forcePersist, publishChanges, evenIfNotStored, ...arrived } = validateParameters(params, {
+      const { listId, user, forcePersist, publishChanges, evenIfNotStored, onHeld, ...arrived } = validateParameters(params, {
         listId: number,
         listEntries: array,
         evenIfNotStored: { type: 'boolean', default: false },
+        onHeld: { type: ['function', 'undefined'] },
         ...arrival,
       });
       if (!arrived.listEntries.length) return;
@@ -153,7 +154,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       const listEntries = arrived.listEntries.filter((entry) => !isOutdated(entry, held('LIST_ENTRY', { listId, uuid: entry.uuid })));
       const groups = makeGroups<any>();
       for (const entry of listEntries) groups[kindOfChange(entry, held('LIST_ENTRY', { listId, uuid: entry.uuid }))].push(entry);
-      await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: listEntries, forcePersist, evenIfNotStored });
+      await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: listEntries, forcePersist, evenIfNotStored, onHeld });
       if (!publishChanges) return;
       const asShown = (entry: any) => shown('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }) ?? entry;
       publishGroups('LIST_ENTRIES', { listId }, mapGroups(groups, asShown), user);

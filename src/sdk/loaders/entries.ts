@@ -1,4 +1,4 @@
-import { chunk, keyBy } from 'lodash-es';
+import { chunk, isEmpty, keyBy } from 'lodash-es';
 import { countEntries, filterAndPage, searchEntries } from '../../shared/compute/filterAndPage';
 import { buildKanbanTotals, buildKanbanViewData } from '../../shared/compute/kanbanViewData';
 import { filterEntries, isLive } from '../../shared/compute/listData';
@@ -12,6 +12,7 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 import { hasAllId } from '../hasAllId';
 import { entriesById } from '../runtime/state/entryIndex';
 import type { Loaders, LoaderTools } from '../types';
+import { askAndStore } from './askAndStore';
 import { makeListDataReader } from './listDataReader';
 import { makeLoaderRules } from './loaderRules';
 import { makeEntriesUtils } from './query/entriesUtils';
@@ -76,6 +77,22 @@ export default (tools: LoaderTools): Loaders => {
   const keep = (listId: number) => (listEntries: ListEntry[]) =>
     optimisticState.onListEntriesArrived({ listId, listEntries, publishChanges: false });
 
+  /** The answer with the changes that the server may not have had yet. Waits for the state, but not for the store. */
+  async function askForShownEntries(listId: number, ask: () => Promise<ListEntry[]>): Promise<ListEntry[]> {
+    let mayLackChanges = !optimisticState.isQueueEmpty();
+    const { answer } = await askAndStore(inMemoryDb, ask, async (listEntries) => {
+      const held = new Promise<unknown>((resolve, reject) => {
+        optimisticState
+          .onListEntriesArrived({ listId, listEntries, publishChanges: false, onHeld: () => resolve(null) })
+          .then(resolve, reject);
+      });
+      mayLackChanges ||= !optimisticState.isQueueEmpty();
+      if (mayLackChanges) await held;
+      else held.catch(() => {});
+    });
+    return mayLackChanges ? answer.map((entry) => rules.peek('LIST_ENTRY', { listId, uuid: entry.uuid }) ?? entry) : answer;
+  }
+
   const isAvailableOffline = (listId: number) => inMemoryDb.isListAvailableOffline({ listId });
 
   /** What boards are computed from. All of it must be there: an empty board would tell that the list is empty. */
@@ -104,11 +121,13 @@ export default (tools: LoaderTools): Loaders => {
         const { loadFromCache, ...question } = validateParameters(params, parameters.load);
         const isHeld = () => !question.onlyDeprecated && isAvailableOffline(listId);
         const entriesOf = question.limit < LONG_PAGE ? [listId] : [];
+        const ask = () => post(listId, 'entries/filter', question);
+        const allowsQueuedValues = isFilterEmpty(question.filter) && isEmpty(question.orderBy);
         return rules.offlineWhenAvailable<ListEntry[]>(
-          { loadFromCache, isAvailableOffline: isHeld, atOnce: true, entriesOf },
+          { loadFromCache, isAvailableOffline: isHeld, atOnce: true, entriesOf, allowsQueuedValues },
           {
             offline: async () => filterAndPage({ ...(await readListData(listId)), ...question }),
-            server: () => rules.askAndKeep(() => post(listId, 'entries/filter', question), keep(listId)),
+            server: () => (allowsQueuedValues && isHeld() ? askForShownEntries(listId, ask) : rules.askAndKeep(ask, keep(listId))),
           },
         );
       },
@@ -116,7 +135,7 @@ export default (tools: LoaderTools): Loaders => {
       async count({ listId }, params) {
         const question = validateParameters(params, parameters.count);
         return rules.offlineWhenAvailable<Totals>(
-          { listId, entriesOf: [listId] },
+          { listId, entriesOf: [listId], allowsQueuedValues: isFilterEmpty(question.filter) },
           {
             offline: async () => countEntries({ ...(await readListData(listId)), ...question }),
             server: () => post(listId, 'entries/filter/total', question),

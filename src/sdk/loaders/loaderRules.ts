@@ -20,6 +20,8 @@ interface Place {
   atOnce?: boolean;
   /** The lists whose entries the offline way reads. While a long one is still being read from the store, the server is asked too. */
   entriesOf?: number[];
+  /** Changes of values that wait in the queue leave the server's answer as it is, or the server way brings them in. */
+  allowsQueuedValues?: boolean;
   /** Milliseconds that the server then has before the entries are read as well. */
   headStart?: number;
 }
@@ -82,11 +84,12 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
   };
 
   async function readOffline<Answer>(
-    { entriesOf = [], loadFromCache, headStart = 0 }: Place,
+    { entriesOf = [], loadFromCache, allowsQueuedValues, headStart = 0 }: Place,
     { offline, server }: Ways<Answer>,
   ): Promise<Answer> {
     // The server knows nothing of the changes in the queue.
-    const mayAskServer = () => !loadFromCache && connectionChecker.isOnline() && optimisticState.isQueueEmpty();
+    const isComplete = () => optimisticState.isQueueEmpty() || (allowsQueuedValues && optimisticState.changesOnlyValues());
+    const mayAskServer = () => !loadFromCache && connectionChecker.isOnline() && isComplete();
     const unread = entriesOf.filter((listId) => !inMemoryDb.areEntriesLoaded({ listId }));
     if (!unread.length || !mayAskServer()) return offline();
     if (!(await inMemoryDb.areEntriesSlowToLoad({ listIds: unread }))) return offline();

@@ -102,3 +102,25 @@ test('without a connection the first page waits for the store', async () => {
   finishReading();
   expect((await page).filteredTotal).toBe(COUNT);
 });
+
+test('while values wait to be saved, pages and counts still come from the server, but not while a new entry does', async () => {
+  const { sdk, rename, finishReading } = start();
+  const { fetch } = globalThis;
+  const saving = vi.spyOn(globalThis, 'fetch').mockImplementation((address, options) => {
+    return options?.method === 'PUT' ? new Promise(() => {}) : fetch(address, options);
+  });
+  const identifiers = { listId: list.id };
+  const loadPage = (skip: number): Promise<ListEntry[]> => sdk.load('LIST_ENTRIES', identifiers, { skip, limit: 2 });
+  const [first] = await loadPage(0);
+  await rename(first, 'Waiting');
+  expect(await loadPage(0)).toMatchObject([{ displayString: 'Waiting' }, {}]);
+  expect(await loadPage(COUNT - 1)).toMatchObject([{ displayString: `Entry ${COUNT - 1}` }]);
+  expect(await sdk.load('LIST_ENTRIES', identifiers, { filter: null }, 'count')).toMatchObject({ total: COUNT });
+
+  const created = { listId: list.id, uuid: uuid() };
+  await sdk.dispatch({ action: 'CREATE_LIST_ENTRY', identifiers: created, payload: { ...created, [list.title]: 'New' } });
+  const end = loadPage(COUNT);
+  setTimeout(finishReading, 200);
+  expect(await end).toMatchObject([{ displayString: 'New' }]);
+  saving.mockRestore();
+});

@@ -297,6 +297,10 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     return action;
   }
 
+  /** Besides the values, whose keys begin with the uuid of their field, a change names only its time. */
+  const changesOnlyValues = ({ action, payload }: ActionObject): boolean =>
+    action === 'UPDATE_LIST_ENTRY' && Object.keys(payload ?? {}).every((key) => key === 'updated_at' || /^[\da-f-]{36}_/.test(key));
+
   const isActionAvailableOffline = ({ action, identifiers, payload }: ActionObject): boolean =>
     getActionHandler(action).isOptimisticUpdatePossible(optimisticData.getData(), identifiers, payload) &&
     (!identifiers.listId || inMemoryDb.isListAvailableOffline({ listId: identifiers.listId }));
@@ -380,6 +384,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       return Promise.all([inMemoryDb.initialLoad, queue.initialLoad]);
     },
     isQueueEmpty: queue.isQueueEmpty,
+    changesOnlyValues: () => queue.getShownQueue().every(changesOnlyValues),
     isActionQueuedFor: queue.isActionQueuedFor,
     getActionErrorDetails,
     onQueueChange: queue.onChange,

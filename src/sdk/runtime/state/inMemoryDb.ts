@@ -389,6 +389,7 @@ export function makeInMemoryDb({
         { isOpen: isPersisted },
       );
       if (isAnnounced) triggerChange();
+      params.onHeld?.();
       if (!isPersisted) return null;
 
       try {
