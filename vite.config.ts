@@ -4,6 +4,7 @@ import { defineConfig, type Plugin } from 'vite';
 import { earlyFiles } from './scripts/viteEarlyFiles.ts';
 import { loading } from './scripts/viteLoading.ts';
 import { localization } from './scripts/viteLocalization.ts';
+import { spreadSelectors } from './scripts/viteSelectors.ts';
 import { themes } from './scripts/viteThemes.ts';
 
 const root = fileURLToPath(new URL('.', import.meta.url));
@@ -58,6 +59,7 @@ export default defineConfig({
   plugins: [oneMoment(), noEntities(), leanWrapper(), localization(root), loading(root), themes(root), earlyFiles()],
   worker: { format: 'es', plugins: () => [oneMoment()] },
   optimizeDeps,
+  css: { postcss: { plugins: [spreadSelectors()] } },
   build: {
     outDir: 'dist/client',
     target: 'es2023',
