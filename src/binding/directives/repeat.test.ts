@@ -140,6 +140,13 @@ test('a recycled row takes over element and scope', () => {
   page.digest();
   expect(textsOf(page.element)).toEqual(['A', 'C']);
   expect(page.element.find('li').get(1)).toBe(second);
+
+  // all at once, as after a far jump: no element has to move
+  const before = page.element.find('li').get();
+  rows$.setValue(rows(['X', 'Y']));
+  page.digest();
+  expect(textsOf(page.element)).toEqual(['X', 'Y']);
+  expect(page.element.find('li').get()).toEqual(before);
   page.release();
 });
 

@@ -117,9 +117,9 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
         gone,
         ({ clone }) => recycles && clone[0] instanceof Element && clone[0].hasAttribute('tav-no-recycle'),
       );
-      if (recycles) {
-        for (let index = 0; index < kept.length && spare.length > 0; index += 1) kept[index] ??= spare.pop();
-      }
+      // in their order, so that none has to move when all rows are others
+      const recycled = recycles ? spare.splice(0, kept.filter((block) => !block).length) : [];
+      for (let index = 0; index < kept.length && recycled.length > 0; index += 1) kept[index] ??= recycled.shift();
       for (const block of [...spare, ...used]) remove(block);
 
       const oldPositions = kept.map((block) => block?.place.getIndex() ?? -1);

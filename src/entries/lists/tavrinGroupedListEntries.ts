@@ -342,9 +342,14 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         return findRenderedRows({ first, last }, rendered, endOf(rows$.getValue()), { keepsRendered: isDragging });
       }
       function renderRows({ isForced = false } = {}) {
-        rendered = findRowsToRender();
         const skipped = loaded.getSkipped();
-        const rows = rows$.getValue().slice(Math.max(0, rendered.first - skipped), Math.max(0, rendered.last + 1 - skipped));
+        const rowsOf = ({ first, last }: NonNullable<typeof rendered>) =>
+          rows$.getValue().slice(Math.max(0, first - skipped), Math.max(0, last + 1 - skipped));
+        const next = findRowsToRender();
+        let rows = rowsOf(next);
+        // After a far jump the rows stay where they are until its page comes, which then fills them instead of making others.
+        if (rows.length === 0 && rendered) rows = rowsOf(rendered);
+        else rendered = next;
         offsetTop$.setValue(scroller.getScrollTopForRow({ rowIndex: rows[0]?.index ?? 0 }));
         const shown = visibleRows$.getValue();
         if (!isForced && rows.length === shown.length && rows.every((row, index) => isSameRow(row, shown[index]))) return;
