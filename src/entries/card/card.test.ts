@@ -89,6 +89,25 @@ test('an empty field within the number is not replaced by the next one', async (
   expect(textsOf('.tavrin-category-item')).toEqual([]);
 });
 
+test('a card that is drawn again keeps its elements, with the new values in the order of the fields', async () => {
+  const { card, change, textsOf } = await show({ Categories_categories: [1, 2], Date_date: '2024-05-01' });
+  const [date] = card().find('.tavrin-badge-control-date');
+  const [home] = card().find('.tavrin-category-item');
+  date.classList.add('tavrin-badge-value--dropped');
+  change({ changed: [makeEntry(1, { Categories_categories: [3], Date_date: '2023-05-01', Number_number: 7 })] });
+  expect(textsOf('.tavrin-badge-elements-without-heading > *')).toEqual([
+    expect.stringMatching(/^7/),
+    expect.stringMatching(/2023/),
+    'Garden',
+  ]);
+  expect(card().find('.tavrin-badge-control-date')[0]).toBe(date);
+  expect(date.title).toMatch(/^Day: .*2023/);
+  // until it is measured again
+  expect(date.className).toContain('tavrin-badge-value--dropped');
+  expect(card().find('.tavrin-category-item').get()).toEqual([home]);
+  expect(home.title).toBe('Garden');
+});
+
 test('a day that does not say so has no time either', async () => {
   const value = { Date_date: '2024-05-01' };
   expect((await show(value)).textsOf('.tavrin-badge-control-date')).toEqual([expect.not.stringMatching(/:/)]);

@@ -16,7 +16,7 @@ import { formatSubentryPath } from '../../shared/utils/subentryPaths';
 import type { TaskData } from '../../shared/utils/tasks';
 import type { QueuedAction } from '../../shell/contracts';
 import { valueOf } from './cardDisplay';
-import { droppedClass } from './fitValues';
+import { drawShapes, icon, readText, type Shape, setClassName, span } from './shapes';
 
 interface CardValuesState {
   listEntry: ListEntry;
@@ -48,34 +48,8 @@ declare module '../../framework/injectables' {
   }
 }
 
-interface Options {
-  class?: string;
-  title?: string;
-  style?: Record<string, string>;
-}
-
-/** Texts stay texts: nothing that people wrote becomes markup. */
-function span({ class: className, title, style }: Options, ...content: (Node | string)[]): HTMLElement {
-  const element = document.createElement('span');
-  if (className) element.className = className;
-  if (title) element.title = title;
-  if (style) Object.assign(element.style, style);
-  element.append(...content);
-  return element;
-}
-
-function icon(classNames: string): HTMLElement {
-  const element = document.createElement('i');
-  element.className = classNames;
-  return element;
-}
-
-/** A value that had no room stays hidden when the time changes its colour. */
-function setClassNames(element: Element, classNames: string[]) {
-  element.className = [...classNames, ...(element.classList.contains(droppedClass) ? [droppedClass] : [])].join(' ');
-}
-
-const text = (content: string) => span({ class: 'tavrin-badge-element-content' }, content);
+const initialsClass = 'tavrin-badge-initials';
+const text = (content: string) => span('tavrin-badge-element-content', {}, content);
 
 /**
  * A view draws thousands of values: they are put together by hand, where a template would need a case for each kind of field in
@@ -88,22 +62,28 @@ module('tavrin.ui').factory(
     ($translate, display, TavrinFileService, TavrinStore): DrawCardValues => {
       const pictureSize = 20;
 
-      function drawPerson(user: Partial<User>): HTMLElement {
+      function drawPerson(user: Partial<User>): Shape {
         const initials = user.initials || '??';
-        const profile = span({ class: `tavrin-user-profile ${getUserTintClass(user)}`, title: `${user.displayname} (${user.username})` });
-        // it can be dragged onto another card
-        profile.setAttribute('user-id', String(user.id));
         const source = user.imageLink && user.isImagePreferred && getUserPictureSource(user, pictureSize, TavrinFileService.imageUrl);
-        if (!source) {
-          profile.append(initials);
-          return profile;
-        }
-        const picture = document.createElement('img');
-        picture.alt = '';
-        picture.src = source;
-        picture.addEventListener('error', () => picture.replaceWith(initials));
-        profile.append(picture);
-        return profile;
+        const options = {
+          title: `${user.displayname} (${user.username})`,
+          key: source ? `${user.id} ${initials} ${source}` : String(user.id),
+          complete(profile: HTMLElement) {
+            // it can be dragged onto another card
+            profile.setAttribute('user-id', String(user.id));
+            if (!source) return;
+            const picture = document.createElement('img');
+            picture.alt = '';
+            picture.src = source;
+            picture.addEventListener('error', () => {
+              picture.replaceWith(initials);
+              profile.classList.add(initialsClass);
+            });
+            profile.append(picture);
+          },
+        };
+        const classNames = `tavrin-user-profile ${getUserTintClass(user)}`;
+        return source ? span(classNames, options) : span(`${classNames} ${initialsClass}`, options, initials);
       }
 
       interface ValueOfCard {
@@ -111,14 +91,15 @@ module('tavrin.ui').factory(
         listEntry: ListEntry;
         state: CardValuesState;
       }
-      type Draw = (value: ValueOfCard) => (Node | string)[];
+      type Draw = (value: ValueOfCard) => (Shape | string)[];
 
       const drawReferences: Draw = (value) => {
         const references: ReferencedEntry[] = valueOf(value, 'references_sort') ?? [];
         return references.slice(0, value.state.maxReferences).map((reference) => {
           const parameters = { reference, listElement: value.listElement };
           return span(
-            { class: `tavrin-badge-reference ${display.getReferenceClassNames(parameters)}` },
+            `tavrin-badge-reference ${display.getReferenceClassNames(parameters)}`,
+            {},
             icon(display.getReferenceIconClassNames(parameters)),
             display.getReferenceDisplayString(parameters),
           );
@@ -145,7 +126,7 @@ module('tavrin.ui').factory(
           if (!shown) return [];
           const content = [text(shown)];
           const title = display.getReminderTitleForDateElement({ listElement, reminders });
-          if (title) content.push(span({ title, class: 'tavrin-badge-reminder' }, icon('tvi tvi-notifications-o')));
+          if (title) content.push(span('tavrin-badge-reminder', { title }, icon('tvi tvi-notifications-o')));
           return content;
         },
         Categories(value) {
@@ -157,7 +138,7 @@ module('tavrin.ui').factory(
             if (!name) return [];
             const style = display.getCategoryStyles({ element, categoryId });
             style.backgroundColor ||= known?.colorHex ?? '';
-            return span({ class: 'tavrin-category-item', title: name, style }, name);
+            return span('tavrin-category-item', { title: name, style }, name);
           });
         },
         Persons: (value) => (valueOf(value, 'persons_sort') ?? []).map(drawPerson),
@@ -179,24 +160,27 @@ module('tavrin.ui').factory(
 
       /** A small sign with a number, for what is not a field. */
       const count = (classNames: string, content: string, title: string) =>
-        span({ class: 'tavrin-badge-count', title }, icon(classNames), content);
+        span('tavrin-badge-count', { title }, icon(classNames), content);
+
+      const drawn = new WeakMap<Element, Pick<Shape, 'content' | 'nodes'>>();
 
       return (element, state) => {
         const { listEntry, listElements, splitElements, customSplitElements, taskData, checklistsProgress, now } = state;
         const timed: ((now: Moment) => void)[] = [];
-        const content: Node[] = [];
+        const content: Shape[] = [];
 
         if (state.queuedActions.length > 0) {
           content.push(
             span(
-              { class: 'tavrin-badge-synchronization-indicator', title: $translate.instant('BADGE.NOT_SYNCHRONIZED') },
+              'tavrin-badge-synchronization-indicator',
+              { title: $translate.instant('BADGE.NOT_SYNCHRONIZED') },
               icon(display.getClassNamesForSynchronizationIndicator(state.queuedActions)),
             ),
           );
         }
         if (state.notificationCount > 0) {
           const shown = state.notificationCount > 99 ? '99+' : String(state.notificationCount);
-          content.push(span({ class: 'tavrin-ui-notification-badge--has-notifications' }, shown));
+          content.push(span('tavrin-ui-notification-badge--has-notifications', {}, shown));
         }
         if (state.userTags.length > 0) {
           const title = state.userTags.map(({ name }) => name).join(', ');
@@ -205,7 +189,7 @@ module('tavrin.ui').factory(
         for (const reminder of state.absoluteReminders) {
           const sign = count('tvi tvi-notifications-o', '', display.getReminderTitleForAbsoluteReminder({ reminder }));
           const tell = (time: Moment) => {
-            setClassNames(sign, ['tavrin-badge-count', ...display.getReminderClassNames(reminder, time)]);
+            setClassName(sign, ['tavrin-badge-count', ...display.getReminderClassNames(reminder, time)].join(' '));
           };
           tell(now);
           timed.push(tell);
@@ -222,29 +206,29 @@ module('tavrin.ui').factory(
 
         const fields = [...splitElements, ...customSplitElements];
         const categories = fields.length > 0 ? TavrinStore.getEcMap() : {};
-        const drawn = fields.flatMap((listElement) => {
+        const filled = fields.flatMap((listElement) => {
           const elementcategory: ElementCategory | undefined = categories[listElement.elementcategory];
           const parts = drawers[elementcategory?.name]?.({ listElement, listEntry, state }) ?? [];
           return parts.length > 0 ? { listElement, elementcategory, parts } : [];
         });
-        drawn.forEach(({ listElement, elementcategory, parts }, index) => {
-          const value = span({}, ...parts);
+        filled.forEach(({ listElement, elementcategory, parts }, index) => {
+          const { name } = elementcategory;
+          const value = span('', { key: `${name} ${listElement.uuid}` }, ...parts);
           // chips and people have titles of their own
-          if (elementcategory.name !== 'Categories' && elementcategory.name !== 'Persons') {
-            value.title = `${listElement.name}: ${value.textContent}`;
-          }
-          const last = index === drawn.length - 1;
+          if (name !== 'Categories' && name !== 'Persons') value.title = `${listElement.name}: ${readText(value)}`;
+          const last = index === filled.length - 1;
           const tell = (time: Moment) => {
             const parameters = { elementcategory, last, now: time, listEntry, listElement, listElements, taskData };
-            setClassNames(value, display.getClassNamesForSplitElement(parameters));
+            const classNames = display.getClassNamesForSplitElement(parameters);
+            if (name === 'Persons') classNames.push('tavrin-user-dnd-source-container');
+            setClassName(value, classNames.join(' '));
           };
           tell(now);
-          if (elementcategory.name === 'Date') timed.push(tell);
-          if (elementcategory.name === 'Persons') value.classList.add('tavrin-user-dnd-source-container');
+          if (name === 'Date') timed.push(tell);
           content.push(value);
         });
 
-        element.replaceChildren(...content);
+        drawn.set(element, { content, nodes: drawShapes(element, drawn.get(element), content) });
         return (time) => {
           for (const tell of timed) tell(time);
         };

@@ -24,6 +24,8 @@ interface Drag {
 }
 
 const placeholderClass = 'tavrin-ui-drag-placeholder';
+/** Cards show by themselves that they are carried. */
+const plainClass = 'tavrin-ui-drag-placeholder--plain';
 const inProgressClass = 'tavrin-ui-dragging';
 /** Grids scroll without telling, and lists change: the place under a resting pointer is looked at again. */
 const lookAgainMilliseconds = 100;
@@ -151,12 +153,13 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
       end() {
         clearInterval(timer);
         mirror.remove();
-        placeholder.classList.remove(placeholderClass);
+        placeholder.classList.remove(placeholderClass, plainClass);
         document.body.classList.remove(inProgressClass);
         letGo(carrier);
       },
     };
     placeholder.classList.add(placeholderClass);
+    placeholder.classList.toggle(plainClass, !placeholder.matches('.tavrin-badge, :has(.tavrin-badge)'));
     document.body.classList.add(inProgressClass);
     document.getSelection()?.removeAllRanges();
 
