@@ -26,6 +26,8 @@ module('tavgular').factory(
     return ({ scope, element, expression, update }) => {
       const scheduler = findScheduler(element[0]);
       const evaluate = observe(scope, expression, evaluateAgain);
+      let isWaiting = false;
+      let isOutdated = false;
       let value = evaluate();
       applyValue();
       // controllers may put values on their scope after the template has been linked
@@ -33,15 +35,29 @@ module('tavgular').factory(
 
       // what ObservableValue does, without an observable for each binding of a long list
       function evaluateAgain() {
+        if (isWaiting) {
+          isOutdated = true;
+          return;
+        }
         const next = evaluate();
         if (next === value && isSimple(next)) return;
         value = next;
         applyValue();
       }
 
+      /** Once for all observables that change together. */
       function applyValue() {
-        const current = value;
-        apply(scope, () => update(current), scheduler);
+        isWaiting = true;
+        apply(
+          scope,
+          () => {
+            isWaiting = false;
+            if (isOutdated) value = evaluate();
+            isOutdated = false;
+            update(value);
+          },
+          scheduler,
+        );
       }
     };
   }),
