@@ -3,6 +3,7 @@ import { jQuery } from '../../framework/jquery';
 import { draw, testInjector } from '../../framework/testing';
 import '../testing/all';
 import { ObservableValue } from '../observableValue';
+import { keepRowsInOrder } from './lateOrder';
 import { findStaying } from './repeatBlocks';
 import { parseRepeatExpression } from './repeatExpression';
 
@@ -147,6 +148,46 @@ test('a recycled row takes over element and scope', () => {
   page.digest();
   expect(textsOf(page.element)).toEqual(['X', 'Y']);
   expect(page.element.find('li').get()).toEqual(before);
+  page.release();
+});
+
+test('rows recycled by scrolling stand in their places on the screen at once, in the page when it rests or a drag needs it', async () => {
+  const rows$ = ObservableValue(rows([...'ABCDE']));
+  const markup = `<ul style="display: flex; flex-direction: column"><li tav-repeat-v2="row$ in rows$ track by row$.id" tav-repeat-recycle tav-bind="row$.id"></li></ul>`;
+  const page = draw(injector, markup, { rows$ });
+  const moved: Node[] = [];
+  const observer = new MutationObserver((records) => moved.push(...records.flatMap(({ addedNodes }) => [...addedNodes])));
+  const scrollTo = (ids: string) => {
+    observer.takeRecords();
+    observer.observe(page.element.find('li')[0].parentNode!, { childList: true });
+    rows$.setValue(rows([...ids]));
+    page.digest();
+    expect(observer.takeRecords()).toEqual([]);
+    observer.disconnect();
+    const shown = page.element
+      .find('li')
+      .get()
+      .toSorted((one, other) => one.offsetTop - other.offsetTop);
+    expect(shown.map((row) => row.textContent).join('')).toBe(ids);
+  };
+  scrollTo('CDEFG');
+  scrollTo('FGHIJ');
+  scrollTo('BCDEF');
+  await expect.poll(() => textsOf(page.element).join('')).toBe('BCDEF');
+  expect(
+    page.element
+      .find('li')
+      .get()
+      .map(({ style }) => style.order),
+  ).toEqual(['', '', '', '', '']);
+
+  scrollTo('DEFGH');
+  const release = keepRowsInOrder(page.element.find('li')[0]);
+  expect(textsOf(page.element).join('')).toBe('DEFGH');
+  rows$.setValue(rows([...'FGHIJ']));
+  page.digest();
+  expect(textsOf(page.element).join('')).toBe('FGHIJ');
+  release();
   page.release();
 });
 

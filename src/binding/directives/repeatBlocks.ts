@@ -2,6 +2,7 @@ import { partition } from 'lodash-es';
 import { ObservableValue } from '../observableValue';
 import { appendEndMarker, blockOf, type Clone } from './blocks';
 import { undoDragging } from './dragged';
+import { makeLateOrder } from './lateOrder';
 import { Place } from './place';
 import type { RepeatExpression, TrackedItem } from './repeatExpression';
 
@@ -63,7 +64,10 @@ interface Options {
   names: RepeatExpression;
   anchor: JQLite;
   transclude: angular.ITranscludeFunction;
-  /** Blocks of rows that are gone serve new rows, with their scopes, unless their element has the attribute `tav-no-recycle`. */
+  /**
+   * Blocks of rows that are gone serve new rows, with their scopes, unless their element has the attribute `tav-no-recycle`. They
+   * move late: see there.
+   */
   recycles?: boolean;
 }
 
@@ -71,6 +75,7 @@ interface Options {
 export function makeRepeatBlocks({ $animate, $compile }: Services, options: Options) {
   const { directive, expression, names, anchor, transclude, recycles } = options;
   let blocks = new Map<string, Block>();
+  const lateOrder = recycles ? makeLateOrder(findStaying) : undefined;
 
   function fillScope(scope: Block['scope'], { key, value }: TrackedItem, place: Place) {
     scope[names.item] = ObservableValue(value);
@@ -119,11 +124,15 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
       );
       // in their order, so that none has to move when all rows are others
       const recycled = recycles ? spare.splice(0, kept.filter((block) => !block).length) : [];
+      const isRecycling = recycled.length > 0;
       for (let index = 0; index < kept.length && recycled.length > 0; index += 1) kept[index] ??= recycled.shift();
       for (const block of [...spare, ...used]) remove(block);
 
       const oldPositions = kept.map((block) => block?.place.getIndex() ?? -1);
-      const staying = isGrowing(oldPositions) ? undefined : findStaying(oldPositions, findFocused(kept));
+      const isInOrder = isGrowing(oldPositions);
+      const movesLate = lateOrder?.isAllowed() && (lateOrder.isPending() || (isRecycling && !isInOrder));
+      const staying = isInOrder || movesLate ? undefined : findStaying(oldPositions, findFocused(kept));
+      const stayed = movesLate ? items.findIndex(({ id }) => blocks.has(id)) : -1;
 
       let cursor: any = anchor;
       const next = new Map<string, Block>();
@@ -146,6 +155,7 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
         cursor = block!.clone[block!.clone.length - 1];
       });
       blocks = next;
+      if (movesLate) lateOrder!.show({ start: anchor[0], rows: [...next.values()].map(({ clone }) => clone), stayed });
     },
   };
 }

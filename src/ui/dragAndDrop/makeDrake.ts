@@ -1,4 +1,5 @@
 import { rememberTemplatePlace } from '../../binding/directives/dragged';
+import { keepRowsInOrder } from '../../binding/directives/lateOrder';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { DragEventName, DragOptions, Drake } from '../contracts';
@@ -120,6 +121,7 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
     const source = item.parentElement;
     if (!source) return undefined;
     drake.cancel(true);
+    const releaseRows = keepRowsInOrder(item);
 
     const box = item.getBoundingClientRect();
     let from = begin;
@@ -152,6 +154,7 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
       point: begin ?? { x: (box.left + box.right) / 2, y: (box.top + box.bottom) / 2 },
       end() {
         clearInterval(timer);
+        releaseRows();
         mirror.remove();
         placeholder.classList.remove(placeholderClass, plainClass);
         document.body.classList.remove(inProgressClass);
