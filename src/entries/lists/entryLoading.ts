@@ -1,0 +1,129 @@
+import { noop } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { inDigest } from '../../binding/digest';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/scopeEnd';
+import type { Injector } from '../../framework/injectables';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { makeRenderedRows } from './renderedRows';
+import { type EntryRow, pageSize, planLoading } from './rows';
+import type { followSources, Source } from './sources';
+
+const pageSizeOfAll = 5000;
+/** More requests in a row than that are a fault, not a long list. */
+const maximalPages = 10;
+
+interface Options {
+  scope: angular.IScope;
+  $injector: Injector;
+  sources$: ReadOnlyObservableValue<Source[]>;
+  loaded: ReturnType<typeof followSources>;
+  findScrollContainer(): JQLite;
+  /** Tells the user. */
+  onFailed(): void;
+}
+
+/** Reads the entries page by page: from the start when the sources change, then those that the user scrolls to. */
+export function makeEntryLoading({ scope, $injector, sources$, loaded, findScrollContainer, onFailed }: Options) {
+  const follow = (end: () => void) => onScopeEnd(scope, end);
+  const initialLoadInProgress$ = ObservableValue(true);
+  const entriesAreReloading$ = ObservableValue(true);
+  const hasLoadingFailed$ = ObservableValue(false);
+  let isDestroyed = false;
+  follow(() => {
+    isDestroyed = true;
+  });
+
+  function fail(error: unknown): never {
+    if (!isDestroyed) console.error(error);
+    onFailed();
+    // it asks the user to sign in again if so; whether that check fails changes nothing here
+    if ((error as { code?: string })?.code === TavrinErrorCodes.UNAUTHENTICATED.code)
+      $injector.get('AuthenticationService').hasSessionEnded().then(noop, noop);
+    throw error;
+  }
+  const loadPage = (limit: number, skip: number) => loaded.reload(limit, skip).catch(fail);
+  const loadMoreListEntries = (limit = pageSize) => loaded.loadMore(limit).catch(fail);
+
+  let reloads = 0;
+  async function reload() {
+    reloads += 1;
+    const run = reloads;
+    let hasFailed = false;
+    if (sources$.getValue().length === 0) loaded.clear();
+    else {
+      entriesAreReloading$.setValue(true);
+      try {
+        await loadPage(pageSize, 0);
+      } catch {
+        hasFailed = true;
+      }
+      // other entries, or another order: they are read from the start
+      findScrollContainer().scrollTop(0);
+    }
+    if (run !== reloads || isDestroyed) return;
+    inDigest(scope, () => {
+      hasLoadingFailed$.setValue(hasFailed);
+      entriesAreReloading$.setValue(false);
+      initialLoadInProgress$.setValue(false);
+    });
+  }
+  follow(sources$.onChange(reload));
+
+  let pagesOfAll = 0;
+  async function loadAllListEntries(): Promise<void> {
+    if (loaded.getSkipped() > 0) await loadPage(pageSize, 0);
+    while (!loaded.isComplete()) {
+      if (pagesOfAll > maximalPages) throw new Error('Too many requests');
+      pagesOfAll += 1;
+      await loadMoreListEntries(pageSizeOfAll);
+    }
+  }
+
+  interface View extends Pick<ReturnType<typeof makeRenderedRows>, 'scroller' | 'endOf'> {
+    rows$: ReadOnlyObservableValue<EntryRow[]>;
+    rowCount$: ReadOnlyObservableValue<number>;
+  }
+  /** Pages come before the user reaches their rows. */
+  function loadWhatComesIntoView({ scroller, endOf, rows$, rowCount$ }: View) {
+    let isPaging = false;
+    async function loadVisibleRows() {
+      if (isPaging) return;
+      isPaging = true;
+      try {
+        let [count, lastView] = [0, -1];
+        while (!entriesAreReloading$.getValue() && !loaded.isComplete() && !isDestroyed) {
+          const { total, firstIndex: first, lastIndex: last } = scroller.viewport$.getValue().rows.partiallyVisible;
+          const loadedRows = { first: loaded.getSkipped(), last: endOf(rows$.getValue()) - 1 };
+          const plan = planLoading({ first, last }, loadedRows, rowCount$.getValue());
+          if (total < 1 || !plan) return;
+          count = first === lastView ? count + 1 : 0;
+          lastView = first;
+          if (count > maximalPages) {
+            console.error(`Detected more than ${maximalPages} recursive calls to load entries. Aborting...`);
+            return;
+          }
+          if (plan.skip === undefined) await loadMoreListEntries(plan.limit);
+          else await loadPage(plan.limit, plan.skip);
+        }
+      } catch {
+        // the user has been told
+      } finally {
+        isPaging = false;
+      }
+    }
+    follow(scroller.viewport$.onChange(loadVisibleRows));
+    follow(entriesAreReloading$.onChange(loadVisibleRows));
+  }
+
+  return {
+    initialLoadInProgress$,
+    entriesAreReloading$,
+    hasLoadingFailed$,
+    reload,
+    loadPage,
+    loadMoreListEntries,
+    loadAllListEntries,
+    loadWhatComesIntoView,
+  };
+}
