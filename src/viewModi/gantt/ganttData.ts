@@ -8,10 +8,10 @@ import type { CurrentUser, FilterTree, List, ListElement, ListEntry, OrderTerm, 
 import type { Permission } from '../../shared/roles';
 import { getEntryValue } from '../../shared/utils/entryValue';
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import { makeStringSharing } from '../../shared/utils/shareStrings';
 import { getListEntrySortingHandler, sortListEntries } from '../../shared/workerUtils/sorting';
 import type { EntryChanges } from '../../shell/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
-import { makeStringSharing } from '../hierarchy/shareStrings';
 import type { Unit } from '../timeAxis/days';
 
 export interface GanttBindings {

@@ -6,8 +6,8 @@ import type { Injector } from '../../framework/injectables';
 import type { FilterTerm, ListElement, ListEntry } from '../../shared/records';
 import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
 import { renumberInPlace } from '../../shared/utils/renumbering';
+import { makeStringSharing } from '../../shared/utils/shareStrings';
 import type { EntryChanges } from '../../shell/contracts';
-import { makeStringSharing } from './shareStrings';
 import { isConnected, sortByPath } from './tree';
 
 const PAGE_SIZE = 1000;

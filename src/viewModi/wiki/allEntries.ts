@@ -2,8 +2,8 @@ import { sortBy, uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { ListEntry } from '../../shared/records';
+import { makeStringSharing } from '../../shared/utils/shareStrings';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
-import { makeStringSharing } from '../hierarchy/shareStrings';
 
 /** Every page costs a trip to the data SDK, and nothing shows before the last one. */
 const PAGE_SIZE = 5000;
