@@ -58,9 +58,19 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
   const keptLoads = new Map<ResourceKind, Map<string, angular.IPromise<any>>>();
   // lists are replaced, never changed: an event visits those who were there when it came
   const subscribers = new Map<string, readonly ((event: SdkEvent) => void)[]>();
-  /** When each resource has last changed. */
+  /** When each resource has last changed, the oldest first; without those that nobody who is still opening can have missed. */
   const changeTimes = new Map<string, number>();
   const changeKey = (resource: string, identifiers: Identifiers = {}) => `${resource}/${identifiersKey(identifiers)}`;
+  function noteChange({ resource, identifiers }: SdkEvent) {
+    const key = changeKey(resource, identifiers);
+    const now = Date.now();
+    changeTimes.delete(key);
+    changeTimes.set(key, now);
+    for (const [other, time] of changeTimes) {
+      if (now - time < LONGEST_OPENING) break;
+      changeTimes.delete(other);
+    }
+  }
 
   const loaderFor: MakeLoader = (functionName, resource, identifiers) => (params) =>
     ask({ type: 'loadRequest', function: functionName, resource, identifiers, params });
@@ -168,7 +178,7 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
     /** First what was kept goes, then everybody is told: whoever loads again reads what is new. */
     onResourceChanged(event: SdkEvent) {
       keptLoads.delete(event.resource);
-      changeTimes.set(changeKey(event.resource, event.identifiers), Date.now());
+      noteChange(event);
       for (const subscriber of subscribers.get(event.resource) ?? []) subscriber(event);
     },
   };
