@@ -1,3 +1,4 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -49,25 +50,55 @@ lazyModule('tavrin.organization.settings')
                 );
                 void reloadResources();
 
+                interface Further {
+                  opensFirst?: boolean;
+                  isOpen$?: ReadOnlyObservableValue<boolean>;
+                }
+                const page = (
+                  icon: string,
+                  titleId: string | ReadOnlyObservableValue<string>,
+                  getDialog: () => unknown,
+                  further?: Further,
+                ) => ({
+                  iconClassNames: `tvi tvi-${icon}`,
+                  titleId$: typeof titleId === 'string' ? ObservableValue(titleId) : titleId,
+                  getDialog,
+                  ...further,
+                });
+                const startsWithUsers = initialTab === organizations.organizationSettingTabs.users;
+                const usersTitleId$ = computed($scope, [organization$], (organization) =>
+                  organizations.isMultiUserOrganization(organization) ? 'USERS' : 'ORGANIZATION_DETAILS.MEMBERS',
+                );
+                const getUsersPage = () =>
+                  organizations.isMultiUserOrganization(organization$.getValue())
+                    ? $injector.get('OrganizationUsersDialog')(state)
+                    : $injector.get('OrganizationAppUsersDialog')({ ...state, appType: globals.appType });
+                const getGeneralPage = () => $injector.get('OrganizationGeneralSettingsDialog')(state);
+
                 expose($scope, {
                   organization$,
-                  isUsersDialogOpen$: ObservableValue(initialTab === organizations.organizationSettingTabs.users),
-                  startsWithGeneral: initialTab !== organizations.organizationSettingTabs.users,
-                  isMultiUserOrganization$: computed($scope, [organization$], organizations.isMultiUserOrganization),
-                  getGeneralPage: () => $injector.get('OrganizationGeneralSettingsDialog')(state),
-                  getUsersPage: () =>
-                    organizations.isMultiUserOrganization(organization$.getValue())
-                      ? $injector.get('OrganizationUsersDialog')(state)
-                      : $injector.get('OrganizationAppUsersDialog')({ ...state, appType: globals.appType }),
-                  getGroupsPage: () => $injector.get('OrganizationGroupsDialog')(state),
-                  getResourcesPage: () => $injector.get('OrganizationResourcesDialog')(state),
-                  getAppsPage: () => $injector.get('OrganizationAppsDialog')(state),
-                  getAuthenticationPage: () => $injector.get('OrganizationAuthenticationDialog')(state),
-                  getProvisioningPage: () => $injector.get('OrganizationProvisioningDialog')({ ...state, reloadResources }),
-                  getPermissionsPage: () => $injector.get('OrganizationPermissionsDialog')(state),
-                  getAuditPage: () => $injector.get('OrganizationAuditDialog')(state),
-                  getAutomationsPage: () =>
-                    tavrinLazyLoad.makeDialog('tavrin.automations', 'OrganizationAutomationsDialog')({ organizationId }),
+                  sections: [
+                    [page('settings', 'BUTTONS.SETTINGS', getGeneralPage, { opensFirst: !startsWithUsers })],
+                    [
+                      page('members-o', usersTitleId$, getUsersPage, { isOpen$: ObservableValue(startsWithUsers) }),
+                      page('3members-o', 'GROUPS', () => $injector.get('OrganizationGroupsDialog')(state)),
+                      page('folder-closed', 'RESOURCES', () => $injector.get('OrganizationResourcesDialog')(state)),
+                      page('mode_widgets', 'APPS', () => $injector.get('OrganizationAppsDialog')(state)),
+                    ],
+                    [
+                      page('private', 'AUTHENTICATION', () => $injector.get('OrganizationAuthenticationDialog')(state)),
+                      page('upload-to-cloud-o', 'PROVISIONING', () =>
+                        $injector.get('OrganizationProvisioningDialog')({ ...state, reloadResources }),
+                      ),
+                      page('key', 'PERMISSIONS', () => $injector.get('OrganizationPermissionsDialog')(state)),
+                    ],
+                    [
+                      page('activities', 'AUDIT_LOGS', () => $injector.get('OrganizationAuditDialog')(state)),
+                      page('automations-o', 'AUTOMATIONS', () =>
+                        tavrinLazyLoad.makeDialog('tavrin.automations', 'OrganizationAutomationsDialog')({ organizationId }),
+                      ),
+                    ],
+                  ],
                 });
               },
             ),

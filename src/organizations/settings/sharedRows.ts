@@ -25,6 +25,15 @@ interface HolderBindings {
 }
 
 lazyModule('tavrin.organization.settings')
+  /** Says at the top of a page what it is for. */
+  .component('tavrinOrganizationExplanation', {
+    templateUrl: '/lazy-modules/tavrin.organization.settings/explanation',
+    controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+      const { textId } = tavgularComponentBindings<{ textId: string }>($scope, $attrs, { textId: '@' });
+      expose($scope, { textId });
+    }),
+  })
+
   /** Leads to the rest of rows that come from `paginate`. */
   .component('tavrinOrganizationMoreRow', {
     templateUrl: '/lazy-modules/tavrin.organization.settings/more-row',
