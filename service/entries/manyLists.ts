@@ -1,7 +1,8 @@
 import { castArray, intersection, keyBy } from 'lodash-es';
 import { isLive, makeMatcher } from '../../src/shared/compute/listData';
-import { getPageOfSources, makeExcerpt } from '../../src/shared/compute/pageOfSources';
+import { getPageOfSources } from '../../src/shared/compute/pageOfSources';
 import { findHits, getPageOfHits, toSearchWords } from '../../src/shared/compute/searchScore';
+import { makeColumnReader } from '../../src/shared/compute/valueColumns';
 import {
   type CalendarSource,
   type CalendarTotals,
@@ -53,8 +54,8 @@ export function entriesOfSources(given: readonly EntrySource[], page: Page) {
     return { listId, data: listRowsOf(list), filter: filter as FilterTree, orderBy: order, taskData: taskDataOf(list) };
   });
   const { listEntries, filteredTotal } = getPageOfSources(sources, page);
-  const excerpt = makeExcerpt(given);
-  return { listEntries: excerpt ? listEntries.map(excerpt) : toResponses(listEntries), filteredTotal };
+  const readColumns = makeColumnReader(given);
+  return readColumns ? { columns: readColumns(listEntries), filteredTotal } : { listEntries: toResponses(listEntries), filteredTotal };
 }
 
 /** The live entries of all lists that pass a test, newest change first. */

@@ -40,6 +40,7 @@ export interface LoaderParameters extends EntriesParameters {
   'views.loadUsingAllId': { viewAllId: AllId };
 
   'globalEntries.load': ParametersFor<typeof pageParameters>;
+  'globalEntries.loadColumns': ParametersFor<typeof pageParameters>;
   'globalEntries.search': ParametersFor<typeof globalSearch>;
   'globalEntries.luceneSearch': Search;
   'globalEntries.luceneSearchSubentries': Search;

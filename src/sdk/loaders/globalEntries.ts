@@ -1,6 +1,7 @@
 import { castArray, groupBy, pick } from 'lodash-es';
-import { getPageOfSources, type ListSource, makeExcerpt } from '../../shared/compute/pageOfSources';
-import type { Access, CalendarSource, EntrySource, FilterTree, ListEntry, OrderTerm } from '../../shared/records';
+import { getPageOfSources, type ListSource } from '../../shared/compute/pageOfSources';
+import { makeColumnReader } from '../../shared/compute/valueColumns';
+import type { Access, CalendarSource, EntrySource, FilterTree, ListEntry, OrderTerm, ValueColumns } from '../../shared/records';
 import { roles } from '../../shared/roles';
 import { getTaskData } from '../../shared/utils/tasks';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -71,6 +72,11 @@ export default (tools: LoaderTools): Loaders => {
     return listIds.length > 0 ? { ...params, sources: params.sources?.filter(({ listId }) => !listIds.includes(listId)) } : params;
   }
 
+  function findLists({ sources = [] }: { sources?: EntrySource[] }) {
+    const listIds = sources.map(({ listId }) => listId);
+    return { listIds, isAvailableOffline: () => listIds.every((listId) => inMemoryDb.isListAvailableOffline({ listId })) };
+  }
+
   /** Each list is filtered and ordered by its own fields. */
   async function readPage(params: object) {
     const { sources, skip, limit } = validateParameters(params, pageParameters);
@@ -84,9 +90,7 @@ export default (tools: LoaderTools): Loaders => {
       const taskData = getTaskData({ list: rules.read('LIST', { id: listId }), listElements, elementcategories, appType: globals.appType });
       return { listId, data, filter: filter as FilterTree, orderBy: orderBy ? castArray(orderBy as OrderTerm[]) : [], taskData };
     });
-    const { listEntries, filteredTotal } = getPageOfSources(await Promise.all(lists), { skip, limit });
-    const excerpt = makeExcerpt(sources as EntrySource[]);
-    return { listEntries: excerpt ? listEntries.map(excerpt) : listEntries, filteredTotal };
+    return getPageOfSources(await Promise.all(lists), { skip, limit });
   }
 
   function readCalendarQuestion(params: object) {
@@ -115,19 +119,26 @@ export default (tools: LoaderTools): Loaders => {
 
       load(_identifiers, given) {
         const params = withoutWriteOnlyLists(given);
-        const listIds = (params.sources ?? []).map(({ listId }) => listId);
-        const isAvailableOffline = () => listIds.every((listId) => inMemoryDb.isListAvailableOffline({ listId }));
-        const offline = () => readPage(params);
-        if (params.sources && makeExcerpt(params.sources)) {
-          // not kept: these are no whole entries
-          const server = () => tavrinFetch.post('users/me/entries', params);
-          return rules.offlineWhenAvailable({ isAvailableOffline, entriesOf: listIds, headStart: HEAD_START }, { offline, server });
-        }
+        const { listIds, isAvailableOffline } = findLists(params);
         // Who goes on to read every list to its end is only held up by a first page from the server.
         const readsAll = listIds.length > 1 && (params.limit ?? pageParameters.limit.default) >= pageParameters.limit.default;
         return rules.offlineWhenAvailable(
           { isAvailableOffline, entriesOf: readsAll ? [] : listIds },
-          { offline, server: () => ask('users/me/entries', params) },
+          { offline: () => readPage(params), server: () => ask('users/me/entries', params) },
+        );
+      },
+      /** For figures over very many entries, of which each source reads a few values. They are no whole entries, and so not kept. */
+      loadColumns(_identifiers, given) {
+        const params = withoutWriteOnlyLists(given);
+        const { listIds, isAvailableOffline } = findLists(params);
+        const readColumns = makeColumnReader(params.sources ?? []);
+        if (!readColumns) throw new Error('Every source names the values that are read.');
+        return rules.offlineWhenAvailable<{ columns: ValueColumns[] }>(
+          { isAvailableOffline, entriesOf: listIds, headStart: HEAD_START },
+          {
+            offline: async () => ({ columns: readColumns((await readPage(params)).listEntries) }),
+            server: () => tavrinFetch.post('users/me/entries', params),
+          },
         );
       },
 

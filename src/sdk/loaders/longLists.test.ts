@@ -1,7 +1,8 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { ask, makeList, startWith, type TestList, uuid } from '../../../service/testing';
 import type { TestService, TestUser } from '../../../tests/fixtures/service';
-import type { ListEntry } from '../../shared/records';
+import { toExcerpts } from '../../shared/compute/valueColumns';
+import type { ListEntry, ValueColumns } from '../../shared/records';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 
 const COUNT = 2100;
@@ -84,16 +85,17 @@ test('fields, the first page and an edit do not wait for the stored entries, and
 });
 
 test('the few values that a chart reads are the same from the server, which spares reading the store, and without it', async () => {
-  const loadValues = ({ sdk }: ReturnType<typeof start>): Promise<{ listEntries: ListEntry[] }> =>
-    sdk.load('GLOBAL_ENTRIES', {}, { sources: [{ listId: list.id, valueKeys: [list.title] }], limit: 50_000 });
+  const loadValues = ({ sdk }: ReturnType<typeof start>): Promise<{ columns: ValueColumns[] }> =>
+    sdk.load('GLOBAL_ENTRIES', {}, { sources: [{ listId: list.id, valueKeys: [list.title] }], limit: 50_000 }, 'loadColumns');
   const [online, offline] = [start(), start({ pretendToBeOffline: true })];
-  const { listEntries } = await loadValues(online);
+  const { columns } = await loadValues(online);
   expect(online.readEntries).not.toHaveBeenCalled();
-  expect(listEntries).toHaveLength(COUNT);
-  expect(Object.keys(listEntries[0])).toEqual(['id', 'uuid', 'listId', 'sortOrder', list.title]);
+  const excerpts = toExcerpts(columns);
+  expect(excerpts).toHaveLength(COUNT);
+  expect(Object.keys(excerpts[0])).toEqual(['listId', 'uuid', 'sortOrder', list.title]);
 
   offline.finishReading();
-  expect((await loadValues(offline)).listEntries).toEqual(listEntries);
+  expect((await loadValues(offline)).columns).toEqual(columns);
 });
 
 test('without a connection the first page waits for the store', async () => {

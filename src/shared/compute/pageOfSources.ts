@@ -1,5 +1,5 @@
 import { sortBy } from 'lodash-es';
-import type { EntrySource, FilterTree, ListEntry, OrderTerm } from '../records';
+import type { FilterTree, ListEntry, OrderTerm } from '../records';
 import type { DoneCriterion } from '../utils/tasks';
 import {
   getListEntrySortingHandler,
@@ -39,21 +39,6 @@ function sortTogether(sources: readonly ListSource[]): readonly ListEntry[] {
   });
   const all = sortBy(sources, 'listId').flatMap(({ data, filter }) => findLiveMatches(data, filter));
   return sortListEntries(all, handler);
-}
-
-/** Null unless every source says which values it reads: a chart reads a few of very many entries, and so does without the others. */
-export function makeExcerpt(sources: readonly EntrySource[]): ((entry: ListEntry) => ListEntry) | null {
-  if (sources.some(({ valueKeys }) => !valueKeys)) return null;
-  const keysByListId = new Map(sources.map(({ listId, valueKeys }) => [listId, valueKeys ?? []]));
-  return (entry) => {
-    const { id, uuid, listId, sortOrder } = entry;
-    const excerpt: Record<string, unknown> = { id, uuid, listId, sortOrder };
-    for (const key of keysByListId.get(listId) ?? []) {
-      const value = Reflect.get(entry, key);
-      if (value !== null && value !== undefined) excerpt[key] = value;
-    }
-    return excerpt as unknown as ListEntry;
-  };
 }
 
 /** Entries of many lists as one: each list is filtered and ordered by its own fields. Ties are by list, then by id. */

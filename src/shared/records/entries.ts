@@ -194,8 +194,18 @@ export interface EntrySource {
   listId: number;
   filter?: FilterTree | Record<string, never> | null;
   orderBy?: OrderTerm[] | OrderTerm | null;
-  /** The values that are read of the entries. Where every source names them, the response may leave out all others. */
+  /** The values that are read of the entries. Where every source names them, the response holds columns in place of entries. */
   valueKeys?: string[] | null;
+}
+
+/**
+ * Some values of the entries of one list, each in the order of the entries. Written out entry by entry, with the long keys of the
+ * fields in each, they take several times the room, and the time to send and to read it.
+ */
+export interface ValueColumns {
+  listId: number;
+  /** "uuid", "sortOrder" and the keys of the values. What an entry lacks is null. */
+  columns: Record<string, unknown[]>;
 }
 
 export interface CalendarSource {

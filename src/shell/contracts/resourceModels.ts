@@ -33,6 +33,7 @@ import type {
   Totals,
   User,
   UserTag,
+  ValueColumns,
   View,
   Workspace,
   WorkspaceWithLists,
@@ -259,6 +260,7 @@ interface GlobalEntriesModel {
   luceneSearch: Load<any, LoaderParameters['globalEntries.luceneSearch']>;
   luceneSearchSubentries: Load<any, LoaderParameters['globalEntries.luceneSearchSubentries']>;
   load: Load<{ listEntries: ListEntry[]; filteredTotal: number }, LoaderParameters['globalEntries.load']>;
+  loadColumns: Load<{ columns: ValueColumns[] }, LoaderParameters['globalEntries.loadColumns']>;
   loadForCalendarView: Load<CalendarData, LoaderParameters['globalEntries.loadForCalendarView']>;
   loadAggregationsForCalendarView: Load<CalendarTotals, LoaderParameters['globalEntries.loadAggregationsForCalendarView']>;
   loadForTagsView: Load<any, LoaderParameters['globalEntries.loadForTagsView']>;

@@ -4,6 +4,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { toExcerpts } from '../../shared/compute/valueColumns';
 import type { EntrySource, FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { distinct, holdUserEntriesRoom, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
@@ -68,6 +69,8 @@ function place(entry: ListEntry): Placed {
 }
 const compare = (one: Placed, other: Placed) => one.position - other.position || (one.entry.uuid < other.entry.uuid ? -1 : 1);
 
+const readsFewValues = (sources: EntrySource[]) => sources.every(({ valueKeys }) => valueKeys);
+
 type LoadPage = (sources: EntrySource[], page: { skip: number; limit: number }) => PromiseLike<ListEntry[]>;
 
 /**
@@ -75,7 +78,7 @@ type LoadPage = (sources: EntrySource[], page: { skip: number; limit: number }) 
  * again. `isWanted` stops the paging of a load that has been overtaken.
  */
 export async function loadAllListEntries(sources: EntrySource[], loadPage: LoadPage, isWanted: () => boolean) {
-  const limit = sources.every(({ valueKeys }) => valueKeys) ? EXCERPT_PAGE_SIZE : PAGE_SIZE;
+  const limit = readsFewValues(sources) ? EXCERPT_PAGE_SIZE : PAGE_SIZE;
   const firstPage = sources.length > 0 ? await loadPage(sources, { skip: 0, limit }) : [];
   if (firstPage.length < limit) return firstPage;
 
@@ -105,7 +108,11 @@ export function followAllEntries(screen: Screen, sources$: ReadOnlyObservableVal
     sorted = [...sorted.filter(({ entry }) => !changes.has(entry.uuid)), ...incoming].sort(compare);
     inDigest($scope, () => listEntries$.setValue(sorted.map(({ entry }) => entry)));
   }
-  const loadPage: LoadPage = async (sources, page) => (await TavrinStore.globalEntries().load({ sources, ...page })).listEntries;
+  const loadPage: LoadPage = async (sources, page) => {
+    const entries = TavrinStore.globalEntries();
+    if (!readsFewValues(sources)) return (await entries.load({ sources, ...page })).listEntries;
+    return toExcerpts((await entries.loadColumns({ sources, ...page })).columns);
+  };
 
   async function reload() {
     const sources = sources$.getValue();

@@ -369,6 +369,7 @@ export function makeListModels(kit: Options): ListModels {
         'luceneSearch',
         'luceneSearchSubentries',
         'load',
+        'loadColumns',
         'loadForCalendarView',
         'loadAggregationsForCalendarView',
         'loadForTagsView',
