@@ -50,9 +50,13 @@ function addShare(nodes: Map<Day, WorkloadStats>, day: Day, { uuid, isDone }: Wo
 export function getWorkloadStatistics(works: readonly Work[], unit: Unit, rules: WorkloadRules) {
   const statistics = new Map<number, UserWorkload>();
   const getColumn = memoize((day: Day) => toDay(fromDay(day).startOf(unit)));
+  // works of the same date share their time span
+  const getDays = memoize((timeSpan: TimeSpan) => {
+    const workingDays = getWorkingDays(timeSpan, rules);
+    return workingDays.length > 0 ? workingDays : listDays(timeSpan);
+  });
   for (const work of works) {
-    const workingDays = getWorkingDays(work.timeSpan, rules);
-    const days = workingDays.length > 0 ? workingDays : listDays(work.timeSpan);
+    const days = getDays(work.timeSpan);
     const userIds = work.userIds.length > 0 ? work.userIds : [UNASSIGNED_USER_ID];
     const share = work.hours / days.length / userIds.length;
     for (const userId of userIds) {
