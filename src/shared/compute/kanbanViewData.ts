@@ -15,6 +15,7 @@ import type {
   ListEntry,
   OrderTerm,
 } from '../records';
+import { filterLongList } from '../utils/arrays';
 import { isFilterEmpty } from '../utils/filterTrees';
 import { getPrimaryColumn } from '../workerUtils/sorting';
 import { findLiveMatches, type ListData, makeMatcher, manualOrder, remember, sortEntries } from './listData';
@@ -142,7 +143,7 @@ export function buildKanbanViewData(options: BoardOptions): BoardData {
   const isFiltered = Boolean(filter && !isFilterEmpty(filter));
   const matchesPerColumn = remember(data, ['matchesPerColumn', order, elementIdX, filter], () => {
     const isMatch = makeMatcher(data, filter);
-    return columns.map(({ entries }) => (isFiltered ? entries.filter(isMatch) : entries));
+    return columns.map(({ entries }) => (isFiltered ? filterLongList(entries, isMatch) : entries));
   });
   // Only sections ask about the same entries again. The set takes longer than the filter.
   const matching =
