@@ -100,6 +100,17 @@ describe('records', () => {
     expect(order).toEqual(['written', 'read']);
   });
 
+  it('reads a long list whole and in order, whatever its keys look like', async () => {
+    const uuids = Array.from({ length: 3000 }, () => crypto.randomUUID() as string);
+    const last = 'ffffffff-ffff-4fff-bfff-ffffffffffff';
+    for (const keys of [uuids, [...uuids, last, '1', 'f', 'zz', uuids[0].toUpperCase()], uuids.map((uuid) => `f0${uuid.slice(2)}`)]) {
+      const sorted = keys.toSorted((one, other) => (one < other ? -1 : 1)).map((uuid) => entry(7, uuid));
+      await store.setAllFor(LIST_ENTRIES, 7, sorted);
+      await store.setItem(LIST_ENTRIES, { listId: 8, uuid: last }, entry(8, last));
+      expect(await store.getAllFor(LIST_ENTRIES, 7)).toEqual(sorted);
+    }
+  });
+
   it('fails when the disk is full at the commit', async () => {
     await store.setAllFor(LIST_ENTRIES, 7, [entry(7, 'a')]);
     fillDisk();

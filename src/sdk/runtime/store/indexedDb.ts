@@ -12,6 +12,23 @@ const LONGEST_BLOCKADE = 5000;
 /** Records are unpacked in the worker's only thread: between two chunks it can answer the pages. */
 const CHUNK_SIZE = 1000;
 
+/** Of a long list the rest is read in parts of about this size, two at a time: while one is unpacked, the browser reads the next. */
+const PART_SIZE = 250;
+
+/**
+ * Where the rest of a list is cut into parts. Uuids are spread evenly, so how far the first chunk reaches says how much follows.
+ * Other keys are not cut.
+ */
+function cutRest(lastKey: unknown): string[] {
+  const [, digits] = /^([0-9a-f]{4})[0-9a-f]{4}-/.exec(String(lastKey)) ?? [];
+  if (!digits) return [];
+  const end = 0x10000;
+  const start = Number.parseInt(digits, 16) + 1;
+  const count = Math.ceil((CHUNK_SIZE * (end - start)) / start / PART_SIZE);
+  const cuts = Array.from({ length: count }, (_, index) => Math.floor(start + ((end - start) * index) / count));
+  return [...new Set(cuts)].map((cut) => cut.toString(16).padStart(4, '0'));
+}
+
 const unknownError = () => new Error('makeDefaultEventRejector: Unknown Error');
 const notSupported = () => new Error('IndexedDB is not supported');
 
@@ -205,15 +222,31 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
     async getAllFor(store, firstKey) {
       if (isSupported === false) return [];
       const database = await open();
-      const chunks: unknown[][] = [];
-      for (let range = rangeOf(firstKey); ; ) {
-        // Each chunk has a transaction of its own: writes, and all that waits for them, get their turn in between.
-        const records = database.transaction(store.name, 'readonly').objectStore(store.name);
-        const chunk = await answerOf(records.getAll(range, CHUNK_SIZE));
-        chunks.push(chunk);
-        if (chunk.length < CHUNK_SIZE) return chunks.flat();
-        range = IDBKeyRange.bound(keyOf(store, chunk.at(-1)), range.upper, true);
+      // Each chunk has a transaction of its own: writes, and all that waits for them, get their turn in between.
+      const readChunk = (range: IDBKeyRange): Promise<any[]> =>
+        answerOf(database.transaction(store.name, 'readonly').objectStore(store.name).getAll(range, CHUNK_SIZE));
+      async function readAll(range: IDBKeyRange): Promise<any[]> {
+        const chunk = await readChunk(range);
+        if (chunk.length < CHUNK_SIZE) return chunk;
+        const rest = IDBKeyRange.bound(keyOf(store, chunk.at(-1)), range.upper, true, range.upperOpen);
+        return chunk.concat(await readAll(rest));
       }
+
+      const whole = rangeOf(firstKey);
+      const first = await readChunk(whole);
+      if (first.length < CHUNK_SIZE) return first;
+      const lastKey = keyOf(store, first.at(-1));
+      const bounds = [lastKey, ...cutRest(lastKey.at(-1)).map((cut) => [firstKey, cut]), whole.upper];
+      const parts = [first];
+      let next = 1;
+      async function readParts() {
+        while (next < bounds.length) {
+          const index = next++;
+          parts[index] = await readAll(IDBKeyRange.bound(bounds[index - 1], bounds[index], index === 1, true));
+        }
+      }
+      await Promise.all([readParts(), readParts()]);
+      return parts.flat();
     },
     countFor: async (store, firstKey, limit) =>
       (await read<unknown[]>(store.name, [], (records) => records.getAllKeys(rangeOf(firstKey), limit))).length,
