@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Browser, Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
@@ -102,7 +103,7 @@ test('mentions, replies, reactions, edits and attachments reach a second user li
 
   await attach(page, 'Drawing');
   await page.locator('canvas.upper-canvas').dragTo(page.locator('canvas.upper-canvas'), { targetPosition: { x: 40, y: 40 } });
-  await page.locator('.tavrin-ui-dialog-window--modal .tavrin-ui-dialog__header').getByRole('button').last().click();
+  await topDialog(page).locator('.tavrin-ui-dialog__header').getByRole('button').last().click();
   await expect(page.locator('.tavrin-chat-comment-input__enrichments img')).toBeVisible();
   await input(page).evaluate((field) => {
     const clipboardData = new DataTransfer();

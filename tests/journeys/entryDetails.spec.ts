@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
@@ -88,7 +89,7 @@ test('what is changed in the details of an entry is there after a reload, and an
   await expect(field(page, 'Ready').getByRole('checkbox')).toBeChecked();
 
   await field(page, 'Area').locator('.tavrin-control').click();
-  await page.getByText('Press', { exact: true }).last().click();
+  await topDialog(page).getByText('Press', { exact: true }).click();
   await heading.click({ position: { x: 2, y: 2 } });
   await page.keyboard.press('Escape');
   await expect(field(page, 'Area')).toContainText('Press');

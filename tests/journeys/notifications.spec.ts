@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { details, signIn } from '../fixtures/screens';
@@ -185,7 +186,7 @@ test('reminders are set for a time, relative to a date, and as the default of a 
   await page.reload();
   await details(page).getByText('Due', { exact: true }).click();
   await page.getByText('Set a default reminder').click();
-  await page.getByRole('button', { name: 'Save' }).last().click();
+  await topDialog(page).getByRole('button', { name: 'Save' }).click();
   await expect.poll(() => ask(ada, 'GET', 'users/me/reminders/templates')).toMatchObject([{ elementId: due.id, offset: '1 day' }]);
 
   await page.reload();
@@ -194,7 +195,7 @@ test('reminders are set for a time, relative to a date, and as the default of a 
   await expectAccessible(page);
   await page.getByRole('button', { name: 'Save' }).click();
   await details(page).getByText('2 days before the date').click();
-  await page.getByText('Delete the default reminder').last().click();
+  await topDialog(page).getByText('Delete the default reminder').click();
   for (const name of ['Delete the default reminder?', 'Also delete the existing reminders?']) {
     await page.getByRole('alertdialog', { name }).getByRole('button', { name: 'Delete' }).click();
   }

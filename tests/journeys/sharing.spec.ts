@@ -99,6 +99,7 @@ test.describe(() => {
   test.use({ colorScheme: 'dark', permissions: ['clipboard-read', 'clipboard-write'] });
 
   test('a list is published, and opened by a link with a password until that expires', async ({ page, browser, service }) => {
+    test.slow();
     const ada = await signUp(service, 'Ada');
     const list = await makeList(ada, { titles: ['Open day'] });
     const providerData = { name: 'Last year', password: 'old', expires_at: '2020-01-01T00:00:00Z' };
@@ -149,7 +150,8 @@ test.describe(() => {
     await button(page, 'Save').click();
     await expect(row(page, 'Role of visitors')).toContainText('Contributor');
     await row(page, 'Share the link').click();
-    await expect(page.frameLocator('.tavrin-publish-preview-dialog__frame').getByText('Open day')).toBeVisible();
+    // a second client starts in the frame, from a host whose files the browser does not have yet
+    await expect(page.frameLocator('.tavrin-publish-preview-dialog__frame').getByText('Open day')).toBeVisible({ timeout: 90_000 });
     await row(page, 'Filters').click();
     await expect(row(page, '<iframe')).toContainText('hide=filters');
 

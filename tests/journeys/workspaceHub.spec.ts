@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { front } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
@@ -129,7 +130,7 @@ test('the gallery finds a template and makes its lists in the chosen workspace',
   await page.getByText('Who does what until when').click();
   await expect(page.frameLocator('.tavrin-templates__preview').locator('.tavrin-badge-heading').first()).toBeVisible();
   await expectAccessible(page);
-  await page.getByRole('button', { name: 'Back' }).last().click();
+  await front(page).getByRole('button', { name: 'Back' }).click();
   await expect(page).toHaveURL(/categories\/\d+$/);
 
   await page.getByPlaceholder('Find a template').fill('CELEBRATION');
