@@ -267,6 +267,30 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     expect([await titles(), tab.titleOf(fern), tab.titleOf(moss)]).toEqual([['Ada', 'Moss'], 'Ada', 'Moss']);
   },
 
+  async 'another attempt overrules a discard that still waits for the server'({ tab, fern, titles }) {
+    tab.line.areLookUpsRefused = true;
+    tab.line.faults.push(refuse, refuse);
+    const change = await tab.rename(fern, 'Ada');
+    await tab.whenFailed();
+    tab.line.areLookUpsRefused = false;
+    let answer = () => {};
+    const asked = new Promise<void>((tell) => {
+      tab.line.onResponse = (url) =>
+        new Promise((resolve) => {
+          if (!url.includes('idempotency-keys')) return resolve();
+          answer = resolve;
+          tell();
+        });
+    });
+    const discarding = tab.sdk.command('dropAction', { uuid: change });
+    await asked;
+    await tab.sdk.command('retryAction', { uuid: change });
+    answer();
+    expect(await discarding).toBe('notSaved');
+    await tab.whenSent();
+    expect(await titles()).toEqual(['Ada', 'Moss']);
+  },
+
   async 'undo empties the first value of a new entry'({ tab, list }) {
     const [entryUuid, count] = [uuid(), `${list.byName.Count.uuid}_number`];
     await tab.setOnline(false);

@@ -328,7 +328,11 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     }
   };
 
+  /** What the user has discarded, until the server has said whether it has the change. That can take long: "Try again" then counts. */
+  const beingDropped = new Set<Uuid>();
+
   async function retryAction({ uuid }: { uuid: Uuid }) {
+    beingDropped.delete(uuid);
     await queue.modifyAction(uuid, { error: null, attemptCount: 0 }, { evenIfNotStored: true });
     flushInTheBackground();
   }
@@ -339,13 +343,17 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     const together = goesWith(action, queue.getQueue());
     const error = action.error ?? new Error('dropFailedAction: Unexpected lack of error for action.');
     const isBeingSent = queue.isActionRunning(uuid);
+    beingDropped.add(uuid);
     try {
       return await queue.whileRunning(together, async () => {
         const outcome = isBeingSent ? 'unknown' : await flush.resolveDoubt(action);
-        if (outcome !== 'saved') await discard(together, error);
+        if (outcome === 'saved') return outcome;
+        if (!beingDropped.has(uuid)) return 'notSaved';
+        await discard(together, error);
         return outcome;
       });
     } finally {
+      beingDropped.delete(uuid);
       flushInTheBackground();
     }
   }
