@@ -7,7 +7,11 @@ type SubentryPublishType = 'ADDED' | 'CHANGED' | 'REMOVED';
 
 type Values = Record<string, any>;
 
-const toSegment = (index: number) => String(index + 1).padStart(baseLengthOfHierarchyValue, '0');
+const segments: string[] = [];
+function toSegment(index: number): string {
+  segments[index] ??= String(index + 1).padStart(baseLengthOfHierarchyValue, '0');
+  return segments[index];
+}
 
 /** Entries that say nothing come first, then those that are connected. */
 const rankOf = (connected: unknown) => (connected === true ? 1 : connected === false ? 2 : 0);
@@ -54,14 +58,15 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
     sortOrder: `${uuid}_sortOrder`,
   };
   const entries: Values[] = Object.values(listEntriesByUuid).filter(isPartOfTree);
+  const partsOfTree = new Set(entries.map((entry) => entry.uuid));
   const visited = new Set<Uuid>();
 
-  function placeBelow(parent: Values, entry: Values, segment: string): [Values, SubentryPublishType] {
+  function placeBelow(parent: Values, ancestors: Uuid[], entry: Values, segment: string): [Values, SubentryPublishType] {
     const place = {
       [keys.path]: `${parent[keys.path]}.${segment}`,
       [keys.connected]: parent[keys.connected],
       [keys.sortOrder]: null,
-      [keys.parents]: [...(parent[keys.parents] ?? []), parent.uuid],
+      [keys.parents]: isSame(ancestors, entry[keys.parents]) ? entry[keys.parents] : [...ancestors],
     };
     if (parent.deprecated_at) return [{ ...place, deprecated_at: entry.deprecated_at || parent.deprecated_at }, 'REMOVED'];
     return entry.deprecated_at ? [{ ...place, deprecated_at: null }, 'ADDED'] : [place, 'CHANGED'];
@@ -73,12 +78,12 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
     return [{ [keys.path]: toSegment(index), [keys.parents]: [], [keys.sortOrder]: sortOrder }, 'CHANGED'];
   }
 
-  function visit(entry: Values, index: number, parent?: Values, isParentRenumbered = false): void {
+  function visit(entry: Values, index: number, parent?: Values, ancestors: Uuid[] = [], isParentRenumbered = false): void {
     if (visited.has(entry.uuid)) throw new Error('Cyclic hierarchy detected');
     visited.add(entry.uuid);
 
     let placed = entry;
-    const [place, publishType] = parent ? placeBelow(parent, entry, toSegment(index)) : placeAtTop(entry, index);
+    const [place, publishType] = parent ? placeBelow(parent, ancestors, entry, toSegment(index)) : placeAtTop(entry, index);
     const changedKeys = markListEntryAsUpdated ? Object.keys(place).filter((key) => !isSame(place[key], entry[key])) : [];
     const isRenumbered = changedKeys.length === 1 && changedKeys[0] === keys.path;
     if (changedKeys.length > 0) {
@@ -87,9 +92,11 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
       markListEntryAsUpdated?.(placed as Entry, publishType, isRenumbered ? (keepsSegment ? 'with parent' : 'itself') : undefined);
     }
     const children: Uuid[] = entry[keys.children] ?? [];
+    if (children.length === 0) return;
+    const ancestorsOfChildren = [...(placed[keys.parents] ?? []), placed.uuid];
     for (const [childIndex, childUuid] of children.entries()) {
       const child = listEntriesByUuid[childUuid];
-      if (child && isPartOfTree(child)) visit(child, childIndex, placed, isRenumbered);
+      if (child && partsOfTree.has(childUuid)) visit(child, childIndex, placed, ancestorsOfChildren, isRenumbered);
     }
   }
 
