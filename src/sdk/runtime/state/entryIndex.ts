@@ -89,7 +89,7 @@ const rangesOfBases = new WeakMap<object, PlaceRange>();
 export function getPlaceRange(data: StateTree, listId: number): PlaceRange {
   const entries = entriesIn(data, listId);
   const { base, changes, isBaseFinal } = entries;
-  const range = cached(rangesOfBases, base, isBaseFinal, () => rangeOf(isBaseFinal ? baseById(entries) : Object.values(base)));
+  const range = cached(rangesOfBases, base, isBaseFinal, () => rangeOf(basesById.get(base) ?? Object.values(base)));
   let { lowest, highest } = range;
   let hasLeftAnEnd = false;
   // each new entry asks: without a copy of the changes, which may be hundreds
@@ -106,5 +106,7 @@ export function getPlaceRange(data: StateTree, listId: number): PlaceRange {
 /** After a list has arrived in bulk: does now what the user's first edit would have to wait for. */
 export function indexEntries(data: StateTree, listId: number): void {
   // Reading the collection whole joins its layers.
-  if (data.entriesPerList[listId]) getPlaceRange(data, listId);
+  if (!data.entriesPerList[listId]) return;
+  baseById(entriesIn(data, listId));
+  getPlaceRange(data, listId);
 }
