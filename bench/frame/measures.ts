@@ -87,18 +87,29 @@ export async function measureStaticScrolling(subject: Subject, rows: string) {
   return measurePerFrame(subject, () => scrollFrames(page, '#static-copy'));
 }
 
+/** Where an item in view can be taken. The edit before may still scroll the view and draw its items anew, so it must have come to rest. */
+const findItemToDrag = ({ page, view }: Subject) =>
+  page.evaluate(async (selector) => {
+    // a mind map also renders items outside the viewport, in no particular order
+    const find = () =>
+      [...document.querySelectorAll(selector)].slice(2).flatMap((item) => {
+        const { left, top, width, height } = item.getBoundingClientRect();
+        const [x, y] = [left + Math.min(width / 2, 150), top + height / 2];
+        return item.contains(document.elementFromPoint(x, y)) ? { item, x, y } : [];
+      })[0];
+    let former = find();
+    for (let attempt = 0; attempt < 20; attempt += 1) {
+      await new Promise((resolve) => setTimeout(resolve, 250));
+      const found = find();
+      if (found && found.item === former?.item && found.x === former.x && found.y === former.y) return { x: found.x, y: found.y };
+      former = found;
+    }
+    throw new Error('There is no item to drag.');
+  }, view.item);
+
 export async function measureDragging(subject: Subject) {
   const { page, view } = subject;
-  // a mind map also renders items outside the viewport, in no particular order
-  const index = await page.locator(view.item).evaluateAll((items) =>
-    items.findIndex((item, position) => {
-      const { x, y, width, height } = item.getBoundingClientRect();
-      return position >= 2 && item.contains(document.elementFromPoint(x + Math.min(width / 2, 150), y + height / 2));
-    }),
-  );
-  const box = await page.locator(view.item).nth(Math.max(2, index)).boundingBox();
-  if (!box) throw new Error('There is no item to drag.');
-  const [x, y] = [box.x + Math.min(box.width / 2, 150), box.y + box.height / 2];
+  const { x, y } = await findItemToDrag(subject);
   await page.mouse.move(x, y);
   await page.mouse.down();
   const moveBy = (distance: number, steps: number) =>
