@@ -149,12 +149,17 @@ export async function measureJump(subject: Subject) {
   return (await waitForText(subject, `Entry ${subject.size}`)) - started;
 }
 
-/** What the page holds after a garbage collection. */
+/** What the page holds after garbage collections, once it has stopped growing: a long view shows its first rows while others load. */
 export async function measureMemory(subject: Subject) {
-  await subject.page.waitForTimeout(1200);
-  await subject.devTools.send('HeapProfiler.collectGarbage');
-  await subject.devTools.send('HeapProfiler.collectGarbage');
-  const { JSHeapUsedSize, Nodes, JSEventListeners } = await readMetrics(subject);
+  let metrics = await readMetrics(subject);
+  for (let round = 0, former = 0; round < 20 && Math.abs(metrics.JSHeapUsedSize - former) > former / 200; round += 1) {
+    former = metrics.JSHeapUsedSize;
+    await subject.page.waitForTimeout(1200);
+    await subject.devTools.send('HeapProfiler.collectGarbage');
+    await subject.devTools.send('HeapProfiler.collectGarbage');
+    metrics = await readMetrics(subject);
+  }
+  const { JSHeapUsedSize, Nodes, JSEventListeners } = metrics;
   const ofScopes = await subject.page.evaluate(() => {
     type Scope = { $$listeners: Record<string, unknown[]>; $$childHead: Scope | null; $$nextSibling: Scope | null };
     const counts = { scopes: 0, scopeListeners: 0 };
