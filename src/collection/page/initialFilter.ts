@@ -26,7 +26,8 @@ export async function findInitialFilter(page: ListPage, view: ViewModel, listEle
   if (tree) return fromTree(page, tree, listElements);
   if (filterId) {
     const current = CollectionService.getFilterFor({ listId });
-    if (current && current.id === filterId) return current;
+    // an empty one may have lost its terms while their fields were withheld or archived
+    if (current && current.id === filterId && !isFilterEmpty(current.buildFilterCriteria())) return current;
     try {
       const saved = await $injector.get('TavrinStore').listFilters({ listId }).load();
       const filterAsJSON = saved.find(({ id }) => id === filterId);

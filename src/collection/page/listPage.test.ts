@@ -22,6 +22,7 @@ interface Options {
   elements?: ListElement[];
   isOffline?: boolean;
   isAvailableOffline?: boolean;
+  savedFilters?: object[];
 }
 
 /** The list page as the router shows it, over a store with one list. */
@@ -83,7 +84,7 @@ async function openPage(
           onReloadNeeded: reloads.onChange,
           applyFilterSync: ({ listEntries }: any) => listEntries.filter(({ matches }: any) => matches),
         }),
-        listFilters: () => ({ load: async () => [] }),
+        listFilters: () => ({ load: async () => options.savedFilters ?? [] }),
         listView: () => ({ subscribe: never }),
         listViews: () => ({
           load: async () => views,
@@ -366,6 +367,20 @@ test('after large changes the page loads again: at once for whoever made them, e
     await page.shows(() => page.loaded.length).toBe(2);
     release();
   }
+});
+
+test('a view filters by a field again that was withheld for a while', async () => {
+  const elements = [makeElement('Number')];
+  const page = await openPage('/c/abc/', {
+    views: [makeView('one', 5, { filterId: 7 })],
+    elements,
+    savedFilters: [{ id: 7, listId: 1, name: 'Milk', filterTree: containing('milk') }],
+  });
+  const countTerms = () => page.injector.get('CollectionService').getFilter()?.findTerms().length;
+  await page.shows(countTerms).toBe(0);
+  elements.push(title);
+  page.reloads.triggerChange(ada);
+  await page.shows(countTerms).toBe(1);
 });
 
 test('what draws a view, and the fields without which it has nothing to draw', () => {
