@@ -19,9 +19,14 @@ export function makeCardContent($injector: Injector) {
     };
     const title = TavrinBadgeDisplay.getPrimaryDisplayString(named);
     const terms: string[] = scope.highlightedFilterStringsForPrimaryElement$.getValue();
+    const [heading] = element;
+    const { firstChild, childNodes } = heading;
     if (terms.length > 0) element.html(highlightMultiple(title, terms));
+    // other text costs the page much less than another node
+    else if (firstChild instanceof Text && childNodes.length === 1) firstChild.data = title;
     else element.text(title);
-    element.attr('class', `tavrin-badge-heading ${TavrinBadgeDisplay.getClassNamesForPrimaryDisplayString(named)}`);
+    const className = `tavrin-badge-heading ${TavrinBadgeDisplay.getClassNamesForPrimaryDisplayString(named)}`;
+    if (heading.className !== className) heading.className = className;
   }
 
   /** What few cards have: the done share of their checklists, and a picture. */

@@ -126,7 +126,9 @@ module('tavrin.viewModi')
 
           function show(row: EntryRow, last: EntryRow | undefined) {
             const { listEntry } = row;
-            Object.assign(element[0].style, { height: '', minHeight: '' }, scope.getStylesForRow(row));
+            const { height = '', minHeight = '' } = scope.getStylesForRow(row);
+            if (element[0].style.height !== height) element[0].style.height = height;
+            if (element[0].style.minHeight !== minHeight) element[0].style.minHeight = minHeight;
             element
               .attr({ 'list-entry-uuid': listEntry?.uuid ?? null, 'selection-key': listEntry?.uuid ?? null })
               // what others add while the list is shown fades in

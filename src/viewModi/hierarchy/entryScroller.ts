@@ -118,6 +118,7 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
           resizeObserver.observe(row[0]);
           return true;
         },
+        onAfterRender: pool.drawFilled,
         onBeforeRowRemoved({ row }) {
           const uuid = pool.uuidOf(row[0]);
           if (unclaimed && rows.some((entry) => entry.uuid === uuid)) unclaimed.add(row[0]);

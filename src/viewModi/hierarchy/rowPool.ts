@@ -28,6 +28,7 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
   const badgeEvents = $injector.get('TavrinBadgeEvents');
   const rows = new Map<Uuid, Row>();
   const parked = new Set<Uuid>();
+  let filled: Row[] = [];
   const uuidOf = (element: Element) => element.getAttribute('selection-key') ?? '';
 
   function create(entry: ListEntry): Row {
@@ -48,6 +49,7 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
     row.element.attr('selection-key', entry.uuid);
     row.listEntry$.setValue(entry);
     row.scope.$broadcast(badgeEvents.rerender, entry);
+    filled.push(row);
     return row;
   }
 
@@ -85,6 +87,13 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
     refill(element: Element, entry: ListEntry) {
       const uuid = uuidOf(element);
       return !rows.has(entry.uuid) && rows.get(uuid)?.isUsed === false && fill(uuid, entry) !== undefined;
+    },
+    /** Draws the filled rows before they are painted, and nothing else: the scroller asks for rows outside the digest. */
+    drawFilled() {
+      const rowsToDraw = filled;
+      filled = [];
+      if (viewScope.$root.$$phase) return;
+      for (const { scope } of rowsToDraw) scope.$digest();
     },
     markAsUsed(element: Element) {
       const row = rows.get(uuidOf(element));
