@@ -18,7 +18,9 @@ export function toCalendarEvent(listEntry: ListEntry, listElement: Pick<ListElem
   const date = getEntryValue(listEntry, listElement, 'date');
   if (!date) return null;
   const startDate = moment(date);
-  const endDate = getEndDate({ listEntry, listElement });
+  const ownEndDate = getEndDate({ listEntry, listElement });
+  // most events end when they start, and a calendar holds thousands
+  const endDate = ownEndDate.isSame(startDate) ? startDate : ownEndDate;
   const [startDay, endDay] = [toDayNumber(startDate), toDayNumber(endDate)];
   return {
     key: getEntryKey(listEntry),

@@ -28,6 +28,9 @@ interface Options {
 const weekCount = 313;
 const yearsBeforeCentre = 3;
 const minRowHeight = 150;
+const preRenderRows = 4;
+/** In pixels. A week with many events is as high as several screens, and those next to it are then out of reach. */
+const preRenderDistance = preRenderRows * minRowHeight;
 /** Milliseconds after the user's last scroll during which the selected date does not scroll the grid. */
 const scrollSettleTime = 100;
 
@@ -48,7 +51,7 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     rowHeight$: ObservableValue(minRowHeight),
     rowHeights$,
     rowCount$: ObservableValue(weekCount),
-    preRenderRows: 4,
+    preRenderRows,
   });
   const { scrollTop$ } = scroller;
 
@@ -66,9 +69,20 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     return week;
   }
 
+  /** Of the weeks that the scroller would render, those within reach. */
+  function findWeeksToRender(): number[] {
+    const weekIndices = range(scroller.firstRenderedRowIndex$.getValue(), scroller.lastRenderedRowIndex$.getValue() + 1);
+    let bottom = scroller.getScrollTopForRow({ rowIndex: weekIndices[0] }) - scrollTop$.getValue();
+    return weekIndices.filter((weekIndex) => {
+      const top = bottom;
+      bottom += rowHeights$.getValue()[weekIndex];
+      return bottom > -preRenderDistance && top < viewportHeight$.getValue() + preRenderDistance;
+    });
+  }
+
   function render() {
     if (skipUpdate) return;
-    const weeks = range(scroller.firstRenderedRowIndex$.getValue(), scroller.lastRenderedRowIndex$.getValue() + 1).map(getWeek);
+    const weeks = findWeeksToRender().map(getWeek);
     const rendered = weeksToRender$.getValue();
     canvasOffsetTop$.setValue(scroller.getScrollTopForRow({ rowIndex: weeks[0].weekIndex }));
     if (weeks[0] === rendered[0] && weeks.length === rendered.length) return;
