@@ -11,8 +11,6 @@ const LONGEST_BLOCKADE = 5000;
 
 /** Records are unpacked in the worker's only thread: between two chunks it can answer the pages. */
 const CHUNK_SIZE = 1000;
-/** Packing a record takes as long as unpacking one, and a new first entry of a tree changes 10,000. */
-const WRITTEN_AT_ONCE = 200;
 
 /** Of a long list the rest is read in parts of about this size, two at a time: while one is unpacked, the browser reads the next. */
 const PART_SIZE = 250;
@@ -206,26 +204,8 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
 
     async setMultipleItems({ storeConfig, values, getIdentifiers = (value) => value, remove = false }) {
       if (!Array.isArray(values)) throw new Error(`setItems expected an array but got ${typeof values}.`);
-      let failure: unknown;
-      const written = write(storeConfig.name, function writeFrom(records, start = 0) {
-        const end = start + WRITTEN_AT_ONCE;
-        let last: IDBRequest | undefined;
-        for (const value of values.slice(start, end)) {
-          last = put(records, keyOf(storeConfig, getIdentifiers(value)), remove ? null : value);
-        }
-        if (!last || end >= values.length) return;
-        // The transaction stays open meanwhile, so all are written or none.
-        last.onsuccess = () => {
-          try {
-            writeFrom(records, end);
-          } catch (error) {
-            failure = error;
-            records.transaction.abort();
-          }
-        };
-      });
-      await written.catch((error) => {
-        throw failure ?? error;
+      await write(storeConfig.name, (records) => {
+        for (const value of values) put(records, keyOf(storeConfig, getIdentifiers(value)), remove ? null : value);
       });
       return null;
     },
