@@ -299,6 +299,7 @@ test('changes of a second user appear in place and end no edit', async ({ page, 
   const entries = await ask(bob, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 400 });
   const change = (row: number, values: object) => ask(bob, 'PUT', `lists/${list.id}/entries/${entries[row - 1].id}`, values);
   const archive = (row: number) => ask(bob, 'DELETE', `lists/${list.id}/entries/${entries[row - 1].id}`);
+  const restore = (row: number) => ask(bob, 'PUT', `lists/${list.id}/entries/${entries[row - 1].id}/restore`);
 
   await cell(3, 'Title').click();
   await page.keyboard.type(' of');
@@ -314,12 +315,19 @@ test('changes of a second user appear in place and end no edit', async ({ page, 
   await expect(cursor).toHaveText('Entry 4');
 
   await expect(page.getByRole('grid')).toHaveAttribute('aria-rowcount', '400');
-  await ask(bob, 'PUT', `lists/${list.id}/entries/${entries[349].id}/restore`);
+  await restore(350);
   await expect(page.getByRole('grid')).toHaveAttribute('aria-rowcount', '401');
   await press(page, 'ControlOrMeta+ArrowDown');
   await expect(cell(399, 'Title')).toHaveText('Entry 400');
   await press(page, 'ArrowUp');
   await expect(cursor).toHaveText('Entry 400');
+  // last in the manual order, which is not that of the table
+  await change(390, { sortOrder: 'highest' });
+  await archive(390);
+  await expect(page.getByRole('grid')).toHaveAttribute('aria-rowcount', '400');
+  await restore(390);
+  await expect(page.getByRole('grid')).toHaveAttribute('aria-rowcount', '401');
+  await expect(cell(399, 'Title')).toHaveText('Entry 400');
   await press(page, 'End');
   await expect(cursor).toBeInViewport({ ratio: 1 });
 

@@ -215,12 +215,11 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     if (!appendsInOrder || shownFilter) sortOrderIsInconsistent$.setValue(true);
   }
 
-  /** A restored entry has its old place in the manual order, and only a reload finds it. New ones come last, unless they say so. */
+  /** An unsorted table is in the order of the ids. A restored entry has its old place there, and only a reload finds it. */
   function onEntriesWritten(entries: readonly ListEntry[]) {
     const isEndLoaded = rows.getAt(rows.getCount() - 1) !== undefined;
-    const isHigherUp = ({ uuid, sortOrder, created_at, updated_at }: ListEntry) =>
-      rows.findRowIndex(uuid) === -1 &&
-      (rows.getLoaded().some((other) => Number(other.sortOrder) > Number(sortOrder)) || (!isEndLoaded && created_at !== updated_at));
+    const isHigherUp = ({ uuid, id, created_at, updated_at }: ListEntry) =>
+      rows.findRowIndex(uuid) === -1 && (rows.getLoaded().some((other) => other.id > id) || (!isEndLoaded && created_at !== updated_at));
     const needsReload = !sort$.getValue() && entries.some(isHigherUp);
     showWritten(entries);
     if (needsReload) reloadValues();
