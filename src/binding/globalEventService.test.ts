@@ -97,7 +97,13 @@ test('the focus, the keys held and new sizes are followed', async () => {
   expect(service.focusedElement$.getValue()?.is('input')).toBe(true);
   field[0].blur();
   expect(service.focusedElement$.getValue()).toBe(null);
-  field.remove();
+
+  // it leaves with its page, of which some browsers do not tell
+  field[0].addEventListener('focusout', (event) => event.stopPropagation());
+  field[0].focus();
+  field[0].remove();
+  injector.get('$rootScope').$emit('$viewContentLoaded');
+  expect(service.focusedElement$.getValue()).toBe(null);
 
   window.dispatchEvent(new KeyboardEvent('keydown', { altKey: true, keyCode: 18 } as any));
   window.dispatchEvent(new KeyboardEvent('keyup', { altKey: true } as any));

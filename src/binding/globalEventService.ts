@@ -166,7 +166,12 @@ module('kelbro.utils').factory(
           element$.setValue(activeElement && activeElement !== body ? (jQuery(activeElement as HTMLElement) as JQuery<any>) : null);
         };
         $document.on('focusin focusout click', update);
-        return () => $document.off('focusin focusout click', update);
+        // Firefox does not tell that a field with the focus has left the page
+        const unsubscribe = $rootScope.$on('$viewContentLoaded', update);
+        return () => {
+          unsubscribe();
+          $document.off('focusin focusout click', update);
+        };
       });
       // the phone app has neither focus nor visibility of its own
       const whileRunning = () => computed($rootScope, [mobileAppIsPaused$], (isPaused) => !isPaused);

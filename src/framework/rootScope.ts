@@ -14,6 +14,7 @@ export interface RootScopeEvents {
   $stateChangeSuccess: StateChange;
   $stateChangeCancel: StateChange;
   $stateChangeError: [...StateChange, error: any];
+  $viewContentLoaded: [view?: unknown];
   $translateChangeSuccess: [change: { language: string }];
 }
 
