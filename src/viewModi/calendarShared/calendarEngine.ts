@@ -4,6 +4,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import type { Injectables } from '../../framework/injectables';
 import { internalDateFormat } from '../../shared/constants/formats';
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
+import { makeValueSharing } from '../../shared/utils/shareValues';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { EntryChanges } from '../../shell/contracts';
 import {
@@ -92,7 +93,7 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
         return;
       }
       failedMonths.delete(key);
-      addLoadedEntries([...(data.listEntries ?? []), ...(data.virtualOccurrences ?? [])]);
+      addLoadedEntries(makeValueSharing()([...(data.listEntries ?? []), ...(data.virtualOccurrences ?? [])]));
     } catch (error) {
       console.error('CalendarDataLogic.ensureLoaded', error);
       if (requestId !== resetId) return;

@@ -8,7 +8,7 @@ import type { CurrentUser, FilterTree, List, ListElement, ListEntry, OrderTerm, 
 import type { Permission } from '../../shared/roles';
 import { getEntryValue } from '../../shared/utils/entryValue';
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
-import { makeStringSharing } from '../../shared/utils/shareStrings';
+import { makeValueSharing } from '../../shared/utils/shareValues';
 import { getListEntrySortingHandler, sortListEntries } from '../../shared/workerUtils/sorting';
 import type { EntryChanges } from '../../shell/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -153,12 +153,12 @@ function followConnectedEntries({ $injector, scope, list }: GanttContext, { sube
       { column: 'id', direction: 'asc' },
     ];
     const entries: ListEntry[] = [];
-    const shareStrings = makeStringSharing();
+    const shareValues = makeValueSharing();
     changesDuringLoad = [];
     loadState$.setValue('loading');
     try {
       for (let skip = 0; entries.length === skip; skip += PAGE_SIZE) {
-        entries.push(...shareStrings(await model.load({ filter, orderBy, skip, limit: PAGE_SIZE, loadFromCache: false })));
+        entries.push(...shareValues(await model.load({ filter, orderBy, skip, limit: PAGE_SIZE, loadFromCache: false })));
         if (load !== latestLoad) return;
         // The top of a long tree shows while the rest loads.
         const isFirstOfMany = entries.length === PAGE_SIZE && loadedListEntries$.getValue().length === 0;

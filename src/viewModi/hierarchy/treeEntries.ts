@@ -6,7 +6,7 @@ import type { Injector } from '../../framework/injectables';
 import type { FilterTerm, ListElement, ListEntry } from '../../shared/records';
 import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
 import { renumberInPlace } from '../../shared/utils/renumbering';
-import { makeStringSharing } from '../../shared/utils/shareStrings';
+import { makeValueSharing } from '../../shared/utils/shareValues';
 import type { EntryChanges } from '../../shell/contracts';
 import { isConnected, sortByPath } from './tree';
 
@@ -76,7 +76,7 @@ export function followTreeEntries({
     terms = getTerms?.() ?? [];
     const filter = builder.filterTree({ terms: [builder.subentryTerm({ elementId, connected }), ...terms] });
     const loaded: ListEntry[] = [];
-    const shareStrings = makeStringSharing();
+    const shareValues = makeValueSharing();
     missed = [];
     if (state$.getValue() !== 'loaded') state$.setValue('loading');
     try {
@@ -84,7 +84,7 @@ export function followTreeEntries({
       for (let limit = isFirstLoad ? FIRST_PAGE_SIZE : PAGE_SIZE; limit > 0; ) {
         const page = await model.load({ filter, skip: loaded.length, limit, orderBy: [{ elementId, direction: 'asc' }] });
         if (load !== latestLoad) return;
-        loaded.push(...shareStrings(page));
+        loaded.push(...shareValues(page));
         limit = page.length < limit ? 0 : PAGE_SIZE;
         if (isFirstLoad && limit > 0 && state$.getValue() === 'loading') {
           entries$.setValue(merge(uniqBy(loaded, 'uuid'), missed));

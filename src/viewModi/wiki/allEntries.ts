@@ -2,7 +2,7 @@ import { sortBy, uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { ListEntry } from '../../shared/records';
-import { makeStringSharing } from '../../shared/utils/shareStrings';
+import { makeValueSharing } from '../../shared/utils/shareValues';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
 
 /** Every page costs a trip to the data SDK, and nothing shows before the last one. */
@@ -28,10 +28,10 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
     const changes: EntryChanges[] = [];
     collected = changes;
     const entries: ListEntry[] = [];
-    const shareStrings = makeStringSharing();
+    const shareValues = makeValueSharing();
     try {
       for (let skip = 0; skip === entries.length; skip += PAGE_SIZE) {
-        entries.push(...shareStrings(await model.load({ skip, limit: PAGE_SIZE, loadFromCache: false })));
+        entries.push(...shareValues(await model.load({ skip, limit: PAGE_SIZE, loadFromCache: false })));
         if (collected !== changes) return;
       }
       listEntries$.setValue(changes.reduce(applyChanges, uniqBy(entries, 'uuid')));

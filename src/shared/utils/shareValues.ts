@@ -1,0 +1,37 @@
+type Holder = Record<string | number, unknown>;
+
+/**
+ * For a view that keeps many entries of a list. The worker's answers hold a copy of each value at every place where it
+ * stands: names, timestamps, labels, people and the UUIDs of other entries. The result replaces equal ones by one, over all
+ * its calls. Nobody may therefore change the value of an entry in place; changes replace it.
+ */
+export function makeValueSharing() {
+  const strings = new Map<string, string>();
+  const objects = new Map<string, object>();
+
+  function share(value: unknown): unknown {
+    if (typeof value === 'string') {
+      const known = strings.get(value);
+      if (known === undefined) strings.set(value, value);
+      return known ?? value;
+    }
+    if (typeof value !== 'object' || !value) return value;
+    const text = JSON.stringify(value);
+    const known = objects.get(text);
+    if (known) return known;
+    objects.set(text, value);
+    shareWithin(value as Holder);
+    return value;
+  }
+  function shareWithin(holder: Holder) {
+    for (const key in holder) {
+      const value = holder[key];
+      const shared = share(value);
+      if (shared !== value) holder[key] = shared;
+    }
+  }
+  return <Item extends object>(items: Item[]): Item[] => {
+    for (const item of items) shareWithin(item as Holder);
+    return items;
+  };
+}
