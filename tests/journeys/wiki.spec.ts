@@ -127,6 +127,7 @@ test('in the dark theme: every dialog opens, and the order and width are kept', 
   await expect(body(page)).toContainText('This is the start page');
   await expectAccessible(page);
   await navigation(page).getByText('Tours').click();
+  await expect(title(page)).toHaveText('Tours');
   await page.getByRole('button', { name: 'Edit', exact: true }).click();
   await expect(editor(page)).toBeFocused();
   await expectAccessible(page);
