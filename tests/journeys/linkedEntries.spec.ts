@@ -85,6 +85,7 @@ test('references are added, created, reordered and removed, offline too, and the
   await expect(chooser(page)).toContainText('Nothing found');
   await page.getByRole('button', { name: /New .* “Cellar”/ }).click();
   await expect(titlesIn(where)).toHaveText(['Hall', 'Cellar']);
+  await expect(chooser(page)).toHaveCount(0);
   await add.click();
   await expect(chooser(page).locator('input')).toBeFocused();
   await page.keyboard.type('att');
