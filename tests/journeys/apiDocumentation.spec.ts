@@ -33,6 +33,13 @@ test('the API documentation is browsed, searched and deep-linked', async ({ page
   await row(page, 'updated_at (DateString)').click();
   await expect(title(page)).toHaveText('DateString');
   await expect(page).toHaveURL(/activities-sync$/);
+  await page.getByRole('link', { name: 'Search list activities' }).click();
+  await row(page, 'listAllId').click();
+  await expect(title(page)).toHaveText('Parameter: listAllId');
+  await expectAccessible(page);
+  await page.goto('/docs/api/authentication/overview');
+  await expect(title(page)).toHaveText('Overview');
+  await expectAccessible(page);
 
   await page.goto('/docs/api/type/webhook');
   await expect(title(page)).toHaveText('Webhook');
@@ -58,7 +65,11 @@ async function openSubpages(page: Page) {
   }
 }
 
-for (const names of [['Tavrin Structure'], ['Examples'], ['Naming Conventions', 'Errors', 'Quotas', 'Rate Limits']]) {
+for (const names of [
+  ['Tavrin Structure'],
+  ['Examples'],
+  ['Authentication and Authorization', 'Naming Conventions', 'Errors', 'Quotas', 'Rate Limits'],
+]) {
   test(`the pages below ${names.join(', ')} open`, async ({ page }) => {
     test.slow();
     await page.goto('/docs/api');

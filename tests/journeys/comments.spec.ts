@@ -57,10 +57,10 @@ async function attach(page: Page, kind: string) {
   await page.getByTitle('Attach', { exact: true }).click();
   await menu(page).getByText(kind).click();
 }
-async function attachFile(page: Page) {
+async function attachFile(page: Page, file = textFile) {
   const chooser = page.waitForEvent('filechooser');
   await attach(page, 'Choose a file');
-  await (await chooser).setFiles(textFile);
+  await (await chooser).setFiles(file);
 }
 
 test('mentions, replies, reactions, edits and attachments reach a second user live', async ({ page, browser, service }) => {
@@ -258,6 +258,40 @@ test('a member who may only read is offered neither undo nor a reply', async ({ 
   await expect(page.getByRole('button', { name: 'Copy', exact: true })).toBeVisible();
   await expectAccessible(page);
   await expect(page.getByRole('button', { name: /^(Undo|Send)$/ })).toHaveCount(0);
+});
+
+test('a GIF of a comment plays in place, and a video in the preview', async ({ page, service }) => {
+  const { ada, url } = await makeConversation(service);
+  await open(page, ada, url);
+  const gif = 'R0lGODlhAQABAIAAAP8AAAAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==';
+  const video = await page.evaluate(async () => {
+    const canvas = document.createElement('canvas');
+    const context = canvas.getContext('2d')!;
+    const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm' });
+    const painting = setInterval(() => context.fillRect(Math.random() * 200, 0, 20, 20), 20);
+    const recorded = new Promise<Blob>((resolve) => {
+      recorder.ondataavailable = ({ data }) => data.size > 0 && resolve(data);
+    });
+    recorder.start(200);
+    const bytes = new Uint8Array(await (await recorded).arrayBuffer());
+    clearInterval(painting);
+    return [...bytes];
+  });
+  for (const file of [
+    { name: 'wave.gif', mimeType: 'image/gif', buffer: Buffer.from(gif, 'base64') },
+    { name: 'tide.webm', mimeType: 'video/webm', buffer: Buffer.from(video) },
+  ]) {
+    await attachFile(page, file);
+    await page.getByTitle('Send').click();
+    await expect(details(page).getByRole('button', { name: file.name })).toBeVisible();
+  }
+  await details(page).getByRole('button', { name: 'GIF', exact: true }).click();
+  await expect(details(page).getByRole('button', { name: 'wave.gif' }).locator('img')).toHaveJSProperty('naturalWidth', 1);
+  await expectAccessible(page);
+
+  await details(page).getByRole('button', { name: 'tide.webm' }).click();
+  await expect(topDialog(page).locator('video')).toHaveJSProperty('videoWidth', 300);
+  await expectAccessible(page);
 });
 
 test.describe('on a phone', () => {

@@ -34,6 +34,7 @@ test('stored badge and graph views open and can be changed', async ({ page, serv
   await field('Weight').hover();
   await drag(page, await pointOf(field('Weight')), await pointOf(field('Price'), { y: 4 }));
   await expect(page.getByRole('dialog').locator('.tavrin-ui-list__row__title').nth(1)).toHaveText('Weight');
+  await expectAccessible(page);
   await page.getByRole('button', { name: 'Done' }).click();
   await expect(page.locator('.tavrin-badge', { hasText: 'Cheese' })).toContainText(/100\.00\s*9\.00/);
   await page.locator('tavrin-badge-view').getByRole('button', { name: 'Add' }).click();

@@ -1,3 +1,4 @@
+import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { details, signIn, titles } from '../fixtures/screens';
@@ -27,6 +28,7 @@ test('a list opens by its address, is filtered, and is seen through a second vie
   // what the user has filtered himself goes with him
   await page.locator('.tavrin-ui-tab[tab-key=add]').click();
   await page.locator('.tavrin-create-view-grid .tavrin-ui-list__row').first().click();
+  await expectAccessible(page);
   await page.getByRole('button', { name: 'Create', exact: true }).click();
   const tabs = page.locator('tavrin-list-view-tabs .tavrin-ui-tab:not([tab-key=add])');
   await expect(tabs).toHaveCount(2);

@@ -1,9 +1,11 @@
 import type { Page } from '@playwright/test';
+import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
-import { clickAndWait, openDialogs } from '../fixtures/dialogs';
+import { clickAndWait, openDialogs, topDialog } from '../fixtures/dialogs';
 import { urlOf } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
+import { makeField, makeView } from '../fixtures/lists';
 import { signIn } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
@@ -12,6 +14,7 @@ const signedOut = {
   '/passwordreset': 'E-mail',
   '/login/sso': 'E-mail',
   '/browser-not-supported': 'This browser cannot show Tavrin',
+  '/mobile-app-landing-page': 'Everything in one place',
   '/msteams/unsupported': 'This app does not support Microsoft Teams!',
 };
 const signedIn = {
@@ -39,8 +42,10 @@ test('the screens for people without an account open by their URLs', ({ page, se
 test('the screens without a link of their own open by their URLs', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 1);
+  await makeField(ada, list, 'Parts', 'Subentries');
+  const outline = await makeView(ada, list, listViewModi.OUTLINE, 'Outline');
   await signIn(page, ada);
-  await walk(page, { ...signedIn, [`/graph/${list.shortId}`]: 'All pages' });
+  await walk(page, { ...signedIn, [`/graph/${list.shortId}`]: 'All pages', [outline]: 'only supported in Quillory' });
 });
 
 test('every dialog of the gallery opens, and closes with Escape', async ({ page, service }) => {
@@ -58,4 +63,8 @@ test('every dialog of the gallery opens, and closes with Escape', async ({ page,
       await expect(openDialogs(page)).toHaveCount(0);
     });
   }
+  await clickAndWait(main.getByRole('button', { name: 'Edit', exact: true }), 1);
+  await topDialog(page).getByRole('button', { name: /Edit$/ }).click();
+  await expect(topDialog(page).getByRole('textbox', { name: 'Last Name' })).toBeVisible();
+  await expectAccessible(page);
 });

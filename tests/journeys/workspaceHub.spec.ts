@@ -16,6 +16,8 @@ const listNames = (page: Page) => page.locator('a .tavrin-list-badge__name');
 test('the workspace hub renames, exports, duplicates and deletes a workspace', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const { workspaceId } = await makeList(mara, { titles: ['Milk'] });
+  const archived = await ask(mara, 'POST', `workspaces/${workspaceId}/lists`, { name: 'Old chores' });
+  await ask(mara, 'DELETE', `lists/${archived.id}`, {});
   await signIn(page, mara);
   await page.getByRole('button', { name: 'Household' }).click();
   await expect(row(page, 'Members 1 member')).toBeVisible();
@@ -42,6 +44,13 @@ test('the workspace hub renames, exports, duplicates and deletes a workspace', a
 
   await row(page, /^Lists/).click();
   await expect(hub(page).getByText('Errands')).toBeVisible();
+  await expectAccessible(page);
+  await hub(page).getByRole('tab', { name: 'Archived' }).click();
+  await expect(hub(page).getByText('Old chores')).toBeVisible();
+  await expectAccessible(page);
+  await row(page, /^Delete$/).click();
+  await confirm(page, 'Delete');
+  await expect(hub(page).getByText('No archived lists')).toBeVisible();
   await row(page, 'Settings').click();
   await row(page, 'Duplicate').click();
   await confirm(page, 'Duplicate');
