@@ -184,7 +184,8 @@ test('users are imported and exported, and the switches follow the server', asyn
   await row(page, 'Save').click();
   await expect(row(page, 'Remove the IP restrictions')).toBeVisible();
   await row(page, 'Remove the IP restrictions').click();
-  await press(page, 'Remove');
+  // each address has a button of the same name
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click();
   await expect(row(page, /IP restrictions\s*Off/)).toBeVisible();
   await row(page, 'Single sign-on').click();
   await topDialog(page).getByRole('switch', { name: 'On', exact: true }).click();
