@@ -269,8 +269,11 @@ test('a GIF of a comment plays in place, and a video in the preview', async ({ p
     const context = canvas.getContext('2d')!;
     const recorder = new MediaRecorder(canvas.captureStream(), { mimeType: 'video/webm' });
     const painting = setInterval(() => context.fillRect(Math.random() * 200, 0, 20, 20), 20);
+    const chunks: Blob[] = [];
     const recorded = new Promise<Blob>((resolve) => {
-      recorder.ondataavailable = ({ data }) => data.size > 0 && resolve(data);
+      // the first chunk may hold no picture yet
+      recorder.ondataavailable = ({ data }) => chunks.push(data) > 3 && new Blob(chunks).size > 2000 && recorder.stop();
+      recorder.onstop = () => resolve(new Blob(chunks));
     });
     recorder.start(200);
     const bytes = new Uint8Array(await (await recorded).arrayBuffer());
