@@ -1,6 +1,8 @@
 import { isEqual } from 'lodash-es';
 import type { ListElement, PredefinedCategory } from '../../src/shared/records';
+import { syncEntries } from '../http/pushes';
 import { categoryOf, isOfCategory } from '../lists/elements';
+import { listsComputingWith } from './formulaValues';
 import { entriesOf, refreshFormulas, type StoredEntry, writeEntry } from './store';
 import { arrangeTree } from './trees';
 import { isEmptyValue } from './values';
@@ -31,6 +33,15 @@ export function fitEntries(after: ListElement, before?: ListElement): void {
     );
     const shows = (entry: StoredEntry) => ((entry[`${after.uuid}_categories`] ?? []) as number[]).some((id) => changed.has(id));
     for (const { id } of changed.size ? entriesWith(after, shows) : []) writeEntry(id);
+  }
+}
+
+/** Formulas say so when a field that they read has gone, and compute again when it is back. */
+export function refreshFormulasOver(element: ListElement): void {
+  for (const listId of listsComputingWith(element)) {
+    for (const entry of entriesOf(listId).values()) refreshFormulas(entry);
+    // the response holds only the fields
+    syncEntries(listId, { toSender: true });
   }
 }
 

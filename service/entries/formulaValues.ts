@@ -1,6 +1,7 @@
+import type { ErrorCodeKey } from '../../src/shared/errorCodes';
 import type { ListElement, Uuid } from '../../src/shared/records';
-import { allElementsOf, categoryOf, elementsOf, elementsReferringTo, isOfCategory } from '../lists/elements';
-import { evaluateFormula, operandsOf, readStored } from '../lists/formulas';
+import { allElementsOf, elementsOf, elementsReferringTo, isOfCategory } from '../lists/elements';
+import { evaluateFormula, formulaFailure, operandsOf, readStored } from '../lists/formulas';
 
 type Values = Readonly<Record<string, any>>;
 
@@ -36,6 +37,23 @@ export function aggregatedThrough(listId: number): readonly ListElement[] {
   );
 }
 
+/** The lists with formulas that read this field, archived or not. */
+export function listsComputingWith({ uuid, listId }: ListElement): number[] {
+  const reads = (formula: ListElement) =>
+    operandsOfField(formula).some((operand) =>
+      operand.kind === 'field' ? operand.uuid === uuid : operand.reference === uuid || operand.field === uuid,
+    );
+  const candidates = new Set([listId, ...aggregatedThrough(listId).map((link) => link.listId)]);
+  return [...candidates].filter((candidate) => elementsOf(candidate).filter(isFormula).some(reads));
+}
+
+/** Fails with that error for a field that was archived, or deleted for good. */
+function findOpen(listId: number, uuid: Uuid, error: ErrorCodeKey, ...details: string[]): ListElement {
+  const element = allElementsOf(listId).find((candidate) => candidate.uuid === uuid);
+  if (!element || element.deprecated_at) throw formulaFailure(error, element?.name ?? '?', ...details);
+  return element;
+}
+
 const toNumber = (value: unknown): number | null => (typeof value === 'number' ? value : null);
 
 /** The results of all formulas for the given values. `find` answers the live entries with these uuids. */
@@ -46,25 +64,21 @@ export function workOutFormulas(
 ): Record<string, unknown> {
   const formulas = formulasOf(listId);
   if (!formulas.length) return {};
-  const all = allElementsOf(listId);
   const results: Record<string, unknown> = {};
-  const keyOf = (elements: readonly ListElement[], uuid: Uuid) => {
-    const element = elements.find((candidate) => candidate.uuid === uuid);
-    return element && numberKey(element);
-  };
   for (const { uuid, elementData } of formulas) {
     const { value, valueErrorMessage } = elementData.formulaWithIds
       ? evaluateFormula(elementData.formulaWithIds, {
           valueOf(field) {
-            const key = keyOf(all, field) ?? '';
+            const key = numberKey(findOpen(listId, field, 'FORMULA_UNKNOWN_ELEMENT'));
             return toNumber(key in results ? results[key] : values[key]);
           },
           valuesOf(reference, field) {
-            const link = all.find((candidate) => candidate.uuid === reference);
-            const targetId = link && categoryOf(link).name === 'References' ? link.elementData.childList?.id : listId;
-            const key = keyOf(targetId ? allElementsOf(targetId) : [], field);
+            const link = findOpen(listId, reference, 'FORMULA_UNKNOWN_REFERENCE');
+            const targetId = isOfCategory('References')(link) ? link.elementData.childList?.id : listId;
+            if (!targetId) return [];
+            const key = numberKey(findOpen(targetId, field, 'FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', link.name));
             const targets: Uuid[] = values[`${reference}_references`] ?? [];
-            return key && targets.length ? find(targets).map((entry) => toNumber(entry[key])) : [];
+            return targets.length ? find(targets).map((entry) => toNumber(entry[key])) : [];
           },
         })
       : { value: null, valueErrorMessage: null };

@@ -51,6 +51,32 @@ it('computes formulas over fields, trees and other lists, and again when these c
   });
 });
 
+it('tells in a formula which archived field it lacks, until that is restored', async () => {
+  const tasks = await makeList(ada, [{ name: 'Hours', elementcategory: 2 }]);
+  const list = await makeList(ada, [
+    { name: 'Own hours', elementcategory: 2 },
+    { name: 'Tasks', elementcategory: 16, elementData: { childListUUID: tasks.uuid } },
+    { name: 'Total', elementcategory: 17, elementData: { formula: '{Own hours} + sum({Tasks:Hours})' } },
+  ]);
+  const task = await tasks.add('Dig', { [`${tasks.byName.Hours.uuid}_number`]: 5 });
+  await list.add('Garden', { [`${list.byName['Own hours'].uuid}_number`]: 2, [`${list.byName.Tasks.uuid}_references`]: [task.uuid] });
+  await list.add('Empty');
+  const { uuid } = list.byName.Total;
+  const totals = async () =>
+    Object.values(await list.byTitle()).map((entry) => entry[`${uuid}_valueErrorMessage`] ?? entry[`${uuid}_value`]);
+
+  for (const [path, field, message] of [
+    [list.path, list.byName['Own hours'], 'Field Own hours does not exist in this collection.'],
+    [list.path, list.byName.Tasks, 'There is no reference field Tasks.'],
+    [tasks.path, tasks.byName.Hours, 'Field Hours does not exist in entries referenced by Tasks.'],
+  ] as const) {
+    await ask(ada, 'DELETE', `${path}/elements/${field.uuid}`);
+    expect(await totals()).toEqual([message, message]);
+    await ask(ada, 'PUT', `${path}/elements/${field.uuid}/restore`);
+    expect(await totals()).toEqual([7, 0]);
+  }
+});
+
 it('removes, restores and deletes a field with its values', async () => {
   const list = await makeList(ada, [{ name: 'Link', elementcategory: 3 }]);
   const { uuid } = list.byName.Link;

@@ -9,7 +9,7 @@ import { recordActivity, recordRenaming } from '../activity/activities';
 import { now } from '../db/database';
 import { lists } from '../db/tables';
 import { type ConversionParameters, convertValues, optionsFrom } from '../entries/conversions';
-import { clearValues, copyValues, fitEntries, refreshTitles, showValues } from '../entries/fields';
+import { clearValues, copyValues, fitEntries, refreshFormulasOver, refreshTitles, showValues } from '../entries/fields';
 import { failure, found } from '../http/errors';
 import { boolean, type Check, fields, integer, json, listOf, oneOf, optional, orNull, text, uuid } from '../http/parameters';
 import { syncElements, syncEntries } from '../http/pushes';
@@ -176,6 +176,7 @@ export default [
       if (element.isPrimary || categoryOf(element).isStatic) throw failure('NOT_ELIGIBLE', 'Titles and system fields stay.');
       if (!element.deprecated_at) {
         elements.update(element.id, { deprecated_at: now() });
+        refreshFormulasOver(element);
         recordActivity({ type: CODES.activityTypes.DEPRECATED_AT, list, element });
       }
       return changed(list.id);
@@ -187,6 +188,7 @@ export default [
       if (element.deprecated_at) {
         elements.update(element.id, { deprecated_at: null });
         showValues(findElement(list.id, element.id));
+        refreshFormulasOver(element);
         recordActivity({ type: CODES.activityTypes.RESTORED_AT, list, element });
       }
       return found(changed(list.id).find(({ id }) => id === element.id));
