@@ -50,7 +50,8 @@ export function followElements({ list, $injector, onEnd }: ListPage) {
     $injector
       .get('TavrinStore')
       .elements({ listId: list.id })
-      .subscribe(({ elements }) => setElements(elements)),
+      // a field may have been added while the view's code was loading
+      .subscribe(({ elements }) => setElements(elements), { catchUp: true }),
   );
 }
 

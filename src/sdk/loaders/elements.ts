@@ -6,8 +6,18 @@ import { makeLoaderRules } from './loaderRules';
 
 /** The fields of lists, and the types of fields with the ids of their names. */
 export default (tools: LoaderTools): Loaders => {
-  const { loaders, optimisticState, tavrinFetch } = tools;
+  const { inMemoryDb, loaders, optimisticState, resourceHandlers, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
+
+  async function ask(listId: number): Promise<ListElement[]> {
+    const getHeld = () => resourceHandlers.LIST_ELEMENTS.get(inMemoryDb.getData(), { listId });
+    for (;;) {
+      const before = getHeld();
+      const answer = await tavrinFetch.get(tavrinFetch.buildUrl('/lists/:listAllId/elements', { listAllId: listId }));
+      // A field that was added meanwhile may be missing in the response, and would vanish from every page.
+      if (!before || getHeld() === before) return answer;
+    }
+  }
 
   return {
     ELEMENTCATEGORIES: {
@@ -35,7 +45,7 @@ export default (tools: LoaderTools): Loaders => {
             },
             server: () =>
               rules.askAndKeep<ListElement[]>(
-                () => tavrinFetch.get(tavrinFetch.buildUrl('/lists/:listAllId/elements', { listAllId: listId })),
+                () => ask(listId),
                 (listElements) => optimisticState.onListElementsArrived({ listId, listElements, publishChanges: false }),
               ),
           },

@@ -29,7 +29,7 @@ async function start(holdings: Holding[], store = makeStore()) {
       if (path.includes('/alive')) return new Response(null, { status: 204 });
       if (!(path in { elementcategories: 1, backgrounds: 1 })) asked.push(method === 'get' ? path : `${method} ${path}`);
       if (!(path in answers)) throw new TypeError('Failed to fetch');
-      return Response.json(answers[path]);
+      return Response.json(await answers[path]);
     },
   });
   running.push(sdk);
@@ -244,6 +244,19 @@ test('fields and their types', async () => {
   expect(await ask('LIST_ELEMENTS', { listId: 2 })).toEqual(elements);
   delete answers['lists/2/elements'];
   expect(await ask('LIST_ELEMENTS', { listId: 2 })).toEqual([elements[1], elements[0]]);
+});
+
+test('a field that is added while the fields are being read stays', async () => {
+  const [title, price] = [makeElement('Textfield', { sortOrder: 1 }), makeElement('Number', { sortOrder: 2 })];
+  const { sdk, ask } = await start([...twoLists, ['LIST_ELEMENTS', { listId: 2 }, [title]]]);
+  let answer = (_elements: object[]) => {};
+  answers['lists/2/elements'] = new Promise((resolve) => (answer = resolve));
+  const loading = ask('LIST_ELEMENTS', { listId: 2 });
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  await sdk.components.inMemoryDb.update('LIST_ELEMENT', { listId: 2, uuid: price.uuid }, price);
+  answers['lists/2/elements'] = [title, price];
+  answer([title]);
+  expect(await loading).toEqual([title, price]);
 });
 
 test('activities of an entry, a list and a workspace', async () => {

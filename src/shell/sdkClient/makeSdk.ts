@@ -61,6 +61,10 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
     ask: (message) => channel.ask(message),
     onBroadcastEvent: events.members.onBroadcastEvent,
   });
+  events.members.onLegacyEvent(([name]) => {
+    // only an open list page reads what has changed
+    if (name === 'tavrin-elements-might-be-outdated') resourceTools.forgetLoads('LIST_ELEMENTS');
+  });
 
   const sdk = startSdk({
     config: offeredThread(preferred, browser),

@@ -175,6 +175,8 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
 
   return {
     tools,
+    /** For what has changed without an event that says how: the next load asks the SDK again. */
+    forgetLoads: (resource: ResourceKind) => keptLoads.delete(resource),
     /** First what was kept goes, then everybody is told: whoever loads again reads what is new. */
     onResourceChanged(event: SdkEvent) {
       keptLoads.delete(event.resource);

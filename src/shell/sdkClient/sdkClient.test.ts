@@ -120,6 +120,17 @@ test('a kept load lasts until its kind of resource changes, and a failed one is 
   expect(loadsOfLists()).toBe(4);
 });
 
+test('the kept fields of a list last until somebody changes them, also when the SDK does not know how', async () => {
+  const { sdk, store } = makeClient();
+  const elements = store.elements({ listId: 1 });
+  sdk.answer('load', () => ['Title']);
+  await elements.load();
+  sdk.answer('load', () => ['Title', 'Price']);
+  expect(await elements.load()).toEqual(['Title']);
+  sdk.emit({ name: 'legacyEvent', args: ['tavrin-elements-might-be-outdated', { listId: 1 }] });
+  expect(await elements.load()).toEqual(['Title', 'Price']);
+});
+
 test('a subscription hears its own resource, until it ends', async () => {
   const { sdk, store } = makeClient();
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { ask } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
-import { makeEntry, makeList } from '../../../tests/fixtures/lists';
+import { makeEntry, makeField, makeList, makeView } from '../../../tests/fixtures/lists';
+import { CODES } from '../../shared/records';
 
 const app = await startApp();
 
@@ -25,4 +26,34 @@ test('a click on a card opens the details of its entry', async () => {
 
   const [entry] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
   expect(app.get('$state').params.entryAllId).toBe(entry.shortId);
+});
+
+test('a field that is added while the code of a view loads is there', async () => {
+  const list = await makeList(app.user, { titles: ['Milk'] });
+  const path = await makeView(app.user, list, CODES.viewTypes.TABLE, 'Shelf');
+  const store = app.get('TavrinStore');
+  await expect.poll(() => store.isListAvailableOffline({ listId: list.id }), { timeout: 10_000 }).toBe(true);
+
+  const elements = store.elements({ listId: list.id });
+  const { load } = app.get('tavrinLazyLoad');
+  const loading = vi.spyOn(app.get('tavrinLazyLoad'), 'load').mockImplementationOnce(async (names) => {
+    const isTold = new Promise<void>((resolve) => {
+      const end = elements.subscribe(() => {
+        end();
+        resolve();
+      });
+    });
+    await makeField(app.user, list, 'Price', 'Number');
+    await isTold;
+    return load(names);
+  });
+  await app.open(path);
+  const names = () =>
+    app
+      .get('CollectionService')
+      .getElements()
+      .map(({ name }) => name);
+  await expect.poll(names, { timeout: 10_000 }).toContain('Price');
+  expect(loading).toHaveBeenCalled();
+  loading.mockRestore();
 });
