@@ -97,8 +97,11 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
   let latestReload = 0;
   let isReloading = false;
 
-  /** The old rows stay until the new ones are there. A correction gives way to whatever the user has begun meanwhile. */
-  async function reloadRows({ isCorrection = false } = {}) {
+  /**
+   * The old rows stay until the new ones are there. A correction gives way to whatever the user has begun meanwhile, and a reload
+   * that nobody has asked for to an edit, which new rows would end.
+   */
+  async function reloadRows({ isCorrection = false, waitsForEdits = false } = {}) {
     const request = ++latestReload;
     const [filter, eventsBefore] = [wantedFilter, eventCount];
     const start = Math.max(0, (grid?.getFirstVisibleRow() ?? 0) - RANGE_SIZE / 4);
@@ -110,6 +113,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
         .all([loadPage({ skip: start, limit: RANGE_SIZE }, filter), model.count({ filter })]);
       if (isStale()) return;
       if (isCorrection && (navigation.isEditing() || eventsBefore !== eventCount)) return reloadAggregationsDebounced();
+      if (waitsForEdits && navigation.isEditing()) return reloadValues();
 
       shownFilter = filter;
       rows.reset(totals.filteredTotal, { start, entries });
@@ -246,8 +250,10 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     if (linking.length > 0 && rows.updateReferences(linking, entries)) grid.refresh();
   };
 
-  /** New rows would end an edit, so they wait for its end. */
-  const reloadValues: DebouncedFunc<() => void> = debounce(() => (navigation.isEditing() ? reloadValues() : void reloadRows()), 100);
+  const reloadValues: DebouncedFunc<() => void> = debounce(
+    () => (navigation.isEditing() ? reloadValues() : void reloadRows({ waitsForEdits: true })),
+    100,
+  );
 
   const applyFilter = debounce(() => {
     wantedFilter = toFilterTree(CollectionService.getFilter());

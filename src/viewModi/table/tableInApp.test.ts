@@ -1,0 +1,48 @@
+import { expect, test, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { ask } from '../../../tests/fixtures/api';
+import { startApp } from '../../../tests/fixtures/app';
+import { makeList, makeView } from '../../../tests/fixtures/lists';
+import { listViewModi } from '../../shared/constants/views';
+
+const app = await startApp();
+
+test('rows that load again wait for the end of an edit that was begun meanwhile', async () => {
+  const list = await makeList(app.user, { titles: Array.from({ length: 300 }, (_, index) => `Row ${index + 1}`) });
+  const path = await makeView(app.user, list, listViewModi.TABLE, 'Table');
+  const entries = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 300 });
+
+  const TavrinStore = app.get('TavrinStore');
+  const makeModel = TavrinStore.entries;
+  let response = Promise.resolve();
+  const loads: PromiseLike<unknown>[] = [];
+  vi.spyOn(TavrinStore, 'entries').mockImplementation((identifiers) => {
+    const model = makeModel(identifiers);
+    const load: typeof model.load = (parameters) => {
+      const loaded = response.then(() => model.load(parameters));
+      loads.push(loaded);
+      return loaded as ReturnType<typeof model.load>;
+    };
+    return { ...model, load };
+  });
+  await app.open(path);
+  const rowCount = () => expect.poll(() => page.getByRole('grid').element().ariaRowCount);
+  await rowCount().toBe('302');
+
+  let respond = () => {};
+  response = new Promise((resolve) => (respond = resolve));
+  loads.length = 0;
+  // a row that is not loaded
+  await ask(app.user, 'PUT', `lists/${list.id}/entries/${entries[290].id}`, { [list.titleKey]: 'Changed' });
+  await expect.poll(() => loads.length).not.toBe(0);
+  await page.getByRole('gridcell', { name: 'Row 2', exact: true }).click();
+  await userEvent.keyboard(' is');
+  const input = page.getByRole('grid').getByRole('textbox').element();
+  respond();
+  await Promise.all(loads);
+  await userEvent.keyboard(' mine');
+  expect(input).toHaveFocus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(page.getByRole('gridcell', { name: 'Row 2 is mine' })).toBeVisible();
+  await rowCount().toBe('302');
+});
