@@ -40,7 +40,10 @@ export interface Table<Row> {
   changedAt(column: keyof Row & string, value: number): Stamp | null;
   /** Grows with every change: whoever keeps something computed from the table compares it. */
   version(): number;
+  /** Tells when changes were rolled back: those that made the versions after `before`, up to `last`. The version has grown once more. */
+  onRollback(listener: RollbackListener): void;
 }
+type RollbackListener = (before: number, last: number) => void;
 
 interface Options<Row> {
   /** Columns by which records are searched. With `uuid` and `shortId` among them, every record gets these. */
@@ -52,6 +55,7 @@ interface Options<Row> {
 }
 
 const tables = new Map<string, Options<any>>();
+const rollbackListeners = new Map<string, RollbackListener[]>();
 
 export interface Database {
   /** Everything in `work` happens, or nothing. */
@@ -90,16 +94,25 @@ export const now = (): Stamp => open().stamp;
 /** Whether this transaction has made, changed or removed any record so far. */
 export const hasWritten = (): boolean => open().touched.size > 0;
 
+/** What was computed from the changes since `before` is as wrong as they are. */
+function forgetChanges({ touched, versions }: Open, before: ReadonlyMap<string, number>): void {
+  for (const name of touched.keys()) {
+    const last = versions.get(name)!;
+    versions.set(name, last + 1);
+    for (const listener of rollbackListeners.get(name) ?? []) listener(before.get(name)!, last);
+  }
+}
+
 /** Runs `work` inside the current transaction. If it throws, only its own changes are rolled back. */
 export function withSavepoint<Result>(work: () => Result): Result {
-  const { statement, touched, versions } = open();
+  const { statement, versions } = open();
+  const before = new Map(versions);
   statement('SAVEPOINT work').run();
   try {
     return work();
   } catch (error) {
     statement('ROLLBACK TO work').run();
-    // Caches may hold what was rolled back.
-    for (const name of touched.keys()) versions.set(name, versions.get(name)! + 1);
+    forgetChanges(open(), before);
     throw error;
   } finally {
     statement('RELEASE work').run();
@@ -192,6 +205,7 @@ export function table<Row extends { id: number }>(name: string, options: Options
     changedAt: (column, value) =>
       open().statement('SELECT stamp FROM changes WHERE source = ? AND parent = ? AND id = ?').get(name, column, value)?.stamp ?? null,
     version: () => open().versions.get(name)!,
+    onRollback: (listener) => void rollbackListeners.set(name, [...(rollbackListeners.get(name) ?? []), listener]),
   };
   return self;
 }
@@ -277,7 +291,7 @@ export function openDatabase(folder: string): Database {
     transaction(work) {
       if (current === self) return work();
       const outer = current;
-      const changesBefore = [...self.versions.values()].join();
+      const before = new Map(self.versions);
       last = Math.max(Date.now(), last + 1);
       self.stamp = new Date(last).toISOString();
       self.touched.clear();
@@ -285,7 +299,7 @@ export function openDatabase(folder: string): Database {
       statement('BEGIN IMMEDIATE').run();
       try {
         const result = work();
-        if ([...self.versions.values()].join() !== changesBefore) {
+        if ([...self.versions].some(([name, version]) => version !== before.get(name))) {
           statement('DELETE FROM clock').run();
           statement('INSERT INTO clock VALUES (?)').run(self.stamp);
         }
@@ -293,8 +307,7 @@ export function openDatabase(folder: string): Database {
         return result;
       } catch (error) {
         statement('ROLLBACK').run();
-        // what was computed from the changes is as wrong as they are
-        for (const name of self.touched.keys()) self.versions.set(name, self.versions.get(name)! + 1);
+        forgetChanges(self, before);
         throw error;
       } finally {
         current = outer;

@@ -1,7 +1,13 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { keyBy } from 'lodash-es';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { request, signUp, startService, type TestUser } from '../../tests/fixtures/service';
+import { openDatabase, removeWith, table, withSavepoint } from '../db/database';
 import { ask, makeList, uuid } from '../testing';
+import { makeKeptLists } from './keptLists';
+import type { StoredEntry } from './store';
 
 const COUNT = 5000;
 
@@ -29,7 +35,7 @@ test('while a long list is first read others are answered, and what they change 
     note('edit', ask(ada, 'PUT', nameOf(0), { [list.title]: 'Changed' })),
     note('late edit', ask(ada, 'PUT', nameOf(COUNT - 1), { [list.title]: 'Changed too' })),
     note('new entry', ask(ada, 'POST', `${list.path}/entries`, { uuid: added, [list.title]: 'New' })),
-    // what is rolled back makes the server forget all that it has read
+    // what is rolled back makes the server forget what it has read of the list
     note('refusal', ada.request('POST', `/api/v1/${list.path}/entries-bulk`, [{ uuid: uuid(), [list.title]: 'Refused' }, made[1]])),
   ]);
   expect(answered.slice(-2).sort()).toEqual(['page', 'the same page']);
@@ -47,4 +53,53 @@ test('while a long list is first read others are answered, and what they change 
     listEntries.map(({ id }: { id: number }) => id).sort((a: number, b: number) => a - b),
   );
   await again.close();
+});
+
+test('a refused write makes the server read its list anew and keep the others, unless they may have changed too', () => {
+  const entries = table<StoredEntry>('entriesOfKeptLists', { columns: ['listId'] });
+  const { entriesOf, versionOf, keepInStep } = makeKeptLists(entries);
+  const folder = mkdtempSync(join(tmpdir(), 'tavrin-'));
+  const database = openDatabase(folder);
+  onTestFinished(() => {
+    database.close();
+    rmSync(folder, { recursive: true });
+  });
+  const add = (listId: number) => {
+    const version = entries.version();
+    const entry = entries.insert({ listId } as StoredEntry);
+    keepInStep(version, entry, (ofList) => ofList.set(entry.id, entry));
+  };
+  const refuse = (): never => {
+    throw new Error('refused');
+  };
+  const read = () => database.transaction(() => [1, 2].map((listId) => ({ entries: entriesOf(listId), version: versionOf(listId) })));
+  const sizes = () => read().map((list) => list.entries.size);
+
+  database.transaction(() => [1, 1, 2].forEach(add));
+  const [first, second] = read();
+  const write = () => {
+    add(1);
+    expect(entriesOf(1).size).toBe(3);
+    refuse();
+  };
+  expect(() => database.transaction(write)).toThrow('refused');
+  expect(sizes()).toEqual([2, 1]);
+  expect(read()[0].version).toBeGreaterThan(first.version);
+  expect(read()[1]).toEqual(second);
+  expect(read()[1].entries).toBe(second.entries);
+
+  // what was written before the savepoint stays
+  database.transaction(() => {
+    add(2);
+    expect(() => withSavepoint(write)).toThrow('refused');
+  });
+  expect(sizes()).toEqual([2, 2]);
+
+  const removeAll = () => {
+    removeWith('listId', 2);
+    expect(entriesOf(2).size).toBe(0);
+    write();
+  };
+  expect(() => database.transaction(removeAll)).toThrow('refused');
+  expect(sizes()).toEqual([2, 2]);
 });

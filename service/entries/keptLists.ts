@@ -17,7 +17,7 @@ export class ListNotRead extends Error {
 const FEW_ENTRIES = 1000;
 const SLICE = 250;
 const MAXIMAL_KEPT_LISTS = 50;
-/** A write that is rolled back ends the reading of all lists. */
+/** A write to the list that is rolled back ends its reading. */
 const MAXIMAL_ATTEMPTS = 5;
 
 interface Reading {
@@ -42,6 +42,18 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
     versions = new Map();
     keptFor = keptSince = entries.version();
   }
+
+  /** Reads anew only the lists that were written to, unless somebody else has written too: then the versions differ, and all are. */
+  entries.onRollback((before, last) => {
+    if (keptSince > before || keptFor !== last) return;
+    keptFor = entries.version();
+    for (const [listId, version] of versions) {
+      if (version <= before) continue;
+      kept.delete(listId);
+      readings.delete(listId);
+      versions.set(listId, keptFor);
+    }
+  });
 
   function keep(listId: number, ofList: ReadonlyMap<number, StoredEntry>) {
     kept.delete(listId);
