@@ -57,8 +57,10 @@ export default async () => {
       firstDays.push(await measureFirstDay(browser, network.url, user));
     }
     const { page } = firstDays.at(-1)!;
-    // from now on the browser has the client
+    // From now on the browser has the client. It fetches the files two at a time, which takes a minute over this connection.
+    network.setDelay(0);
     await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+    network.setDelay(delay);
     for (const list of lists) {
       await open(page, list.path);
       await page.locator('.tavrin-badge-heading').first().waitFor();
