@@ -12,7 +12,7 @@ import { indexPage } from './http/clientFiles';
 import { compress } from './http/compression';
 import { errorBody, failure, toFailure } from './http/errors';
 import { handleOnce } from './http/idempotency';
-import { parseJson } from './http/json';
+import { parseJson, toJsonBytes } from './http/json';
 import { limitRequests } from './http/limits';
 import { isOwnHost } from './http/ownHost';
 import { Reply } from './http/replies';
@@ -182,9 +182,9 @@ function queryOf({ searchParams }: URL) {
   );
 }
 
-function serialize(value: unknown, holder: Holder): string {
+function serialize(value: unknown, holder: Holder): Uint8Array {
   try {
-    return stringifyFor(holder, value);
+    return toJsonBytes(value, (part) => stringifyFor(holder, part));
   } catch (error) {
     throw error instanceof RangeError ? failure('BAD_REQUEST', 'The response would be too long. Ask for fewer records.') : error;
   }
@@ -192,7 +192,8 @@ function serialize(value: unknown, holder: Holder): string {
 
 function toReply(outcome: unknown, holder: Holder): Reply {
   if (outcome instanceof Reply) return outcome;
-  return outcome === undefined ? new Reply(null, {}, 204) : new Reply(serialize(outcome, holder), { 'content-type': 'application/json' });
+  if (outcome === undefined) return new Reply(null, {}, 204);
+  return new Reply(serialize(outcome, holder), { 'content-type': 'application/json' }, 200, true);
 }
 
 function send(response: ServerResponse, reply: Reply) {

@@ -12,8 +12,8 @@ export const acceptsGzip = (headers: IncomingHttpHeaders) =>
 /** Compresses JSON and pages, off the main thread. The fastest level already takes most of what JSON has to give. */
 export async function compress(reply: Reply, requestHeaders: IncomingHttpHeaders): Promise<Reply> {
   const { body, headers, status } = reply;
-  const isText = /^(application\/json|text\/html)/.test(headers['content-type'] ?? '');
-  if (typeof body !== 'string' || body.length < SMALLEST || !isText || !acceptsGzip(requestHeaders)) return reply;
+  const isCompressible = reply.isText && /^(application\/json|text\/html)/.test(headers['content-type'] ?? '');
+  if (!body || body.length < SMALLEST || !isCompressible || !acceptsGzip(requestHeaders)) return reply;
   const compressed = await promisify(gzip)(body, { level: 1 });
   return new Reply(compressed, { ...headers, 'content-encoding': 'gzip', vary: 'accept-encoding' }, status);
 }

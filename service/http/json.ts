@@ -1,3 +1,5 @@
+import { constants } from 'node:buffer';
+import { isPlainObject, omitBy, pickBy } from 'lodash-es';
 import { failure } from './errors';
 
 /** Far beyond what clients send, and far below what overflows the stack or the database's JSON parser. */
@@ -24,4 +26,47 @@ export function parseJson(text: string, malformed: () => Error): unknown {
   } catch {
     throw malformed();
   }
+}
+
+/** Longer texts get memory of their own from the system, which takes longer than everything else that a response needs. */
+const LONGEST_TEXT = 64 * 1024;
+/** So many items of a list are written at once. */
+const SLICE = 16;
+const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > SLICE;
+
+/** The bytes of `stringify(value)`, put together from short texts. Long lists come behind the other members of their record. */
+export function toJsonBytes(value: unknown, stringify: (part: unknown) => string): Uint8Array {
+  const parts: Buffer[] = [];
+  let length = 0;
+  let text = '';
+  function write(more: string, isLast = false) {
+    text += more;
+    if (text.length < LONGEST_TEXT && !isLast) return;
+    const part = Buffer.from(text);
+    length += part.length;
+    if (length > constants.MAX_STRING_LENGTH) throw new RangeError('No client can read such a long text.');
+    parts.push(part);
+    text = '';
+  }
+  function writeList(items: readonly unknown[]) {
+    write('[');
+    for (let start = 0; start < items.length; start += SLICE) {
+      const slice = stringify(items.slice(start, start + SLICE)).slice(1, -1);
+      write(start ? `,${slice}` : slice);
+    }
+    write(']');
+  }
+
+  if (isLong(value)) writeList(value);
+  else if (isPlainObject(value) && Object.values(value as object).some(isLong)) {
+    const others = stringify(omitBy(value as object, isLong)).slice(0, -1);
+    write(others);
+    for (const [index, [key, list]] of Object.entries(pickBy(value as Record<string, unknown>, isLong)).entries()) {
+      write(`${index || others.length > 1 ? ',' : ''}${JSON.stringify(key)}:`);
+      writeList(list);
+    }
+    write('}');
+  } else write(stringify(value));
+  write('', true);
+  return Buffer.concat(parts);
 }

@@ -7,6 +7,8 @@ export class Reply {
     readonly body: string | Uint8Array | null,
     readonly headers: Record<string, string> = {},
     readonly status = 200,
+    /** Text is compressed, files are sent as they are. */
+    readonly isText = typeof body === 'string',
   ) {}
 }
 

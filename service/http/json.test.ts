@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { toJsonBytes } from './json';
+
+test('a long response is the same JSON as a short one, whatever its lists hold', () => {
+  const numbers = Array.from({ length: 50 }, (_, index) => index);
+  const entries = numbers.map((id) => ({ id, text: `"Käse" 🧀 ${id} `.repeat(200), gone: undefined }));
+  const values = [
+    { entries, numbers, short: [1, undefined], total: 50, gone: undefined },
+    { numbers, entries },
+    [...numbers, undefined, null, entries],
+    entries,
+    { total: 0 },
+    [],
+    {},
+    null,
+    'text',
+  ];
+  for (const value of values) {
+    const text = Buffer.from(toJsonBytes(value, JSON.stringify)).toString();
+    expect(JSON.parse(text)).toEqual(JSON.parse(JSON.stringify(value)));
+  }
+});
