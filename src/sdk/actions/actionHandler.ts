@@ -1,4 +1,4 @@
-import { isEqual, isPlainObject, isUndefined, omitBy } from 'lodash-es';
+import { isEqual, isPlainObject } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { replaceValuesThatMatchRecursively } from '../../shared/utils/replaceValues';
 import {
@@ -40,7 +40,9 @@ export const action = <const Ids extends ParameterDescriptions, const Payload ex
  */
 export const toQueuedPayload = <Payload>(payload: Payload): Payload =>
   replaceValuesThatMatchRecursively({
-    input: isPlainObject(payload) ? (omitBy(payload as object, isUndefined) as Payload) : payload,
+    input: isPlainObject(payload)
+      ? (Object.fromEntries(Object.entries(payload as object).filter(([, value]) => value !== undefined)) as Payload)
+      : payload,
     condition: (value) => value instanceof Date,
     replace: (date: Date) => date.toJSON(),
   });

@@ -3,6 +3,7 @@ import { toPlainText } from '../../../shared/compute/plainText';
 import type { ElementCategory, ElementCategoryName, ListElement, ReferencedEntry, Uuid } from '../../../shared/records';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import { getEntryDefaultsForElement } from '../../../shared/workerUtils/entryDefaults';
+import { isFinal } from '../../runtime/state/workingCopy';
 import type { Identifiers, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 
@@ -50,6 +51,9 @@ export function reduceListEntryCreateOptionsToDatabaseRelevantData(parameters: {
   return Object.fromEntries(Object.entries(listEntryPrototype).filter(([key]) => isSent(key)));
 }
 
+/** Every change of an entry asks for the fields of its list several times. */
+const sortedElements = new WeakMap<object, readonly ListElement[]>();
+
 export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourceHandlers'>) {
   const { LIST_ENTRY, LIST_ELEMENTS, ELEMENTCATEGORIES, USER } = resourceHandlers;
 
@@ -60,8 +64,14 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
   };
 
   /** In the order of the list, as the server has them: the offline store gives them back by uuid. */
-  const listElementsOf = (data: StateTree, listId: number): ListElement[] =>
-    sortBy(Object.values<ListElement>(LIST_ELEMENTS.get(data, { listId }) ?? {}), 'sortOrder');
+  function listElementsOf(data: StateTree, listId: number): readonly ListElement[] {
+    const held: Record<Uuid, ListElement> = LIST_ELEMENTS.get(data, { listId }) ?? {};
+    const known = sortedElements.get(held);
+    if (known) return known;
+    const sorted = sortBy(Object.values(held), 'sortOrder');
+    if (isFinal(held)) sortedElements.set(held, sorted);
+    return sorted;
+  }
 
   function getElementsOfCategory(data: StateTree, listId: number, name: ElementCategoryName): ListElement[] {
     const category = (ELEMENTCATEGORIES.get(data, {}) ?? []).find((candidate: ElementCategory) => candidate.name === name);

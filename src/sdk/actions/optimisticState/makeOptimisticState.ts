@@ -5,7 +5,16 @@ import type { Uuid } from '../../../shared/records';
 import { waitsForOtherTab } from '../../../shared/sdkConstants';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import { isQuotaExceededError } from '../../../shared/workerUtils/isQuotaExceededError';
-import type { ActionObject, DropOutcome, Identifiers, NewAction, OptimisticState, OptimisticStateTools, ResourceUpdate } from '../../types';
+import type {
+  ActionObject,
+  DropOutcome,
+  Identifiers,
+  NewAction,
+  OptimisticState,
+  OptimisticStateTools,
+  ResourceUpdate,
+  StateTree,
+} from '../../types';
 import { toQueuedPayload } from '../actionHandler';
 import { makeOptimisticStateResourceHandlers } from '../optimisticStateResourceHandlers';
 import { makeActionQueue } from './actionQueue';
@@ -137,9 +146,10 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     if (id && committed !== true && !transactions.isTransactionInProgress(id)) throw new Error(`Transaction ${id} not in progress.`);
   }
 
-  function prepareUndo(action: ActionObject) {
+  /** `before` is the data without the action. */
+  function prepareUndo(action: ActionObject, before: StateTree) {
     try {
-      const undoAction = getActionHandler(action.action).getUndoAction(optimisticData.getData(), action.identifiers, action.payload);
+      const undoAction = getActionHandler(action.action).getUndoAction(before, action.identifiers, action.payload);
       undo.register({ action, undoAction });
     } catch (error) {
       console.error('Error when preparing undo', printable(action), error);
@@ -164,8 +174,8 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     const { uuid, identifiers, payload } = given;
     // Its transaction may have ended while the action waited for its data.
     assertTransactionIsInProgress(given);
-    const availableOffline = getActionHandler(given.action).isOptimisticUpdatePossible(optimisticData.getData(), identifiers, payload);
-    prepareUndo(given);
+    const before = optimisticData.getData();
+    const availableOffline = getActionHandler(given.action).isOptimisticUpdatePossible(before, identifiers, payload);
     // The timestamps give the order of the queue, also among the SDKs of several tabs.
     const action = { ...given, ...findFormerValues(given), availableOffline, timestamp: new Date() };
     const getShownUpdates = () => (isShownAtOnce(action) ? optimisticData.getUpdates(uuid) : []);
@@ -173,6 +183,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     const stored = queue.append(action);
     optimisticData.update();
     publish(consolidateResourceUpdates(getShownUpdates()));
+    prepareUndo(given, before);
     try {
       await stored;
     } catch (error) {

@@ -8,8 +8,10 @@ const nameOf = ({ resource, identifiers }: { resource: string; identifiers: Iden
 
 /** What is added or removed as well need not be announced as changed. */
 export function consolidateResourceUpdates(updates: readonly ResourceUpdate[]): ResourceUpdate[] {
-  const otherwise = new Set(updates.filter(({ publishType }) => publishType !== 'CHANGED').map(nameOf));
-  return updates.filter((update) => update.publishType !== 'CHANGED' || !otherwise.has(nameOf(update)));
+  const others = updates.filter(({ publishType }) => publishType !== 'CHANGED');
+  if (!others.length || others.length === updates.length) return [...updates];
+  const names = new Set(others.map(nameOf));
+  return updates.filter((update) => update.publishType !== 'CHANGED' || !names.has(nameOf(update)));
 }
 
 function publishEntries(

@@ -91,14 +91,15 @@ export default (tools: FamilyTools) => {
   /* -------------------------------------------------------------- other lists */
 
   /** Which field takes the values of which. */
-  function matchElements(data: StateTree, sources: ListElement[], targets: ListElement[], given: Move['suggestionsMap']) {
+  function matchElements(data: StateTree, sources: readonly ListElement[], targets: readonly ListElement[], given: Move['suggestionsMap']) {
     const chosen = pickBy(given, Boolean) as Record<Uuid, Uuid>;
     if (Object.keys(given).length) {
       const targetUuids = Object.values(chosen);
       if (uniq(targetUuids).length < targetUuids.length) {
         throw new Error('MOVE_LIST_ENTRIES_TO_LIST: duplicate targetUuid in suggestionsMap');
       }
-      const isKnown = (elements: ListElement[], uuids: Uuid[]) => uuids.every((uuid) => elements.some((element) => element.uuid === uuid));
+      const isKnown = (elements: readonly ListElement[], uuids: Uuid[]) =>
+        uuids.every((uuid) => elements.some((element) => element.uuid === uuid));
       if (!isKnown(sources, Object.keys(given)) || !isKnown(targets, targetUuids)) {
         throw new Error('MOVE_LIST_ENTRIES_TO_LIST: could not find elements referenced by suggestionsMap');
       }

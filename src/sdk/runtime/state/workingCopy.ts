@@ -123,14 +123,20 @@ export interface Layered<Member> {
 
 const noChanges = new Map<Key, never>();
 
+/** Whether nobody changes this record in place any more, so that results computed from it can be kept. */
+export function isFinal(record: object): boolean {
+  const owner = owners.get(record);
+  return !isDraft(record) && (!owner || finished.has(owner));
+}
+
 /** Reads a collection without making the copy that joins its layers. */
 export function layersOf<Member>(data: StateTree, collections: keyof StateTree, id: Key): Layered<Member> {
   const record: any = data[collections];
   const layers = record && layersAt(record, id);
   const base = layers ? layers.base : (record?.[id] ?? {});
-  const isFinal = (owner: StateTree | undefined) => !owner || finished.has(owner);
-  const isBaseFinal = !isDraft(base) && isFinal(owners.get(base));
-  return { base, changes: layers?.changes ?? noChanges, isBaseFinal, areChangesFinal: isBaseFinal && isFinal(layers?.owner) };
+  const isBaseFinal = isFinal(base);
+  const areChangesFinal = isBaseFinal && (!layers || finished.has(layers.owner));
+  return { base, changes: layers?.changes ?? noChanges, isBaseFinal, areChangesFinal };
 }
 
 /** One member of a collection, such as an entry of a list. */
