@@ -13,9 +13,8 @@ import { clientRuns, details, field, phone, signIn } from '../fixtures/screens';
 import { ask, mailedLink, makeOperator, signUp } from '../fixtures/service';
 
 /** Dialogs that no other journey opens. */
-const top = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)').last();
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true });
-const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name, exact: true });
+const button = (page: Page, name: string | RegExp) => topDialog(page).getByRole('button', { name, exact: true });
 
 test.beforeEach(() => test.slow());
 
@@ -120,7 +119,7 @@ test('a removed field comes back, and a list gets an icon that is searched for',
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
   await expect(removed).toContainText('No field has been removed.');
   await page.keyboard.press('Escape');
-  await expect(top(page).getByRole('group', { name: 'Hours' })).toBeVisible();
+  await expect(topDialog(page).getByRole('group', { name: 'Hours' })).toBeVisible();
 
   await button(page, 'Settings').click();
   await button(page, 'More').click();
@@ -149,7 +148,7 @@ test('the settings of every kind of field open', async ({ page, service }) => {
     await expectAccessible(page);
   }
   await button(page, 'Create').click();
-  await expect(top(page).getByText('Formula', { exact: true })).toBeVisible();
+  await expect(topDialog(page).getByText('Formula', { exact: true })).toBeVisible();
 });
 
 test('entries are filtered by every kind of field, which is then set in all of them', async ({ page, service }) => {
@@ -261,7 +260,7 @@ test('a block takes a Word document, is edited in a window, opens in the side pa
   await file.setInputFiles({ name: 'letter.pdf', mimeType: 'application/pdf', buffer: Buffer.from('no document') });
   await expect(page.locator('.tavrin-ui-toast')).toContainText('formats: .docx');
   await file.setInputFiles({ name: 'letter.docx', mimeType, buffer: Buffer.from('no document') });
-  await expect(top(page).getByRole('alert')).toContainText('could not be read');
+  await expect(topDialog(page).getByRole('alert')).toContainText('could not be read');
   await expectAccessible(page);
   await file.setInputFiles({ name: 'letter.docx', mimeType, buffer: Buffer.from(wordDocument) });
   await expect.poll(notebook.read).toContain('  first Dear guests');

@@ -1,6 +1,7 @@
 import type { Browser, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { type Branch, makeLegacyMindmap } from '../fixtures/legacyMindmap';
 import { makeEntry, makeList, shareList } from '../fixtures/lists';
@@ -294,8 +295,8 @@ test.describe('on a phone', () => {
     await expectMap(page, 'Plan(Loans Piano Rooms(Cases Floor) Texts)');
 
     await page.getByRole('button', { name: 'Old map' }).tap();
-    await button(page, 'Edit').tap();
-    await page.getByText('Clear the mind map').tap();
+    await topDialog(page).getByRole('button', { name: 'Edit', exact: true }).tap();
+    await topDialog(page).getByText('Clear the mind map').tap();
     await page.getByRole('alertdialog').getByRole('button', { name: 'Clear the mind map' }).tap();
     await expectMap(page, '');
   });

@@ -273,6 +273,21 @@ test('pages keep what was typed and where the focus was', async () => {
   expect(field.value).toBe('Winter');
 });
 
+test('a page that is still sliding out goes when another one opens', async () => {
+  const kit = dialogKit();
+  const { open } = pagesOf(kit);
+  open('one');
+  await kit.settle();
+  const openFilter = () => open('two', { template: '<p class="filter">Dairy</p>' });
+  const filter = openFilter();
+  await kit.settle();
+  filter.cancel();
+  await kit.settle(0);
+  openFilter();
+  await kit.settle(0);
+  expect(kit.boxes().find('.filter')).toHaveLength(1);
+});
+
 test('a click beside the top dialog closes it, but not in its first moments', async () => {
   const kit = dialogKit();
   document.body.innerHTML = '<p>page</p><p keep-dialogs-open-on-click>toast</p>';

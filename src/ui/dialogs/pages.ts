@@ -35,8 +35,13 @@ module('tavrin.ui').directive(
       const linkPage = $compile(pageMarkup);
       const pages = new Map<DialogConfig, Page>();
       let current: Page | undefined;
+      /** Closed pages that still slide out of sight. */
+      const leaving = new Set<Page>();
 
       function makePage(config: DialogConfig, column: Element, next: Element | null): Page {
+        // one that was closed a moment ago may look just like it: nobody shall reach for the buttons of the former
+        for (const closed of leaving) closed.element.remove();
+        leaving.clear();
         const scope = containerScope.$new();
         expose(scope, {
           dialogConfig$: ObservableValue(config),
@@ -65,11 +70,13 @@ module('tavrin.ui').directive(
       function slideOut(page: Page) {
         const finish = () => {
           page.element.removeClass('tavrin-ui-dialog__page--leaving');
+          leaving.delete(page);
           if (!pages.has(page.config)) page.element.remove();
         };
         const slides = element.closest('.tavrin-ui-dialog').is('[class*="tavrin-ui-dialog--transition-to-"]');
         if (!slides || !page.element[0].isConnected) return finish();
         page.element.addClass('tavrin-ui-dialog__page--leaving');
+        if (!pages.has(page.config)) leaving.add(page);
         setTimeout(finish, slideMilliseconds);
       }
 
