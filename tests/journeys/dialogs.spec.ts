@@ -395,9 +395,8 @@ test('a list is no longer followed or kept offline, and shows its visitors one m
     await button(page, 'Make public').click();
     await discardFailure(page, 'could not be');
   });
+  // with the last view its page goes too
   await button(page, 'Make public').click();
-  await expect(button(page, 'Make public')).toBeHidden();
-  await topDialog(page).getByRole('button', { name: 'Back' }).click();
   await expect(topDialog(page)).toContainText('List, Prices <b>');
 });
 
