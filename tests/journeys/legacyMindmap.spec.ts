@@ -165,6 +165,14 @@ test('the keyboard selects, moves, folds, adds and removes nodes, and zoom and p
   await page.keyboard.type('Light and shade\n');
   await expect(card(page, 'Floor')).toBeVisible();
   await expect(selected).toHaveText(['Light and shade']);
+  // Somebody else moves a node: the map is drawn again, and the keyboard still knows its way.
+  const readBranches = async () => (await map.read()).mindmapDocument.mindmap.root.children;
+  await expect.poll(async () => (await readBranches()).map(({ children }: { children: object[] }) => children.length)).toContain(3);
+  const moved = await map.read();
+  for (const { offset } of moved.mindmapDocument.mindmap.root.children) if (offset.x < 0) offset.x = -400;
+  await map.store(moved);
+  const getX = async (title: string) => (await card(page, title).boundingBox())?.x ?? Number.NaN;
+  await expect.poll(async () => (await getX('Plan')) - (await getX('Texts'))).toBeGreaterThan(350);
   await press('Delete');
   await expectMap(page, stored);
   await expect(selected).toHaveText(['Rooms']);

@@ -22,8 +22,8 @@ export function makeSelection({ $injector, scope, listId, connections, getMap }:
   const entries = $injector.get('CollectionServiceSelectedEntries');
   const TavrinUrlService = $injector.get('TavrinUrlService');
   const lastVisited = new Map<number, string>();
-  /** The nodes that the keyboard has selected, in order. */
-  let history: Node[] = [];
+  /** The ids of the nodes that the keyboard has selected, in order. A map that is shown again has new nodes. */
+  let history: string[] = [];
 
   const count = () => entries.countSelectedListEntries({ listId });
   onScopeEnd(
@@ -32,6 +32,11 @@ export function makeSelection({ $injector, scope, listId, connections, getMap }:
       if (count() === 0) history = [];
     }),
   );
+
+  const findNode = (id: string | undefined) =>
+    getMap()
+      ?.getNodeMap()
+      .get(id ?? '');
 
   function getNodes() {
     const [nodeIds, nodes] = [connections.getNodeIdsByUuid(), getMap()?.getNodeMap()];
@@ -56,16 +61,18 @@ export function makeSelection({ $injector, scope, listId, connections, getMap }:
   }
 
   function move(direction: Direction, extend: boolean) {
-    const [selected, top, root] = [getNodes(), history.at(-1), getMap()?.getDocument()?.mindmap.root];
+    const [selected, top, root] = [getNodes(), findNode(history.at(-1)), getMap()?.getDocument()?.mindmap.root];
     const pivot = top && selected.indexOf(top) > 0 ? top : selected.at(-1);
     const next = pivot ? findNeighbour(pivot, direction, lastVisited) : root;
     if (!next) return;
     if (!pivot) select(next);
-    else if (extend && next === history.at(-2) && count() > 1) select(history.pop()!, { extend, isSelected: false });
-    else {
+    else if (top && extend && next.id === history.at(-2) && count() > 1) {
+      history.pop();
+      select(top, { extend, isSelected: false });
+    } else {
       // The node from which the keyboard starts belongs to its path, or the first step could not be taken back.
-      if (top !== pivot) history.push(pivot);
-      history.push(next);
+      if (top !== pivot) history.push(pivot.id);
+      history.push(next.id);
       select(next, { extend });
     }
     getMap()?.scrollToNode(next, SCROLL_MS);
@@ -90,8 +97,8 @@ export function makeSelection({ $injector, scope, listId, connections, getMap }:
       const path = history;
       entries.resetSelection({ listId });
       remove();
-      history = path.filter((node) => getMap()?.getNodeMap().get(node.id) === node);
-      const previous = history.at(-1);
+      history = path.filter(findNode);
+      const previous = findNode(history.at(-1));
       if (!previous) return;
       select(previous);
       getMap()?.scrollToNode(previous, SCROLL_MS);
