@@ -1,5 +1,5 @@
-import type { ErrorCodeKey } from '../../src/shared/errorCodes';
 import type { ListElement, Uuid } from '../../src/shared/records';
+import type { Failure } from '../http/errors';
 import { allElementsOf, elementsOf, elementsReferringTo, isOfCategory } from '../lists/elements';
 import { evaluateFormula, formulaFailure, operandsOf, readStored } from '../lists/formulas';
 
@@ -47,11 +47,23 @@ export function listsComputingWith({ uuid, listId }: ListElement): number[] {
   return [...candidates].filter((candidate) => elementsOf(candidate).filter(isFormula).some(reads));
 }
 
-/** Fails with that error for a field that was archived, or deleted for good. */
-function findOpen(listId: number, uuid: Uuid, error: ErrorCodeKey, ...details: string[]): ListElement {
-  const element = allElementsOf(listId).find((candidate) => candidate.uuid === uuid);
-  if (!element || element.deprecated_at) throw formulaFailure(error, element?.name ?? '?', ...details);
-  return element;
+const findField = (listId: number, uuid: Uuid) => allElementsOf(listId).find((element) => element.uuid === uuid);
+
+/** Which field a formula lacks: one that was archived, or deleted for good. Formulas over such a formula lack it too. */
+function findGap(formula: ListElement, seen = new Set<Uuid>()): Failure | undefined {
+  seen.add(formula.uuid);
+  for (const operand of operandsOfField(formula)) {
+    const isAggregation = operand.kind === 'aggregation';
+    const own = findField(formula.listId, isAggregation ? operand.reference : operand.uuid);
+    if (!own || own.deprecated_at)
+      return formulaFailure(isAggregation ? 'FORMULA_UNKNOWN_REFERENCE' : 'FORMULA_UNKNOWN_ELEMENT', own?.name ?? '?');
+    const targetId = isOfCategory('References')(own) ? own.elementData.childList?.id : formula.listId;
+    const read = isAggregation && targetId ? findField(targetId, operand.field) : own;
+    if (!read || read.deprecated_at) return formulaFailure('FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', read?.name ?? '?', own.name);
+    const gap = isFormula(read) && !seen.has(read.uuid) ? findGap(read, seen) : undefined;
+    if (gap) return gap;
+  }
+  return undefined;
 }
 
 const toNumber = (value: unknown): number | null => (typeof value === 'number' ? value : null);
@@ -65,23 +77,26 @@ export function workOutFormulas(
   const formulas = formulasOf(listId);
   if (!formulas.length) return {};
   const results: Record<string, unknown> = {};
-  for (const { uuid, elementData } of formulas) {
-    const { value, valueErrorMessage } = elementData.formulaWithIds
-      ? evaluateFormula(elementData.formulaWithIds, {
-          valueOf(field) {
-            const key = numberKey(findOpen(listId, field, 'FORMULA_UNKNOWN_ELEMENT'));
-            return toNumber(key in results ? results[key] : values[key]);
-          },
-          valuesOf(reference, field) {
-            const link = findOpen(listId, reference, 'FORMULA_UNKNOWN_REFERENCE');
-            const targetId = isOfCategory('References')(link) ? link.elementData.childList?.id : listId;
-            if (!targetId) return [];
-            const key = numberKey(findOpen(targetId, field, 'FORMULA_UNKNOWN_ELEMENT_IN_REFERENCE', link.name));
-            const targets: Uuid[] = values[`${reference}_references`] ?? [];
-            return targets.length ? find(targets).map((entry) => toNumber(entry[key])) : [];
-          },
-        })
-      : { value: null, valueErrorMessage: null };
+  for (const formula of formulas) {
+    const { uuid, elementData } = formula;
+    const gap = findGap(formula);
+    const { value, valueErrorMessage } =
+      elementData.formulaWithIds && !gap
+        ? evaluateFormula(elementData.formulaWithIds, {
+            valueOf(field) {
+              const key = numberKey(findField(listId, field)!);
+              return toNumber(key in results ? results[key] : values[key]);
+            },
+            valuesOf(reference, field) {
+              const link = findField(listId, reference)!;
+              const targetId = isOfCategory('References')(link) ? link.elementData.childList?.id : listId;
+              const targets: Uuid[] = values[`${reference}_references`] ?? [];
+              if (!targetId || targets.length === 0) return [];
+              const key = numberKey(findField(targetId, field)!);
+              return find(targets).map((entry) => toNumber(entry[key]));
+            },
+          })
+        : { value: null, valueErrorMessage: gap?.message ?? null };
     results[`${uuid}_value`] = value;
     results[`${uuid}_valueErrorMessage`] = valueErrorMessage;
   }

@@ -57,13 +57,16 @@ it('tells in a formula which archived field it lacks, until that is restored', a
     { name: 'Own hours', elementcategory: 2 },
     { name: 'Tasks', elementcategory: 16, elementData: { childListUUID: tasks.uuid } },
     { name: 'Total', elementcategory: 17, elementData: { formula: '{Own hours} + sum({Tasks:Hours})' } },
+    { name: 'Double', elementcategory: 17, elementData: { formula: 'Total * 2' } },
   ]);
   const task = await tasks.add('Dig', { [`${tasks.byName.Hours.uuid}_number`]: 5 });
   await list.add('Garden', { [`${list.byName['Own hours'].uuid}_number`]: 2, [`${list.byName.Tasks.uuid}_references`]: [task.uuid] });
   await list.add('Empty');
-  const { uuid } = list.byName.Total;
-  const totals = async () =>
-    Object.values(await list.byTitle()).map((entry) => entry[`${uuid}_valueErrorMessage`] ?? entry[`${uuid}_value`]);
+  const shown = async (title: string) => {
+    const entry = (await list.byTitle())[title];
+    const formulas = [list.byName.Total, list.byName.Double];
+    return formulas.map(({ uuid }) => entry[`${uuid}_valueErrorMessage`] ?? entry[`${uuid}_value`]);
+  };
 
   for (const [path, field, message] of [
     [list.path, list.byName['Own hours'], 'Field Own hours does not exist in this collection.'],
@@ -71,9 +74,12 @@ it('tells in a formula which archived field it lacks, until that is restored', a
     [tasks.path, tasks.byName.Hours, 'Field Hours does not exist in entries referenced by Tasks.'],
   ] as const) {
     await ask(ada, 'DELETE', `${path}/elements/${field.uuid}`);
-    expect(await totals()).toEqual([message, message]);
+    expect([await shown('Garden'), await shown('Empty')]).toEqual(Array(2).fill([message, message]));
     await ask(ada, 'PUT', `${path}/elements/${field.uuid}/restore`);
-    expect(await totals()).toEqual([7, 0]);
+    expect([await shown('Garden'), await shown('Empty')]).toEqual([
+      [7, 14],
+      [0, 0],
+    ]);
   }
 });
 
