@@ -19,7 +19,7 @@ interface Bindings {
 
 const margin = 15;
 
-/** Moves the card into the container, at the same place of the window. Returns what puts it back. */
+/** Moves the card into the container, at the same place of the window. */
 function liftCard(card: HTMLElement, container: HTMLElement) {
   const { top, left, width, height } = card.getBoundingClientRect();
   Object.assign(container.style, {
@@ -32,7 +32,19 @@ function liftCard(card: HTMLElement, container: HTMLElement) {
   card.after(placeholder);
   container.append(card);
   Object.assign(placeholder.style, { width: `${card.offsetWidth}px`, height: `${card.offsetHeight}px` });
-  return () => placeholder.replaceWith(card);
+  let last = placeholder.getBoundingClientRect().top;
+  const distance = top - last;
+  return {
+    putBack: () => placeholder.replaceWith(card),
+    /** Others may add and remove what stands above it. Returns whether the card has moved. */
+    followPlace() {
+      const current = placeholder.isConnected ? placeholder.getBoundingClientRect().top : last;
+      if (current === last) return false;
+      last = current;
+      container.style.top = `${Math.max(Math.min(current + distance, innerHeight - height - margin), margin)}px`;
+      return true;
+    },
+  };
 }
 
 /** A card whose title is being edited, lifted above the page, with the actions on its entry beside it. */
@@ -124,20 +136,25 @@ module('tavrin.ui').component('tavrinBadgeEditShadow', {
         overlay.prepend(container);
         // an element that is moved loses the focus, which would end the edit
         editor.setKeepOpen(true);
-        const putBack = liftCard(card, container);
+        const lifted = liftCard(card, container);
         editor.focus();
         editor.setKeepOpen(false);
         followInput(actions);
 
-        // rows come one by one, as their permissions are known
-        const sizes = new ResizeObserver(() => {
+        function moveActions() {
           const { top, left } = placeActions(card.getBoundingClientRect(), actions.getBoundingClientRect(), {
             width: innerWidth,
             height: innerHeight,
           });
           Object.assign(actions.style, { top: `${top}px`, left: `${left}px` });
-        });
+        }
+        // rows come one by one, as their permissions are known
+        const sizes = new ResizeObserver(moveActions);
         sizes.observe(actions);
+        let nextFrame = requestAnimationFrame(function follow() {
+          if (lifted.followPlace()) moveActions();
+          nextFrame = requestAnimationFrame(follow);
+        });
         const frame = requestAnimationFrame(() =>
           $scope.$apply(() =>
             transcludeAdditionalControls((rows, scope) => {
@@ -146,8 +163,9 @@ module('tavrin.ui').component('tavrinBadgeEditShadow', {
             }),
           ),
         );
-        onScopeEnd($scope, putBack, () => {
+        onScopeEnd($scope, lifted.putBack, () => {
           cancelAnimationFrame(frame);
+          cancelAnimationFrame(nextFrame);
           sizes.disconnect();
           editor.setKeepOpen(false);
           actions.remove();

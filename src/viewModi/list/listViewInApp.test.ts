@@ -57,3 +57,17 @@ test('a field that is added while the code of a view loads is there', async () =
   expect(loading).toHaveBeenCalled();
   loading.mockRestore();
 });
+
+test('a title that is being edited keeps its place among the rows when others add one above', async () => {
+  const list = await makeList(app.user, { titles: ['Soil', 'Seeds', 'Water'] });
+  await app.open(list.path);
+  await page.getByText('Seeds').click({ button: 'right' });
+  const input = page.getByRole('textbox').filter({ hasText: 'Seeds' });
+  const middle = (element: Element) => {
+    const { top, bottom } = element.getBoundingClientRect();
+    return (top + bottom) / 2;
+  };
+  await makeEntry(app.user, list, 'Tools', { sortOrder: 'lowest' });
+  await expect.element(page.getByText('Tools')).toBeVisible();
+  await expect.poll(() => middle(input.element()) > middle(page.getByText('Soil').element()) + 20).toBe(true);
+});
