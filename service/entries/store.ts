@@ -139,6 +139,14 @@ export function writeEntry(id: number, changes: Readonly<Record<string, unknown>
 /** Who changed it is written down for changes that a user asked for, not for what follows from them. */
 export const writtenBy = () => ({ updated_by: caller().user?.id ?? null });
 
+/** For a path in a tree, which a new first entry changes in all others. Nothing else follows from it. */
+export function writePath(id: number, change: Readonly<Record<`${Uuid}_path`, string>>): void {
+  const version = entries.version();
+  const entry = entries.update(id, change);
+  keepInStep(version, entry, (ofList) => ofList.set(id, entry));
+  syncEntries(entry.listId);
+}
+
 export function deleteEntry(entry: StoredEntry): void {
   const { id, uuid, listId } = entry;
   const version = entries.version();

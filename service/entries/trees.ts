@@ -4,7 +4,7 @@ import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
 import { evaluateSubentryPathsForElement } from '../../src/shared/workerUtils/subentries';
 import { failure, found } from '../http/errors';
 import { elementsOf, isOfCategory } from '../lists/elements';
-import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
+import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry, writePath } from './store';
 
 /** Keys of one Subentries field. `references` is the truth: everything else follows from it. */
 const keysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
@@ -24,6 +24,7 @@ export function arrangeTree(element: ListElement): void {
   const keys = keysOf(element);
   const live = [...entriesOf(element.listId).values()].filter((entry) => !entry.deprecated_at);
   const changed = new Set<StoredEntry>();
+  const renumbered = new Set<StoredEntry>();
   // entries are changed in place: copies of the little that counts here are cheap
   const placeOf = (entry: StoredEntry) => ({
     id: entry.id,
@@ -38,9 +39,10 @@ export function arrangeTree(element: ListElement): void {
   evaluateSubentryPathsForElement<any>({
     listElement: element,
     listEntriesByUuid: Object.fromEntries(live.map((entry) => [entry.uuid, placeOf(entry)])),
-    markListEntryAsUpdated: (entry) => changed.add(entry),
+    markListEntryAsUpdated: (entry, _publishType, renumbering) => (renumbering ? renumbered : changed).add(entry),
     topLevelOrderWasAffected: true,
   });
+  for (const entry of renumbered) writePath(entry.id, { [keys.path]: entry[keys.path] });
   for (const entry of changed) writeEntry(entry.id, pick(entry, [keys.parents, keys.path, keys.connected, keys.sortOrder]));
 }
 
