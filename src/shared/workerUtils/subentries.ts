@@ -78,18 +78,40 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
     return [{ [keys.path]: toSegment(index), [keys.parents]: [], [keys.sortOrder]: sortOrder }, 'CHANGED'];
   }
 
+  /** Whether the entry can at most get another number: so it is with nearly all, which decides how long a whole list takes. */
+  const staysInPlace = (entry: Values, parent: Values | undefined, ancestors: Uuid[]) =>
+    parent
+      ? !entry.deprecated_at &&
+        !parent.deprecated_at &&
+        entry[keys.sortOrder] === null &&
+        entry[keys.connected] === parent[keys.connected] &&
+        isSame(ancestors, entry[keys.parents])
+      : topLevelOrderWasAffected && Boolean(entry[keys.sortOrder]) && entry[keys.parents]?.length === 0;
+
   function visit(entry: Values, index: number, parent?: Values, ancestors: Uuid[] = [], isParentRenumbered = false): void {
     if (visited.has(entry.uuid)) throw new Error('Cyclic hierarchy detected');
     visited.add(entry.uuid);
 
     let placed = entry;
-    const [place, publishType] = parent ? placeBelow(parent, ancestors, entry, toSegment(index)) : placeAtTop(entry, index);
-    const changedKeys = markListEntryAsUpdated ? Object.keys(place).filter((key) => !isSame(place[key], entry[key])) : [];
-    const isRenumbered = changedKeys.length === 1 && changedKeys[0] === keys.path;
-    if (changedKeys.length > 0) {
-      const keepsSegment = isParentRenumbered && isRenumbered && entry[keys.path]?.endsWith(`.${toSegment(index)}`);
-      placed = Object.assign(copyBeforeChange(entry as Entry), place);
-      markListEntryAsUpdated?.(placed as Entry, publishType, isRenumbered ? (keepsSegment ? 'with parent' : 'itself') : undefined);
+    let isRenumbered = false;
+    if (markListEntryAsUpdated && staysInPlace(entry, parent, ancestors)) {
+      const segment = toSegment(index);
+      const path = parent ? `${parent[keys.path]}.${segment}` : segment;
+      isRenumbered = path !== entry[keys.path];
+      if (isRenumbered) {
+        const keepsSegment = isParentRenumbered && entry[keys.path]?.endsWith(`.${segment}`);
+        placed = copyBeforeChange(entry as Entry) as Values;
+        placed[keys.path] = path;
+        markListEntryAsUpdated(placed as Entry, 'CHANGED', keepsSegment ? 'with parent' : 'itself');
+      }
+    } else if (markListEntryAsUpdated) {
+      const [place, publishType] = parent ? placeBelow(parent, ancestors, entry, toSegment(index)) : placeAtTop(entry, index);
+      const changedKeys = Object.keys(place).filter((key) => !isSame(place[key], entry[key]));
+      isRenumbered = changedKeys.length === 1 && changedKeys[0] === keys.path;
+      if (changedKeys.length > 0) {
+        placed = Object.assign(copyBeforeChange(entry as Entry), place);
+        markListEntryAsUpdated(placed as Entry, publishType, isRenumbered ? 'itself' : undefined);
+      }
     }
     const children: Uuid[] = entry[keys.children] ?? [];
     if (children.length === 0) return;
