@@ -111,6 +111,16 @@ describe('records', () => {
     }
   });
 
+  it('writes many records in several steps, and still all or none', async () => {
+    const values = Array.from({ length: 1000 }, (_, index) => entry(7, String(index)));
+    await store.setMultipleItems({ storeConfig: LIST_ENTRIES, values });
+    expect(await store.getAllFor(LIST_ENTRIES, 7)).toHaveLength(1000);
+
+    const others = values.map((value, index) => ({ ...value, listId: 8, ...(index === 900 && { cannotBeCopied() {} }) }));
+    await expect(store.setMultipleItems({ storeConfig: LIST_ENTRIES, values: others })).rejects.toMatchObject({ name: 'DataCloneError' });
+    expect(await store.getAllFor(LIST_ENTRIES, 8)).toEqual([]);
+  });
+
   it('fails when the disk is full at the commit', async () => {
     await store.setAllFor(LIST_ENTRIES, 7, [entry(7, 'a')]);
     fillDisk();

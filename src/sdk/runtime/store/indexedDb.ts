@@ -11,12 +11,14 @@ const LONGEST_BLOCKADE = 5000;
 
 /** Records are unpacked in the worker's only thread: between two chunks it can answer the pages. */
 const CHUNK_SIZE = 1000;
+/** Packing a record takes as long as unpacking one, and a synchronization after a new first entry of a tree brings 10,000. */
+const WRITTEN_AT_ONCE = 500;
 
-/** Of a long list the rest is read in parts of about this size, two at a time: while one is unpacked, the browser reads the next. */
+/** A longer list is read in parts of about this size, two at a time: while one is unpacked, the browser reads the next. */
 const PART_SIZE = 250;
 
 /**
- * Where the rest of a list is cut into parts. Uuids are spread evenly, so how far the first chunk reaches says how much follows.
+ * Where the rest of a list is cut into parts. Uuids are spread evenly, so how far the first part reaches says how much follows.
  * Other keys are not cut.
  */
 function cutRest(lastKey: unknown): string[] {
@@ -24,7 +26,7 @@ function cutRest(lastKey: unknown): string[] {
   if (!digits) return [];
   const end = 0x10000;
   const start = Number.parseInt(digits, 16) + 1;
-  const count = Math.ceil((CHUNK_SIZE * (end - start)) / start / PART_SIZE);
+  const count = Math.ceil((end - start) / start);
   const cuts = Array.from({ length: count }, (_, index) => Math.floor(start + ((end - start) * index) / count));
   return [...new Set(cuts)].map((cut) => cut.toString(16).padStart(4, '0'));
 }
@@ -204,8 +206,26 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
 
     async setMultipleItems({ storeConfig, values, getIdentifiers = (value) => value, remove = false }) {
       if (!Array.isArray(values)) throw new Error(`setItems expected an array but got ${typeof values}.`);
-      await write(storeConfig.name, (records) => {
-        for (const value of values) put(records, keyOf(storeConfig, getIdentifiers(value)), remove ? null : value);
+      let failure: unknown;
+      const written = write(storeConfig.name, function writeFrom(records, start = 0) {
+        const end = start + WRITTEN_AT_ONCE;
+        let last: IDBRequest | undefined;
+        for (const value of values.slice(start, end)) {
+          last = put(records, keyOf(storeConfig, getIdentifiers(value)), remove ? null : value);
+        }
+        if (!last || end >= values.length) return;
+        // The transaction stays open meanwhile, so all are written or none.
+        last.onsuccess = () => {
+          try {
+            writeFrom(records, end);
+          } catch (error) {
+            failure = error;
+            records.transaction.abort();
+          }
+        };
+      });
+      await written.catch((error) => {
+        throw failure ?? error;
       });
       return null;
     },
@@ -223,8 +243,8 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
       if (isSupported === false) return [];
       const database = await open();
       // Each chunk has a transaction of its own: writes, and all that waits for them, get their turn in between.
-      const readChunk = (range: IDBKeyRange): Promise<any[]> =>
-        answerOf(database.transaction(store.name, 'readonly').objectStore(store.name).getAll(range, CHUNK_SIZE));
+      const readChunk = (range: IDBKeyRange, limit = CHUNK_SIZE): Promise<any[]> =>
+        answerOf(database.transaction(store.name, 'readonly').objectStore(store.name).getAll(range, limit));
       async function readAll(range: IDBKeyRange): Promise<any[]> {
         const chunk = await readChunk(range);
         if (chunk.length < CHUNK_SIZE) return chunk;
@@ -233,8 +253,8 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
       }
 
       const whole = rangeOf(firstKey);
-      const first = await readChunk(whole);
-      if (first.length < CHUNK_SIZE) return first;
+      const first = await readChunk(whole, PART_SIZE);
+      if (first.length < PART_SIZE) return first;
       const lastKey = keyOf(store, first.at(-1));
       const bounds = [lastKey, ...cutRest(lastKey.at(-1)).map((cut) => [firstKey, cut]), whole.upper];
       const parts = [first];
