@@ -256,6 +256,8 @@ export interface InMemoryDb {
     evenIfNotStored?: boolean;
     /** The values go. */
     remove?: boolean;
+    /** For what comes again from the server at once, and is stored then. */
+    onlyInMemory?: boolean;
     /** Called when the values are in the state, before the store has them. */
     onHeld?(): void;
   }): Promise<null>;

@@ -156,11 +156,14 @@ export function makeSubentryPaths({
     listEntries,
     inMemoryDb,
     topLevelOrderWasAffected,
+    isPushedBack = false,
   }: {
     listId: number;
     listEntries?: readonly (ListEntry | null | undefined)[] | null;
     inMemoryDb: InMemoryDb;
     topLevelOrderWasAffected: boolean;
+    /** The push that follows brings all renumbered entries, and they are stored then: of 10,000 that takes longer than all else. */
+    isPushedBack?: boolean;
   }): Promise<void> {
     await updateEveryEntrySeperately({ listEntries, inMemoryDb, triggerChange: false });
     const stored = inMemoryDb.getData();
@@ -169,23 +172,28 @@ export function makeSubentryPaths({
     if (listElement && isListAvailableOffline(stored, { id: listId }) && inMemoryDb.areEntriesLoaded({ listId })) {
       try {
         const changed = new Map<Uuid, Identifiers>();
+        const pushedBack = new Map<Uuid, Identifiers>();
         const evaluated = changeTree(stored, (data) =>
           evaluate({
             data,
             listElement,
             markResourceAsUpdated({ identifiers, renumbered }) {
-              for (const uuid of renumbered?.uuids ?? [identifiers.uuid]) changed.set(uuid, { ...identifiers, uuid });
+              const found = renumbered && isPushedBack ? pushedBack : changed;
+              for (const uuid of renumbered?.uuids ?? [identifiers.uuid]) found.set(uuid, { ...identifiers, uuid });
             },
             topLevelOrderWasAffected,
           }),
         );
         const { LIST_ENTRY } = resourceHandlers;
-        const values = [...changed.values()].map((identifiers) => ({
-          ...LIST_ENTRY.get(evaluated, identifiers),
-          // with the time of this device, changes of others that are on their way would seem outdated
-          updated_at: LIST_ENTRY.get(stored, identifiers).updated_at,
-        }));
-        await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values, triggerChange: false });
+        const read = (found: typeof changed) =>
+          [...found.values()].map((identifiers) => ({
+            ...LIST_ENTRY.get(evaluated, identifiers),
+            // with the time of this device, changes of others that are on their way would seem outdated
+            updated_at: LIST_ENTRY.get(stored, identifiers).updated_at,
+          }));
+        const common = { resource: 'LIST_ENTRY', triggerChange: false };
+        await inMemoryDb.updateMultipleOf({ ...common, values: read(pushedBack), onlyInMemory: true });
+        await inMemoryDb.updateMultipleOf({ ...common, values: read(changed) });
       } catch (error) {
         console.warn('updateInMemoryDbSubentryPathsForList failed.', listId, error);
       }

@@ -190,6 +190,7 @@ export default (tools: FamilyTools) => {
       listEntries: [resource].flat(),
       inMemoryDb,
       topLevelOrderWasAffected: true,
+      isPushedBack: true,
     });
 
   return {

@@ -373,6 +373,7 @@ export function makeInMemoryDb({
       forcePersist = false,
       triggerChange: isAnnounced = true,
       remove = false,
+      onlyInMemory = false,
     } = params;
     if (!arrived.length) return null;
     const handler = resourceHandlers[kind];
@@ -381,7 +382,7 @@ export function makeInMemoryDb({
       const values = remove ? arrived : arrived.map((value) => keepNewer(value, handler.get(getData(), identifiersOf(value))));
       if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
 
-      const isPersisted = shouldBePersisted(kind, identifiersOf(values[0]), forcePersist);
+      const isPersisted = !onlyInMemory && shouldBePersisted(kind, identifiersOf(values[0]), forcePersist);
       const step = history.change(
         (data) => {
           for (const value of values) handler.set(data, identifiersOf(value), remove ? null : value);
