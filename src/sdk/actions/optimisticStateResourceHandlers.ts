@@ -6,6 +6,7 @@ import { isOutdated, keepNewer } from '../isOutdated';
 import { mergePeople } from '../loaders/mergePeople';
 import type { Identifiers, InMemoryDb, MergeHandlers, ResourceHandlers, StateTree } from '../types';
 import { changedFirst } from './changes';
+import { takeRenumbered, toRenumbering } from './renumberedEntries';
 
 const number = { type: 'number' } as const;
 const array = { type: 'array' } as const;
@@ -154,9 +155,17 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       const listEntries = arrived.listEntries.filter((entry) => !isOutdated(entry, held('LIST_ENTRY', { listId, uuid: entry.uuid })));
       const groups = makeGroups<any>();
       for (const entry of listEntries) groups[kindOfChange(entry, held('LIST_ENTRY', { listId, uuid: entry.uuid }))].push(entry);
+      const { renumbered, others } = takeRenumbered(publishChanges ? groups.CHANGED : [], (uuid) => held('LIST_ENTRY', { listId, uuid }));
       await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: listEntries, forcePersist, evenIfNotStored, onHeld });
       if (!publishChanges) return;
       const asShown = (entry: any) => shown('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }) ?? entry;
+      // first, so that what comes anew finds its place among them
+      for (const [pathKey, uuids] of renumbered) {
+        const resource = groups.CHANGED.filter(({ uuid }) => uuids.has(uuid)).map(asShown);
+        const publication = { identifiers: { listId }, publishType: 'CHANGED', resource, user } as const;
+        resourceHandlers.LIST_ENTRIES.publish({ ...publication, renumbered: toRenumbering(resource, pathKey) });
+      }
+      groups.CHANGED = others;
       publishGroups('LIST_ENTRIES', { listId }, mapGroups(groups, asShown), user);
     },
 

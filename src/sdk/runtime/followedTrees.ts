@@ -1,3 +1,4 @@
+import { isEmpty } from 'lodash-es';
 import type { FollowTree, SdkEvent, SdkPort } from '../types';
 
 /**
@@ -14,11 +15,11 @@ export function makeFollowedTrees() {
     followed.set(port, isOver ? listIds.filter((_id, position) => position !== index) : [...listIds, listId]);
   };
 
-  /** What each page is told of an event. */
-  function abridge(event: SdkEvent): (port: SdkPort) => SdkEvent {
+  /** What each page is told of an event; undefined where it knows that already. */
+  function abridge(event: SdkEvent): (port: SdkPort) => SdkEvent | undefined {
     const { identifiers, changes } = event;
     if (!changes?.renumbered) return () => event;
-    const toFollowers = { ...event, changes: { ...changes, changed: undefined } };
+    const toFollowers = isEmpty(changes.renumbered.paths) ? undefined : { ...event, changes: { ...changes, changed: undefined } };
     const toOthers = { ...event, changes: { ...changes, renumbered: undefined } };
     return (port) => (followed.get(port)?.includes(identifiers.listId) ? toFollowers : toOthers);
   }

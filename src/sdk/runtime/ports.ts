@@ -63,7 +63,10 @@ export function makePorts({ isInPage }: { isInPage: boolean }) {
 
   function emitEvent(event: SdkEvent) {
     const abridgedFor = abridge(event);
-    for (const port of openPorts) tell(port, abridgedFor(port));
+    for (const port of openPorts) {
+      const abridged = abridgedFor(port);
+      if (abridged) tell(port, abridged);
+    }
   }
 
   /** Answers the requests of a port from now on. */

@@ -1,6 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { ask, makeList, startWith, type TestList, uuid } from '../../../../service/testing';
 import type { TestService, TestUser } from '../../../../tests/fixtures/service';
+import { renumberInPlace } from '../../../shared/utils/renumbering';
 import { makeStore, startSdk, type TestSdk } from '../../testing';
 import { mergePeople } from '../mergePeople';
 
@@ -90,6 +91,62 @@ test('a long list comes in pages, and after a cut connection and a restart it go
   expect(await recordOf(next, list)).toMatchObject({ wasSynchronizedAtLeastOnce: true, error: null });
   expect(Object.keys(await entriesOf(next, list))).toHaveLength(20_000);
 }, 90_000);
+
+test('a page that follows a tree is told only the new paths when somebody else adds a first entry', async () => {
+  const list = await makeList(user, [{ name: 'Parts', elementcategory: 18 }]);
+  const parts = list.byName.Parts.uuid;
+  const make = (place: number) => ({ uuid: uuid(), [`${parts}_connected`]: true, [`${parts}_sortOrder`]: place });
+  await ask(
+    user,
+    'POST',
+    `${list.path}/entries-bulk`,
+    Array.from({ length: 130 }, (_, index) => make(index + 1)),
+  );
+  const sdk = await start();
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  const shown = new Map<string, any>(Object.entries(structuredClone(await entriesOf(sdk, list))));
+  await sdk.command('followTree', { listId: list.id });
+  sdk.events.length = 0;
+
+  const first = make(-1);
+  await ask(user, 'POST', `${list.path}/entries`, first);
+  await sdk.command('triggerListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  const changeSets = sdk.events.flatMap(({ resource, changes }) => (resource === 'LIST_ENTRIES' && changes ? changes : []));
+  for (const { added = [], renumbered } of changeSets) {
+    if (renumbered) renumberInPlace(shown.values(), renumbered);
+    for (const entry of added) shown.set(entry.uuid, entry);
+  }
+  expect(changeSets.flatMap(({ added = [], changed = [] }) => [...added, ...changed])).toMatchObject([{ uuid: first.uuid }]);
+  const pathsOf = (entries: [string, any][]) =>
+    Object.fromEntries(entries.map(([entryUuid, entry]) => [entryUuid, entry[`${parts}_path`]]));
+  expect(pathsOf([...shown])).toEqual(pathsOf(Object.entries(await entriesOf(sdk, list))));
+});
+
+test('the new paths of a tree are stored when the push for an own first entry has been followed', async () => {
+  const list = await makeList(user, [{ name: 'Parts', elementcategory: 18 }]);
+  const parts = list.byName.Parts.uuid;
+  const make = (place: number) => ({ uuid: uuid(), [`${parts}_connected`]: true, [`${parts}_sortOrder`]: place });
+  const entries = Array.from({ length: 130 }, (_, index) => make(index + 1));
+  await ask(user, 'POST', `${list.path}/entries-bulk`, entries);
+  const sdk = await start();
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  await entriesOf(sdk, list);
+
+  const first = make(-1);
+  await sdk.dispatch({ action: 'CREATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: first.uuid }, payload: first });
+  await vi.waitFor(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true));
+  await sdk.command('triggerListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  sdk.close();
+
+  const stored = await entriesOf(await start(), list);
+  const inOrder = Object.values(stored).sort((one, other) => (one[`${parts}_path`] < other[`${parts}_path`] ? -1 : 1));
+  expect(inOrder.map((entry) => entry.uuid)).toEqual([first, ...entries].map((entry) => entry.uuid));
+  expect(new Set(inOrder.map((entry) => entry[`${parts}_path`])).size).toBe(131);
+});
 
 test('an empty list is available offline as an empty list; later changes and deletions arrive, and are told to the pages', async () => {
   const list = await makeList(user);
