@@ -34,9 +34,11 @@ export function renumber(entry: ListEntry, renumbering: Renumbering): ListEntry 
 /** For whoever holds a whole tree, of which copies would take longer than all else. Cards are told by themselves. */
 export function renumberInPlace(entries: Iterable<ListEntry>, renumbering: Renumbering): void {
   const { keys, updated_at } = renumbering;
-  for (const entry of entries) {
+  for (const entry of entries as Iterable<Record<string, any>>) {
     const path = findPath(entry, renumbering);
-    if (path !== undefined) Object.assign(entry, { [keys.path]: path, updated_at });
+    if (path === undefined) continue;
+    entry[keys.path] = path;
+    entry.updated_at = updated_at;
   }
 }
 

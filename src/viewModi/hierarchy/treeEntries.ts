@@ -108,15 +108,34 @@ export function followTreeEntries({
     if (state$.getValue() !== 'idle') void reload();
   }
 
+  let unshown: EntryChanges[] = [];
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function showChanges() {
+    clearTimeout(timer);
+    timer = undefined;
+    const changeSets = unshown;
+    unshown = [];
+    if (changeSets.length > 0) entries$.setValue(merge(entries$.getValue(), changeSets));
+  }
+
   onScopeEnd(
     scope,
     model.subscribe((changes) => {
       missed?.push(changes);
-      if (['begun', 'loaded'].includes(state$.getValue())) entries$.setValue(merge(entries$.getValue(), [changes]));
+      if (!['begun', 'loaded'].includes(state$.getValue())) return;
+      unshown.push(changes);
+      // The entry for which the others have moved comes right behind their new paths: the whole tree is shown once for both.
+      const mayBeFollowed = changes.renumbered && !changes.added && !changes.changed && !changes.removed;
+      if (mayBeFollowed) timer ??= setTimeout(() => scope.$apply(showChanges));
+      else showChanges();
     }),
     model.onReloadNeeded(reloadIfStarted),
     selectedElement$.onChange(reloadIfStarted),
-    () => latestLoad++,
+    () => {
+      latestLoad++;
+      clearTimeout(timer);
+    },
   );
   return { entries$: entries$.readOnly(), state$: state$.readOnly(), reload };
 }
