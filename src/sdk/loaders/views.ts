@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import { viewTypes } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { View } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
@@ -99,6 +100,8 @@ export default (tools: LoaderTools): Loaders => {
         const wanted = validateParameters(params, wish);
         await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
         const view = await pick(listId, wanted);
+        // An outline needs all entries. They are read while the page loads the view.
+        if (view.type === viewTypes.OUTLINE) inMemoryDb.ensureListStateIsLoaded({ listId }).catch(() => {});
         inMemoryDb.update('LAST_USED_VIEW_UUID_PER_LIST', { listId }, view.uuid).catch(() => {});
         return view;
       },

@@ -7,6 +7,8 @@ import type { EntriesModel, EntryChanges } from '../../shell/contracts';
 
 /** Every page costs a trip to the data SDK, and nothing shows before the last one. */
 const PAGE_SIZE = 5000;
+/** Enough to draw the screen. */
+const SHARING_DELAY = 500;
 
 function applyChanges(entries: ListEntry[], { added, changed, removed }: EntryChanges) {
   const removedUuids = new Set(removed?.map(({ uuid }) => uuid));
@@ -31,8 +33,12 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
     const shareValues = makeValueSharing();
     try {
       for (let skip = 0; skip === entries.length; skip += PAGE_SIZE) {
-        entries.push(...shareValues(await model.load({ skip, limit: PAGE_SIZE, loadFromCache: false })));
+        const page = await model.load({ skip, limit: PAGE_SIZE, loadFromCache: false });
         if (collected !== changes) return;
+        entries.push(...page);
+        // The last page is shown first.
+        if (page.length < PAGE_SIZE) setTimeout(() => shareValues(page), SHARING_DELAY);
+        else shareValues(page);
       }
       listEntries$.setValue(changes.reduce(applyChanges, uniqBy(entries, 'uuid')));
       loadState$.setValue('loaded');
