@@ -157,10 +157,12 @@ test('column menus add, rename, move and archive only what is in their column', 
   await expectBoard(page, ['Ideas (2): <b>Idea</b> Stray', 'To do (2): Frames Posters', 'Done (1): Texts']);
 
   await page.getByRole('button', { name: 'Add to “Stage”' }).click();
+  await expect(page.locator(':read-write:focus')).toBeVisible();
   await page.keyboard.type('Review\n');
   await expect(boardCell(page, 'Review').getByRole('textbox')).toBeFocused();
 
   await boardCell(page, 'Done').getByTitle('Add at the top').click();
+  await expect(boardCell(page, 'Done').locator(':read-write:focus')).toBeVisible();
   await page.keyboard.type('First\n');
   await expect(boardCell(page, 'Done').locator('.tavrin-badge-heading')).toHaveText(['First', 'Texts']);
 });

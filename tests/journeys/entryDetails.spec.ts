@@ -81,6 +81,7 @@ test('what is changed in the details of an entry is there after a reload, and an
   await expect(heading).toHaveText('Ask for the loan today');
 
   await field(page, 'Budget').locator('.tavrin-control').click();
+  await expect(field(page, 'Budget').getByRole('textbox')).toBeFocused();
   await page.keyboard.type('1250.5');
   await page.keyboard.press('Enter');
   await expect(field(page, 'Budget')).toContainText('1,250.50');

@@ -15,6 +15,7 @@ async function isSeen(what: string, check: () => Promise<void>) {
 
 async function changeNumber(page: Page, name: string, value: string) {
   await field(page, name).locator('.tavrin-control').click();
+  await expect(field(page, name).getByRole('textbox')).toBeFocused();
   await page.keyboard.type(value);
   await page.keyboard.press('Enter');
 }
