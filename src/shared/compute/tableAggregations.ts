@@ -1,6 +1,6 @@
 import { isEmpty, keyBy, round } from 'lodash-es';
 import { tableViewAggregations, tableViewNumberAggregations } from '../constants/aggregations';
-import type { ElementCategory, FilterTree, ListElement, ListEntry, TableAggregations } from '../records';
+import type { FilterTree, ListEntry, TableAggregations } from '../records';
 import { isFilterEmpty } from '../utils/filterTrees';
 import { getPrimaryColumn } from '../workerUtils/sorting';
 import { type EntryScope, findMatches } from './filterAndPage';
@@ -14,72 +14,94 @@ type Figures = Record<string, number>;
 const { SUM, AVG, MIN, MAX } = tableViewNumberAggregations;
 const { EMPTY, NOT_EMPTY } = tableViewAggregations;
 
-/** In one pass without copies, since a list may be long. Undefined when there is nothing to choose from. */
-function aggregateNumbers(id: string, listEntries: readonly ListEntry[], column: keyof ListEntry): number | undefined {
+/** The figure of one field, from the values of the entries one by one. */
+interface Aggregation {
+  key: string;
+  column: string;
+  add(value: unknown): void;
+  /** Undefined when there is nothing to choose from. */
+  getFigure(entryCount: number): number | undefined;
+}
+
+function aggregateNumbers(id: string): Pick<Aggregation, 'add' | 'getFigure'> {
   let sum = 0;
   let lowest: number | undefined;
   let highest: number | undefined;
-  for (const entry of listEntries) {
-    const value: unknown = entry[column];
-    const number = typeof value === 'number' ? value : Number.parseFloat(value as string);
-    if (Number.isNaN(number)) continue;
-    sum += number;
-    if (lowest === undefined || number < lowest) lowest = number;
-    if (highest === undefined || number > highest) highest = number;
-  }
-
-  switch (id) {
-    case SUM.id:
-      return sum;
-    case AVG.id:
-      return listEntries.length > 0 ? sum / listEntries.length : 0;
-    case MIN.id:
-      return lowest;
-    case MAX.id:
-      return highest;
-    default:
-      console.warn('Unknown number aggregation:', id);
-      return 0;
-  }
+  return {
+    add(value) {
+      if (value === undefined || value === null) return;
+      const number = typeof value === 'number' ? value : Number.parseFloat(value as string);
+      if (Number.isNaN(number)) return;
+      sum += number;
+      if (lowest === undefined || number < lowest) lowest = number;
+      if (highest === undefined || number > highest) highest = number;
+    },
+    getFigure(entryCount) {
+      switch (id) {
+        case SUM.id:
+          return sum;
+        case AVG.id:
+          return entryCount > 0 ? sum / entryCount : 0;
+        case MIN.id:
+          return lowest;
+        case MAX.id:
+          return highest;
+        default:
+          console.warn('Unknown number aggregation:', id);
+          return 0;
+      }
+    },
+  };
 }
 
 /** Numbers and booleans are values. */
-const isValueEmpty = (value: unknown) => value === undefined || value === '' || (typeof value === 'object' && isEmpty(value));
-
-function aggregateValues(id: string, listEntries: readonly ListEntry[], column: keyof ListEntry): number {
-  if (id !== EMPTY.id && id !== NOT_EMPTY.id) {
-    console.warn('Unknown aggregation:', id);
-    return 0;
-  }
-  let emptyCount = 0;
-  for (const entry of listEntries) if (isValueEmpty(entry[column])) emptyCount += 1;
-  return id === EMPTY.id ? emptyCount : listEntries.length - emptyCount;
+function isValueEmpty(value: unknown): boolean {
+  if (value === undefined || value === null || value === '') return true;
+  return typeof value === 'object' && (Array.isArray(value) ? value.length === 0 : isEmpty(value));
 }
 
-/** Adds the figure of one field to the figures; for use over all fields of a list. */
-function makeAggregationReducerModusTable({
-  elementcategories,
-  listEntries,
-  aggregate,
-}: {
-  elementcategories: readonly ElementCategory[];
-  listEntries: readonly ListEntry[];
-  aggregate: AggregationSettings;
-}): (figures: Figures, listElement: ListElement) => Figures {
-  const categoriesById = keyBy(elementcategories, 'id');
-  return (figures, listElement) => {
-    const setting = aggregate[listElement.uuid];
-    if (setting === null) return figures;
-
-    const elementcategory = categoriesById[listElement.elementcategory];
-    const column = getPrimaryColumn({ listElement, elementcategory }) as keyof ListEntry;
-    const isNumber = elementcategory.name === 'Number' || elementcategory.name === 'Formula';
-    const figure = isNumber
-      ? aggregateNumbers(setting ?? SUM.id, listEntries, column)
-      : aggregateValues(setting ?? NOT_EMPTY.id, listEntries, column);
-    if (figure !== undefined) figures[`${listElement.uuid}${isNumber ? '_number_agg' : '_agg'}`] = figure;
-    return figures;
+function aggregateValues(id: string): Pick<Aggregation, 'add' | 'getFigure'> {
+  let emptyCount = 0;
+  return {
+    add(value) {
+      if (isValueEmpty(value)) emptyCount += 1;
+    },
+    getFigure(entryCount) {
+      if (id === EMPTY.id) return emptyCount;
+      if (id === NOT_EMPTY.id) return entryCount - emptyCount;
+      console.warn('Unknown aggregation:', id);
+      return 0;
+    },
   };
+}
+
+function makeAggregations({ elementcategories, listElementsByUuid }: ListData, aggregate: AggregationSettings): Aggregation[] {
+  const categoriesById = keyBy(elementcategories, 'id');
+  return Object.values(listElementsByUuid).flatMap((listElement) => {
+    const setting = aggregate[listElement.uuid];
+    if (setting === null) return [];
+    const elementcategory = categoriesById[listElement.elementcategory];
+    const isNumber = elementcategory.name === 'Number' || elementcategory.name === 'Formula';
+    return {
+      key: `${listElement.uuid}${isNumber ? '_number_agg' : '_agg'}`,
+      column: getPrimaryColumn({ listElement, elementcategory }),
+      ...(isNumber ? aggregateNumbers(setting ?? SUM.id) : aggregateValues(setting ?? NOT_EMPTY.id)),
+    };
+  });
+}
+
+/** Entry by entry: a long list does not fit into the processor's cache, so a pass for each field takes several times as long. */
+function computeFigures(data: ListData, listEntries: readonly ListEntry[], aggregate: AggregationSettings): Figures {
+  const aggregations = makeAggregations(data, aggregate);
+  for (const entry of listEntries) {
+    for (const aggregation of aggregations) aggregation.add(entry[aggregation.column as keyof ListEntry]);
+  }
+  const figures: Figures = {};
+  for (const { key, getFigure } of aggregations) {
+    const figure = getFigure(listEntries.length);
+    if (figure !== undefined) figures[key] = figure;
+  }
+  return figures;
 }
 
 function getPercentages(before: Figures, after: Figures): Figures {
@@ -96,17 +118,10 @@ export function buildTableAggregations({
   aggregate = {},
   ...data
 }: ListData & EntryScope & { filter?: FilterTree | null; aggregate?: AggregationSettings }): TableAggregations {
-  const { elementcategories } = data;
-  const compute = (listEntries: readonly ListEntry[]) =>
-    Object.values(data.listElementsByUuid).reduce(
-      makeAggregationReducerModusTable({ elementcategories, listEntries, aggregate }),
-      {} as Figures,
-    );
-
   const considered = findMatches(data, null);
   const matching = findMatches(data, filter);
-  const aggregateBefore = compute(considered);
-  const aggregateAfter = isFilterEmpty(filter) ? aggregateBefore : compute(matching);
+  const aggregateBefore = computeFigures(data, considered, aggregate);
+  const aggregateAfter = isFilterEmpty(filter) ? aggregateBefore : computeFigures(data, matching, aggregate);
   return {
     aggregateBefore,
     aggregateAfter,
