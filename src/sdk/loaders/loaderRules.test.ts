@@ -25,6 +25,7 @@ function setUp({ isHeld = false, isOnline = true }: World = {}) {
       isListAvailableOffline: () => isStarted && isHeld,
       areEntriesLoaded: () => false,
       areEntriesSlowToLoad: async () => true,
+      ensureListStateIsLoaded: () => new Promise(setImmediate),
     } as any,
     connectionChecker: { isOnline: () => isOnline } as any,
     resourceHandlers: { GROUPS: { get: () => undefined } } as any,
@@ -82,6 +83,14 @@ describe('which way a loader takes', () => {
     const { offline } = ways();
     expect(await rules.offlineWhenAvailable({ ...place, entriesOf: [1], headStart: 20 }, { offline, server })).toBe(expected);
     expect(asked).toEqual(expected === 'offline' ? ['offline'] : []);
+  });
+
+  test('what the server has answered is not computed again once the entries have been read', async () => {
+    const { rules, ways, asked, finishStart } = setUp(held);
+    finishStart();
+    expect(await rules.offlineWhenAvailable({ ...place, entriesOf: [1] }, ways())).toBe('server');
+    for (let turn = 0; turn < 3; turn += 1) await new Promise(setImmediate);
+    expect(asked).toEqual(['server']);
   });
 
   test('a request that does not wait for the start still finds a list that is held, when the service cannot be reached', async () => {

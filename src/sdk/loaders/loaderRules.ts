@@ -83,30 +83,53 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     }
   };
 
+  const whenQueue = (isComplete: () => boolean) =>
+    new Promise<void>((resolve) => {
+      if (isComplete()) return resolve();
+      const end = optimisticState.onQueueChange(() => {
+        if (!isComplete()) return;
+        end();
+        resolve();
+      });
+    });
+
   async function readOffline<Answer>(
     { entriesOf = [], loadFromCache, allowsQueuedValues, headStart = 0 }: Place,
     { offline, server }: Ways<Answer>,
   ): Promise<Answer> {
-    // The server knows nothing of the changes in the queue.
-    const isComplete = () => optimisticState.isQueueEmpty() || (allowsQueuedValues && optimisticState.changesOnlyValues());
-    const mayAskServer = () => !loadFromCache && connectionChecker.isOnline() && isComplete();
     const unread = entriesOf.filter((listId) => !inMemoryDb.areEntriesLoaded({ listId }));
-    if (!unread.length || !mayAskServer()) return offline();
+    if (!unread.length || loadFromCache || !connectionChecker.isOnline()) return offline();
     if (!(await inMemoryDb.areEntriesSlowToLoad({ listIds: unread }))) return offline();
 
-    const ask = async () => {
-      const answer = await server();
-      if (!mayAskServer()) throw new Error('The response lacks a change of the user.');
+    // The server knows nothing of the changes in the queue. They are sent within moments, while the reading takes seconds.
+    const isComplete = () => optimisticState.isQueueEmpty() || Boolean(allowsQueuedValues && optimisticState.changesOnlyValues());
+    let isRead = false;
+    let isAnswered = false;
+    async function ask(): Promise<Answer> {
+      let answer: Answer;
+      do {
+        await whenQueue(isComplete);
+        if (isRead) throw new Error('The entries have been read meanwhile.');
+        answer = await server();
+      } while (!isComplete());
+      isAnswered = true;
       return answer;
-    };
+    }
     const asked = ask();
     if (headStart) {
       const isOver = new Promise<undefined>((resolve) => setTimeout(resolve, headStart));
       const answer = await Promise.race([asked.catch(() => undefined), isOver]);
       if (answer !== undefined) return answer;
     }
-    const read = Promise.resolve().then(offline);
-    return Promise.any([asked, read]).catch(() => read);
+    async function read(): Promise<Answer> {
+      // A failure shows in the offline way.
+      await Promise.allSettled(unread.map((listId) => inMemoryDb.ensureListStateIsLoaded({ listId })));
+      isRead = true;
+      // Computing once more what the server has answered would hold up the next requests.
+      return isAnswered ? asked : offline();
+    }
+    const reading = read();
+    return Promise.any([asked, reading]).catch(() => reading);
   }
 
   const present = <Value>(value: Value | null | undefined): Value => {
