@@ -279,6 +279,8 @@ export interface InMemoryDb {
   areEntriesLoaded(params: { listId: number }): boolean;
   /** Whether entries of these lists are still in the store, and together so many that the server has a page sooner. */
   areEntriesSlowToLoad(params: { listIds: number[] }): Promise<boolean>;
+  /** Reads one entry of a list from the store, which has it long before the whole list. */
+  ensureEntryIsLoaded(identifiers: { listId: number; uuid: Uuid }): Promise<void>;
   /** The tree holds all entries that the store holds, since they have just been downloaded. */
   markEntriesAsLoaded(params: { listId: number }): void;
   ensureWorkspaceStateIsLoaded(params: { workspaceId: number; triggerChange?: boolean }): Promise<void>;

@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { ask, makeList, startWith, type TestList, uuid } from '../../../service/testing';
 import type { TestService, TestUser } from '../../../tests/fixtures/service';
 import { toExcerpts } from '../../shared/compute/valueColumns';
@@ -105,24 +105,56 @@ test('without a connection the first page waits for the store', async () => {
   expect((await page).filteredTotal).toBe(COUNT);
 });
 
-test('while values wait to be saved, pages and counts still come from the server, but not while a new entry does', async () => {
-  const { sdk, rename, finishReading } = start();
+/** Keeps changes of entries from reaching the server until `finish`. */
+function holdChanges() {
   const { fetch } = globalThis;
-  const saving = vi.spyOn(globalThis, 'fetch').mockImplementation((address, options) => {
-    return options?.method === 'PUT' ? new Promise(() => {}) : fetch(address, options);
+  let finish = () => {};
+  const gate = new Promise<void>((resolve) => (finish = resolve));
+  const send = vi.fn();
+  const spy = vi.spyOn(globalThis, 'fetch').mockImplementation(async (url, options) => {
+    if (options?.method?.toUpperCase() === 'PUT') {
+      send();
+      await gate;
+    }
+    return fetch(url, options);
   });
+  onTestFinished(() => spy.mockRestore());
+  return { send, finish };
+}
+
+test('a filtered page that is asked for while a change is being saved comes from the server right after it', async () => {
+  const { sdk, loadPage, rename } = start();
+  const { send, finish } = holdChanges();
+  const [first]: ListEntry[] = await sdk.load('LIST_ENTRIES', { listId: list.id }, { limit: 1 });
+  await rename(first, 'Just saved');
+  const found = loadPage({ AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', text: 'just saved' }] } });
+  await vi.waitFor(() => expect(send).toHaveBeenCalled());
+  finish();
+  expect(await found).toMatchObject({ filteredTotal: 1, listEntries: [{ displayString: 'Just saved' }] });
+});
+
+test('while values wait to be saved, also after a restart, pages and counts still come from the server, but not while a new entry does', async () => {
+  const changes = holdChanges();
   const identifiers = { listId: list.id };
-  const loadPage = (skip: number): Promise<ListEntry[]> => sdk.load('LIST_ENTRIES', identifiers, { skip, limit: 2 });
-  const [first] = await loadPage(0);
-  await rename(first, 'Waiting');
-  expect(await loadPage(0)).toMatchObject([{ displayString: 'Waiting' }, {}]);
-  expect(await loadPage(COUNT - 1)).toMatchObject([{ displayString: `Entry ${COUNT - 1}` }]);
+  const load = ({ sdk }: ReturnType<typeof start>, skip: number): Promise<ListEntry[]> =>
+    sdk.load('LIST_ENTRIES', identifiers, { skip, limit: 2 });
+  const former = start();
+  const [first] = await load(former, 0);
+  await former.rename(first, 'Waiting');
+  expect(await load(former, 0)).toMatchObject([{ displayString: 'Waiting' }, {}]);
+  former.sdk.close();
+
+  const restarted = start();
+  const { sdk, finishReading } = restarted;
+  await sdk.components.optimisticState.initialLoad;
+  expect(await load(restarted, 0)).toMatchObject([{ displayString: 'Waiting' }, {}]);
+  expect(await load(restarted, COUNT - 1)).toMatchObject([{ displayString: `Entry ${COUNT - 1}` }]);
   expect(await sdk.load('LIST_ENTRIES', identifiers, { filter: null }, 'count')).toMatchObject({ total: COUNT });
 
   const created = { listId: list.id, uuid: uuid() };
   await sdk.dispatch({ action: 'CREATE_LIST_ENTRY', identifiers: created, payload: { ...created, [list.title]: 'New' } });
-  const end = loadPage(COUNT);
+  const end = load(restarted, COUNT);
   setTimeout(finishReading, 200);
   expect(await end).toMatchObject([{ displayString: 'New' }]);
-  saving.mockRestore();
+  changes.finish();
 });

@@ -61,7 +61,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   }
   const getActionHandler = (name: string) => getHandlers(name).actionHandler;
 
-  const { loadStateFor, loadStateForDispatch } = makeStateLoading(tools);
+  const loadStateFor = makeStateLoading(tools);
 
   /* ------------------------------------------------ the queue and what it shows */
 
@@ -216,7 +216,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       attemptCount: 0,
       resource: actionHandler.resource,
     } as ActionObject;
-    await Promise.all([queue.initialLoad, loadStateForDispatch(action)]);
+    await Promise.all([queue.initialLoad, loadStateFor(action)]);
     const appended = await append(action);
     const { uuid, waitForServerResponse, transactionId } = appended;
 

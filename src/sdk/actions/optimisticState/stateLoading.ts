@@ -16,7 +16,7 @@ const kindsOfEntries = new Set(['LIST_ENTRY', 'LIST_ENTRIES', 'LIST_ENTRY_ACTIVI
 export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionChecker }: OptimisticStateTools) {
   const isKept = (listId: number | undefined): listId is number => Boolean(listId && inMemoryDb.isListAvailableOffline({ listId }));
 
-  async function loadStateFor({ identifiers, payload }: ActionObject, { withEntries = true } = {}): Promise<void> {
+  async function load({ identifiers, payload }: ActionObject, { withEntries }: { withEntries: boolean }): Promise<void> {
     await inMemoryDb.initialLoad;
     const { listId, workspaceId } = identifiers;
     await Promise.all([
@@ -41,18 +41,19 @@ export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionCheck
   /** By list: the loading of the last action that had to wait. Later ones do not overtake it. */
   const lastLoading = new Map<number, Promise<unknown>>();
 
-  async function loadStateForDispatch(action: ActionObject): Promise<void> {
+  /** For a change that is made now, or was stored before the start. */
+  return async function loadStateFor(action: ActionObject): Promise<void> {
     await inMemoryDb.initialLoad;
-    const { listId } = action.identifiers;
-    const load = async () => {
-      await loadStateFor(action, { withEntries: false });
-      if (listId && needsAllEntries(action)) await loadStateFor(action);
-    };
-    const loading = (lastLoading.get(listId) ?? Promise.resolve()).then(load);
+    const { listId, listEntryUuid, uuid } = action.identifiers;
+    async function loadWhatIsNeeded() {
+      await load(action, { withEntries: false });
+      const isOnOneEntry = actionsOnOneEntry.has(action.action) && action.action !== 'CREATE_LIST_ENTRY';
+      if (isKept(listId) && isOnOneEntry) await inMemoryDb.ensureEntryIsLoaded({ listId, uuid: listEntryUuid ?? uuid });
+      if (listId && needsAllEntries(action)) await load(action, { withEntries: true });
+    }
+    const loading = (lastLoading.get(listId) ?? Promise.resolve()).then(loadWhatIsNeeded);
     // A failure belongs to its own dispatch.
     if (listId) lastLoading.set(listId, loading.catch(noop));
     await loading;
-  }
-
-  return { loadStateFor, loadStateForDispatch };
+  };
 }

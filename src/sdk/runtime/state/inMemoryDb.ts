@@ -524,8 +524,26 @@ export function makeInMemoryDb({
     return reading !== undefined && !reading.waiting;
   }
 
-  const entryLoading: Pick<InMemoryDb, 'areEntriesLoaded' | 'areEntriesSlowToLoad' | 'markEntriesAsLoaded'> = {
+  const entryLoading: Pick<InMemoryDb, 'areEntriesLoaded' | 'areEntriesSlowToLoad' | 'ensureEntryIsLoaded' | 'markEntriesAsLoaded'> = {
     areEntriesLoaded,
+    async ensureEntryIsLoaded(identifiers) {
+      await whenReady();
+      const { LIST_ENTRY } = resourceHandlers;
+      const isHeld = () => Boolean(LIST_ENTRY.get(getData(), identifiers));
+      if (isHeld() || areEntriesLoaded(identifiers)) return;
+      const clearings = timesCleared;
+      let stored: unknown;
+      let before: typeof writes;
+      do {
+        before = writes;
+        await writes;
+        stored = await storageOf('LIST_ENTRY').load(identifiers);
+        // it may have been removed meanwhile
+      } while (before !== writes);
+      if (!stored || isHeld() || clearings !== timesCleared) return;
+      history.change((data) => LIST_ENTRY.set(data, identifiers, stored));
+      triggerChange();
+    },
     async areEntriesSlowToLoad({ listIds }) {
       // One after the other: a count walks over the records, and the first lists may be enough.
       let count = 0;
