@@ -31,6 +31,19 @@ test('an observer that changes the value is followed depth first', () => {
   expect(value$.getValue()).toBe('Two');
 });
 
+test('a function that follows twice is told twice, and each end ends one of them, once', () => {
+  const value$ = ObservableValue(0);
+  const observer = vi.fn();
+  const end = value$.onChange(observer);
+  value$.onChange(observer);
+  value$.setValue(1);
+  expect(observer).toHaveBeenCalledTimes(2);
+  end();
+  end();
+  value$.setValue(2);
+  expect(observer).toHaveBeenCalledTimes(3);
+});
+
 test('modify shares what stayed and keeps silent when nothing changed', () => {
   const state$ = ObservableValue({ kept: { a: 1 }, changed: 1 });
   const observer = vi.fn();

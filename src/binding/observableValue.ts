@@ -2,7 +2,6 @@ import { debounce, isEqual, isPlainObject, throttle } from 'lodash-es';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { produceState } from '../shared/produceState';
-import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
 import type {
   ObservableValue as Observable,
   ObservableValueFactory,
@@ -19,47 +18,87 @@ const members = ['onChange', 'getValue', 'setValue', 'modify', 'readOnly', 'stre
 /** Equal values of this kind are the same value. */
 export const isSimple = (value: unknown) => value === null || (typeof value !== 'object' && typeof value !== 'function');
 
-function readOnlyView<Value>({ getValue, onChange, stream }: Observable<Value>): Observable<Value> {
-  const refuse = () => console.error('This observable is read only');
-  const view: Observable<Value> = { getValue, onChange, stream, setValue: refuse, modify: refuse, readOnly: () => view };
-  return view;
+/*
+ * A screen with many cards holds ten thousand observables. A function of its own is therefore only what others take off an
+ * observable and pass on, such as `selected$.setValue`; they call the other members on it, and all observables share those.
+ */
+class Followable<Value> {
+  constructor(
+    readonly getValue: Observable<Value>['getValue'],
+    readonly onChange: Observable<Value>['onChange'],
+  ) {}
+  stream(observer: Observer) {
+    observer(this.getValue(), undefined);
+    return this.onChange(observer);
+  }
 }
+
+class ReadOnlyView<Value> extends Followable<Value> implements Observable<Value> {
+  setValue() {
+    console.error('This observable is read only');
+  }
+  modify() {
+    this.setValue();
+  }
+  readOnly() {
+    return this;
+  }
+}
+
+class Cell<Value> extends Followable<Value> implements Observable<Value> {
+  constructor(
+    getValue: Observable<Value>['getValue'],
+    onChange: Observable<Value>['onChange'],
+    readonly setValue: Observable<Value>['setValue'],
+  ) {
+    super(getValue, onChange);
+  }
+  modify(recipe: (draft: any) => unknown) {
+    const current = this.getValue();
+    const value = produceState(current, recipe) as Value;
+    if (value !== current) this.setValue(value);
+  }
+  readOnly() {
+    return new ReadOnlyView(this.getValue, this.onChange);
+  }
+}
+
+const nobody: readonly Observer[] = [];
 
 function makeObservable<Value>(initial: any, { normalize, distinctUntilChanged }: ObservableValueOptions<Value> = {}): Observable<Value> {
   if (ObservableValue.isObservable(initial)) return initial;
 
-  const { onChange, triggerChange } = ChangeCallbackMixin<{ value: Value; lastValue: Value }>();
   let current: Value = normalize ? normalize(initial) : initial;
+  /** Replaced on every change: observers may come and go while they are called. */
+  let observers = nobody;
 
-  // the very same list or record counts as changed: its owner may have changed it in place
-  const isUnchanged = (value: Value) => (distinctUntilChanged ? isEqual(value, current) : isSimple(value) && value === current);
+  function onChange(observer: Observer): Unsubscribe {
+    let subscribed: Observer | undefined = observer;
+    observers = observers.concat(observer);
+    return () => {
+      if (!subscribed) return;
+      observers = observers.toSpliced(observers.indexOf(subscribed), 1);
+      subscribed = undefined;
+    };
+  }
 
-  const observable: Observable<Value> = {
-    getValue: () => current,
+  function setValue(incoming: Value) {
+    const value = normalize ? normalize(incoming) : incoming;
+    // the very same list or record counts as changed: its owner may have changed it in place
+    if (distinctUntilChanged ? isEqual(value, current) : isSimple(value) && value === current) return;
+    const lastValue = current;
+    current = value;
+    for (const observer of observers) {
+      try {
+        observer(value, lastValue);
+      } catch (error) {
+        // the others must still hear of the change
+        console.error(error);
+      }
+    }
+  }
 
-    setValue(incoming) {
-      const value = normalize ? normalize(incoming) : incoming;
-      if (isUnchanged(value)) return;
-      const lastValue = current;
-      current = value;
-      triggerChange({ value, lastValue });
-    },
-
-    modify(recipe) {
-      const value = produceState(current, recipe) as Value;
-      if (distinctUntilChanged ? !isEqual(value, current) : value !== current) observable.setValue(value);
-    },
-
-    onChange: (observer) => onChange(({ value, lastValue }) => observer(value, lastValue)),
-
-    stream(observer) {
-      observer(current, undefined);
-      return observable.onChange(observer);
-    },
-
-    readOnly: () => readOnlyView(observable),
-  };
-  return observable;
+  return new Cell(() => current, onChange, setValue);
 }
 
 /** The current values of several observables, as the arguments that their common observer gets. */
@@ -106,23 +145,15 @@ function followOnce(test: (value: unknown) => boolean) {
 const delayed =
   (delay: (observer: Observer) => Observer) =>
   <Value>(observable: ReadOnlyObservableValue<Value>): Observable<Value> => {
-    const source = observable as Observable<Value>;
     const onChange = (observer: Observer) => {
       let ended = false;
-      const end = source.onChange(delay((value, lastValue) => !ended && observer(value, lastValue)));
+      const end = observable.onChange(delay((value, lastValue) => !ended && observer(value, lastValue)));
       return () => {
         ended = true;
         end();
       };
     };
-    return {
-      ...source,
-      onChange,
-      stream(observer) {
-        observer(source.getValue(), undefined);
-        return onChange(observer);
-      },
-    };
+    return new Cell(observable.getValue, onChange, (observable as Observable<Value>).setValue);
   };
 
 export const ObservableValue = Object.assign((value?: any) => makeObservable(value), {

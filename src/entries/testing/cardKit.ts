@@ -49,7 +49,7 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
     currentUser: () => ({
       hasPermissions: () => Promise.resolve(true),
       checkPermissions: () => Promise.resolve(),
-      hasPermissionsStream: () => ({ subscribe: mayEdit$.stream }),
+      hasPermissionsStream: () => ({ subscribe: (observer: () => void) => mayEdit$.stream(observer) }),
     }),
     accesses: () => ({ subscribe: never }),
     dispatch(sent: any) {
