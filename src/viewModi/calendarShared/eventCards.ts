@@ -95,6 +95,8 @@ function whenIdle(run: (hasTimeLeft: () => boolean) => void) {
 function makeUpgradeQueue($rootScope: angular.IScope) {
   const upgrades = new WeakMap<Element, () => void>();
   const waiting = new Set<Element>();
+  /** The element under the pointer comes first: it may be clicked. */
+  let pointed: Element | undefined;
   let isScheduled = false;
   let lastScrollTime = Number.NEGATIVE_INFINITY;
   const onScroll = () => {
@@ -109,7 +111,8 @@ function makeUpgradeQueue($rootScope: angular.IScope) {
     }
     isScheduled = false;
     do {
-      const batch = [...waiting].slice(0, cardsPerDigest);
+      const isPointed = (element: Element) => Number(element === pointed);
+      const batch = [...waiting].sort((one, other) => isPointed(other) - isPointed(one)).slice(0, cardsPerDigest);
       inDigest($rootScope, () => {
         for (const element of batch) {
           waiting.delete(element);
@@ -143,7 +146,11 @@ function makeUpgradeQueue($rootScope: angular.IScope) {
       upgrades.set(element, upgrade);
       observer.observe(element);
     },
+    prefer(element: Element) {
+      pointed = element;
+    },
     remove(element: Element) {
+      if (pointed === element) pointed = undefined;
       if (!upgrades.delete(element)) return;
       waiting.delete(element);
       observer.unobserve(element);
@@ -218,9 +225,12 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         card.update();
         (event.isExternal ? linkExternalCard : linkEntryCard)(card.scope, (clone) => clone && show(clone[0]));
       }
-      // whatever is about to be clicked must be the real card
-      element.addEventListener('mouseenter', () => {
+      // What is about to be clicked must be the real card. A scroll only brings elements under a pointer that does not move.
+      element.addEventListener('mousemove', () => {
         if (!card) inDigest(scope, upgrade);
+      });
+      element.addEventListener('mouseenter', () => {
+        if (!card) queue.prefer(element);
         markHovered(placed.event?.key);
       });
       element.addEventListener('mouseleave', () => markHovered(undefined));
