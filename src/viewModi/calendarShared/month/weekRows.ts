@@ -100,8 +100,10 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
 
     return {
       node,
-      drawEvents() {
+      drawHeaders() {
         for (const day of days) day.drawHeader();
+      },
+      drawEvents() {
         const events = (calendarEvents$.getValue() ?? []).filter(({ startDay, endDay }) => endDay >= firstDay && startDay <= firstDay + 6);
         const columnWidth = columnWidth$.getValue();
         const isDrawn = events.length === drawn.events.length && events.every((event, index) => event === drawn.events[index]);
@@ -125,8 +127,9 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
       },
       destroy() {
         observer.disconnect();
-        for (const list of [bars, preview, ...days.map((day) => day.events)]) list.destroy();
+        // first: taking its cards out one by one would concern the page each time
         node.remove();
+        for (const list of [bars, preview, ...days.map((day) => day.events)]) list.destroy();
       },
     };
   }
@@ -142,13 +145,16 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
       if (rows.has(week)) continue;
       const row = makeRow(week);
       rows.set(week, row);
+      row.drawHeaders();
       row.drawEvents();
       row.drawMarks();
       canvas.insertBefore(row.node, canvas.children.item(position));
     }
   }
-  const forAllRows = (operation: 'drawEvents' | 'drawMarks') => () => {
-    for (const row of rows.values()) row[operation]();
+  const forAllRows = (operation: 'drawHeaders' | 'drawEvents' | 'drawMarks') => () => {
+    const weeks = weekWindow.weeksToRender$.getValue();
+    // the events of a row that is about to go have gone already
+    for (const [week, row] of rows) if (weeks.includes(week)) row[operation]();
   };
 
   onScopeEnd(
@@ -156,7 +162,8 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
     weekWindow.canvasHeight$.stream((height) => canvas.style.setProperty('height', `${height}px`)),
     weekWindow.canvasOffsetTop$.stream((offset) => canvas.style.setProperty('padding-top', `${offset}px`)),
     weekWindow.weeksToRender$.stream(drawRows),
-    ObservableValue.onChange([calendarEvents$, grid.getCount$, grid.mayCreate$, columnWidth$], forAllRows('drawEvents')),
+    ObservableValue.onChange([grid.getCount$, grid.mayCreate$], forAllRows('drawHeaders')),
+    ObservableValue.onChange([calendarEvents$, columnWidth$], forAllRows('drawEvents')),
     ObservableValue.onChange([selectedDate$, grid.today$, activeDrag$], forAllRows('drawMarks')),
     () => drawRows([]),
   );
