@@ -17,7 +17,8 @@ export const getEntryKey = (entry: ListEntry): string => (isVirtualOccurrence(en
 export function toCalendarEvent(listEntry: ListEntry, listElement: Pick<ListElement, 'uuid'>): CalendarEvent | null {
   const date = getEntryValue(listEntry, listElement, 'date');
   if (!date) return null;
-  const startDate = moment(date);
+  // made from the number: a date that was parsed keeps the parser's notes, which take more memory than itself
+  const startDate = moment(moment(date).valueOf());
   const ownEndDate = getEndDate({ listEntry, listElement });
   // most events end when they start, and a calendar holds thousands
   const endDate = ownEndDate.isSame(startDate) ? startDate : ownEndDate;
