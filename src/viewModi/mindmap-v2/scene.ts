@@ -96,11 +96,27 @@ export function followScene(
     };
   }
 
-  // One subscription for all nodes. The zoom arrives through `center$`; the tree and the collapsed nodes through `cardUuids$`.
-  const changed$ = computed(
+  const draws = new Map<Uuid, () => void>();
+  function drawAll() {
+    for (const draw of draws.values()) draw();
+  }
+  /** Every pointer event moves one branch. The other nodes look as before. */
+  function drawDragged(drag: NodeDrag | undefined, former: NodeDrag | undefined) {
+    const moved = drag ?? former;
+    if (!moved) return;
+    const [tree, targets] = [tree$.getValue(), [drag?.target, former?.target]];
+    for (const [uuid, draw] of draws) {
+      if (uuid === moved.uuid || targets.includes(uuid) || tree.get(uuid)?.ancestors.includes(moved.uuid)) draw();
+    }
+  }
+  onScopeEnd(
     scope,
-    [positions$, cardUuids$, heights$, viewport.center$, map.layout.branchColors$, map.matches$],
-    () => ({}),
+    // The zoom arrives through `center$`; the tree and the collapsed nodes through `cardUuids$`.
+    ObservableValue.onChange(
+      [map.layout.nodePositions$, cardUuids$, heights$, viewport.center$, map.layout.branchColors$, map.matches$],
+      drawAll,
+    ),
+    drag$.onChange(drawDragged),
   );
 
   return {
@@ -108,12 +124,13 @@ export function followScene(
     pin: pinnedUuid$.setValue,
     describe,
     /** Calls `draw` now and on every change, and measures the node's element. The result ends both. */
-    register(element: Element, draw: () => void) {
+    register(uuid: Uuid, element: Element, draw: () => void) {
       resizeObserver.observe(element);
-      const unsubscribe = changed$.stream(draw);
+      draws.set(uuid, draw);
+      draw();
       return () => {
         resizeObserver.unobserve(element);
-        unsubscribe();
+        if (draws.get(uuid) === draw) draws.delete(uuid);
       };
     },
   };

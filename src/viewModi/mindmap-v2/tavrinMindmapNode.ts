@@ -71,7 +71,7 @@ lazyModule('tavrin.viewModi.mindmap-v2').directive(
 
       $element.attr({ 'list-entry-uuid': uuid, 'selection-key': uuid }).one('mouseenter touchstart', () => hasButtons$.setValue(true));
       showButtonsIfSelected();
-      onScopeEnd($scope, scene.register($element[0], draw), selectionFocus.onChange(showButtonsIfSelected));
+      onScopeEnd($scope, scene.register(uuid, $element[0], draw), selectionFocus.onChange(showButtonsIfSelected));
       expose($scope, {
         hasCard$,
         hasButtons$,
