@@ -293,12 +293,16 @@ test('the background pans, and settings, columns, filter and dialogs work in the
   await expect(dialogs(page)).toHaveCount(0);
 
   await page.getByRole('button', { name: 'Unconnected' }).click();
+  await expect(dialogs(page).getByText('Loose end')).toBeVisible();
   await dialogs(page).getByRole('searchbox').fill('nothing like it');
   await expect(dialogs(page).getByText('Loose end')).toHaveCount(0);
   await dialogs(page).getByRole('searchbox').fill('loose');
   await expect(dialogs(page).getByText('Loose end')).toBeVisible();
-  await page.getByRole('button', { name: 'Today' }).click();
-  await expect(dialogs(page)).toHaveCount(0);
+  // a dialog does not hear clicks in its first half second
+  await expect(async () => {
+    await page.getByRole('button', { name: 'Today' }).click();
+    await expect(dialogs(page)).toHaveCount(0, { timeout: 2000 });
+  }).toPass();
 
   await page.getByTitle('View options').click();
   await page.getByText('Second date').click();
