@@ -97,10 +97,10 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     },
   });
 
-  /** Loads the neighbouring ranges before their rows come into view. */
+  /** Loads the neighbouring ranges before their rows come into view: a row that is drawn empty first is drawn twice. */
   function loadAhead(scrollTop: number, height: number) {
     const [first, perPage] = [Math.floor(scrollTop / rowHeight), Math.ceil(height / rowHeight)];
-    for (let distance = 0; distance < 2 * perPage; distance++) {
+    for (let distance = 0; distance < 3 * perPage; distance++) {
       for (const index of [first + perPage + distance, first - distance]) {
         if (index >= 0 && index < rows.getCount() && !rows.getAt(index)) return void requestRangeOf(index);
       }
