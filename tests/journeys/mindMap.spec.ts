@@ -254,7 +254,6 @@ test.describe('on a phone', () => {
 
   test('the dialog makes way for a row that is dragged onto the root', async ({ page, service }) => {
     await openMap(page, service, { shown: 'Loans Rooms' });
-    const target = (await root(page).boundingBox())!;
     await page.getByRole('button', { name: 'Unconnected' }).tap();
     await unconnected(page).getByText('Piano').tap({ trial: true });
     const row = (await unconnected(page).getByText('Piano').boundingBox())!;
@@ -265,10 +264,11 @@ test.describe('on a phone', () => {
     await touch('touchStart', row.y + 8);
     await expect(page.locator('body')).toHaveClass(/unconnected-entries-drag-and-drop-in-progress/);
     for (const y of [row.y - 30, 90]) await touch('touchMove', y);
-    // A finger never rests, and the dialog takes a moment to make way.
+    // A finger never rests, the dialog takes a moment to make way, and the map may still move into place.
     let shift = 0;
     await expect(async () => {
-      await touch('touchMove', target.y + 14 + (shift++ % 3));
+      const { y } = (await root(page).boundingBox())!;
+      await touch('touchMove', y + 14 + (shift++ % 3));
       await expect(root(page)).toHaveClass(/dropzone--over/, { timeout: 500 });
     }).toPass();
     await touch('touchEnd');
