@@ -178,6 +178,8 @@ test('a workspace gets a new group and an invited person, and a list a new owner
   await row(page, 'Add somebody to the list').click();
   await page.getByPlaceholder('Name or e-mail address').fill('ivy@example.com');
   await row(page, 'Invite ivy').click();
+  // the field gets the focus once the dialog has opened, and would take it from the next one
+  await expect(topDialog(page).getByLabel('E-mail address', { exact: true })).toBeFocused();
   await topDialog(page).getByLabel('Full name').fill('Ivy Green');
   await button(page, 'Send invitation').click();
   await expect(row(page, 'Ivy Green')).toContainText('Not signed up yet');
