@@ -1,6 +1,6 @@
 import type { FrameLocator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
-import { front } from '../fixtures/dialogs';
+import { clickAndWait, front } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList } from '../fixtures/lists';
 import { answerConsent } from '../fixtures/outsideServices';
@@ -36,7 +36,7 @@ test('calendar sync is switched on, brings the events and is switched off', asyn
   await button(page, 'Personal').click();
   await button(page, /^Events/).click();
   await button(page, 'From a date').click();
-  await button(page, /^Start date/).click();
+  await clickAndWait(button(page, /^Start date/), 1);
   await expectAccessible(page);
   await page.keyboard.press('Escape');
   await button(page, /^Next$/).click();
