@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
+import { details, field } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 const resourceTags = [{ appType: 'fendra', tag: 'workspace', isOwner: true }];
@@ -58,9 +59,6 @@ async function open(page: Page, { token }: TestUser, address: string) {
   await page.goto(address);
 }
 
-/** Without those that are just leaving. */
-const details = (page: Page) => page.locator('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave) .tavrin-entry-detail-popup');
-const field = (page: Page, name: string) => details(page).locator('.tavrin-entry-details__field', { hasText: name });
 const addressOf = (list: any, entry: any) => `/i/${list.shortId}/${entry.shortId}`;
 
 test('what is changed in the details of an entry is there after a reload, and another member sees it at once', async ({

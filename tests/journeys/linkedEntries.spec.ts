@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { test as base, expect } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, type TestList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
@@ -118,7 +119,7 @@ test('subentries are typed, chosen, nested, dragged and detached, and no ancesto
   const parentsOfPack = () => stored(ada, list, pack, `${steps.uuid}_parents`);
   async function act(title: string, action: string) {
     await rowIn(tree, title).getByTitle('More').click();
-    await page.getByRole('button', { name: action }).click();
+    await topDialog(page).getByRole('button', { name: action }).click();
   }
 
   await tree.locator('.tavrin-ui-dynamic-input').click();

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
+import { topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition, urlOf } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { shareList } from '../fixtures/lists';
@@ -45,7 +46,7 @@ const paste = (page: Page, text: string) =>
 
 async function chooseForBlock(page: Page, text: string, action: string) {
   await row(page, text).getByRole('button', { name: 'Block actions' }).click({ button: 'right' });
-  await button(page, action).click();
+  await topDialog(page).getByRole('button', { name: action, exact: true }).click();
 }
 
 async function openPage(page: Page, service: { url: string }, lines: string[], otherPages: Record<string, string[]> = {}) {
