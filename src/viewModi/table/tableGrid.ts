@@ -90,6 +90,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
       list,
       navigation,
       openDialogs,
+      saves: new Map(),
       getDataIndexOf,
       drawCellValue: $injector.get('drawCellValue'),
       mayEdit: () => granted.updateListEntries === true,

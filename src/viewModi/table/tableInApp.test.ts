@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ask } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
-import { makeList, makeView } from '../../../tests/fixtures/lists';
+import { makeField, makeList, makeView } from '../../../tests/fixtures/lists';
 import { listViewModi } from '../../shared/constants/views';
 
 const app = await startApp();
@@ -45,4 +45,34 @@ test('rows that load again wait for the end of an edit that was begun meanwhile'
   await userEvent.keyboard('{Enter}');
   await expect.element(page.getByRole('gridcell', { name: 'Row 2 is mine' })).toBeVisible();
   await rowCount().toBe('302');
+});
+
+test('what is typed into an empty cell stays when the row arrives once more without it', async () => {
+  const list = await makeList(app.user, { titles: ['Nails'] });
+  const [notes, hours] = [await makeField(app.user, list, 'Notes', 'Textfield'), await makeField(app.user, list, 'Hours', 'Number')];
+  await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table'));
+  const cell = (uuid: string) =>
+    page
+      .elementLocator(document.body)
+      .getByRole('gridcell')
+      .elements()
+      .find((node) => node.getAttribute('list-element-uuid') === uuid);
+  await expect.poll(() => cell(hours.uuid)).toBeTruthy();
+
+  const TavrinStore = app.get('TavrinStore');
+  const { dispatch } = TavrinStore;
+  let save = () => {};
+  const isSaving = new Promise<void>((resolve) => (save = resolve));
+  vi.spyOn(TavrinStore, 'dispatch').mockImplementation(((action: never) => isSaving.then(() => dispatch(action))) as typeof dispatch);
+  await userEvent.click(page.getByRole('gridcell', { name: 'Nails' }));
+  await userEvent.keyboard('{Escape}{ArrowRight}');
+  await expect.poll(() => cell(notes.uuid)?.classList.contains('tavrin-collection-control-selected')).toBe(true);
+  await userEvent.keyboard('F');
+  const [entry] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+  await ask(app.user, 'PUT', `lists/${list.id}/entries/${entry.id}`, { [`${hours.uuid}_number`]: 7 });
+  await expect.poll(() => cell(hours.uuid)?.textContent).toContain('7');
+  await userEvent.keyboard('our');
+  save();
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(async () => (await ask(app.user, 'GET', `lists/${list.id}/entries/${entry.id}`))[`${notes.uuid}_text`]).toBe('Four');
 });

@@ -2,7 +2,7 @@ import { isEqual, pickBy } from 'lodash-es';
 import { drawElement, redraw } from '../../../binding/drawElement';
 import type { OpenValueDialog, TableCellControlScope, ValueTarget } from '../../../controls/contracts';
 import type { Injectables, Injector } from '../../../framework/injectables';
-import type { List, ListElement, ListEntry } from '../../../shared/records';
+import type { List, ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { getEntryValue, toEntryValues, type ValuePart } from '../../../shared/utils/entryValue';
 import { getEntryDefaultsForElement } from '../../../shared/workerUtils/entryDefaults';
 
@@ -34,6 +34,8 @@ export interface CellContext {
   getDataIndexOf(node: Element): { rowIndex: number; columnIndex: number };
   /** Dialogs outlive a cell that scrolls away, but not the table. */
   openDialogs: Set<OpenValueDialog>;
+  /** By entry: what is being saved. The entry may arrive once more without it, after an earlier change. */
+  saves: Map<Uuid, Values[]>;
 }
 
 type Values = Record<string, unknown>;
@@ -67,14 +69,17 @@ export class TableCell implements TableCellControlScope {
     root?: HTMLElement,
   ) {
     this.#published = listEntry;
-    this.#stored = this.#withDefaults(listEntry);
+    this.#stored = this.#complete(listEntry);
     this.root = root ?? drawElement(editor.tag as 'div', `tavrin-collection-control ${editor.rootClass ?? ''}`);
     this.compileControl();
   }
 
-  #withDefaults(entry: ListEntry): ListEntry {
+  /** With the field's defaults and the saves that the store has not published yet. */
+  #complete(entry: ListEntry): ListEntry {
     const lacksKey = Object.keys(this.element.businessData ?? {}).some((part) => !(`${this.element.uuid}_${part}` in entry));
-    return lacksKey ? { ...getEntryDefaultsForElement(this.element), ...entry } : entry;
+    const saves = this.context.saves.get(entry.uuid);
+    if (!lacksKey && !saves) return entry;
+    return Object.assign({ ...(lacksKey && getEntryDefaultsForElement(this.element)), ...entry }, ...(saves ?? []));
   }
 
   get listEntry(): ListEntry {
@@ -116,7 +121,7 @@ export class TableCell implements TableCellControlScope {
   take(listEntry: ListEntry, element: ListElement) {
     if (listEntry === this.#published && element === this.element) return;
     this.element = element;
-    if (listEntry !== this.#published) this.#stored = this.#withDefaults(listEntry);
+    if (listEntry !== this.#published) this.#stored = this.#complete(listEntry);
     this.#published = listEntry;
     this.compileControl();
   }
@@ -154,17 +159,25 @@ export class TableCell implements TableCellControlScope {
     this.compileControl();
     if (!values) return;
 
-    const { $injector, navigation, list } = this.context;
+    const { $injector, navigation, list, saves } = this.context;
     const TavrinStore = $injector.get('TavrinStore');
     const { uuid } = this.#stored;
+    saves.set(uuid, [...(saves.get(uuid) ?? []), values]);
+    const end = () => {
+      const others = (saves.get(uuid) ?? []).filter((other) => other !== values);
+      if (others.length > 0) saves.set(uuid, others);
+      else saves.delete(uuid);
+    };
     const fakeListEntry = navigation.getCurrentFakeListEntry();
     // The server derives the records behind a list of ids.
     const stored = pickBy(values, (_value, key) => !key.endsWith('_sort'));
     try {
       if (fakeListEntry?.uuid === uuid) await navigation.createConfirmedEntry({ ...fakeListEntry, ...stored });
       else await TavrinStore.dispatch(TavrinStore.entry({ listId: list.id, uuid }).update(stored));
+      end();
     } catch (error) {
-      this.#stored = this.#withDefaults(this.#published);
+      end();
+      this.#stored = this.#complete(this.#published);
       this.compileControl();
       throw error;
     }
