@@ -10,7 +10,7 @@ import { type EntryRow, pageSize, planLoading } from './rows';
 import type { followSources, Source } from './sources';
 
 const pageSizeOfAll = 5000;
-/** More requests in a row than that are a fault, not a long list. */
+/** More requests for everything at once than that are a fault, not a long list. */
 const maximalPages = 10;
 
 interface Options {
@@ -70,12 +70,10 @@ export function makeEntryLoading({ scope, $injector, sources$, loaded, findScrol
   }
   follow(sources$.onChange(reload));
 
-  let pagesOfAll = 0;
   async function loadAllListEntries(): Promise<void> {
     if (loaded.getSkipped() > 0) await loadPage(pageSize, 0);
-    while (!loaded.isComplete()) {
-      if (pagesOfAll > maximalPages) throw new Error('Too many requests');
-      pagesOfAll += 1;
+    for (let pages = 0; !loaded.isComplete(); pages += 1) {
+      if (pages > maximalPages) throw new Error('Too many requests');
       await loadMoreListEntries(pageSizeOfAll);
     }
   }
@@ -91,19 +89,21 @@ export function makeEntryLoading({ scope, $injector, sources$, loaded, findScrol
       if (isPaging) return;
       isPaging = true;
       try {
-        let [count, lastView] = [0, -1];
+        // Entries without a group give no rows: the pages grow until some come into view, or all entries are loaded.
+        let [pagesForView, lastView, lastEnd] = [0, -1, -1];
         while (!entriesAreReloading$.getValue() && !loaded.isComplete() && !isDestroyed) {
           const { total, firstIndex: first, lastIndex: last } = scroller.viewport$.getValue().rows.partiallyVisible;
           const loadedRows = { first: loaded.getSkipped(), last: endOf(rows$.getValue()) - 1 };
           const plan = planLoading({ first, last }, loadedRows, rowCount$.getValue());
           if (total < 1 || !plan) return;
-          count = first === lastView ? count + 1 : 0;
-          lastView = first;
-          if (count > maximalPages) {
-            console.error(`Detected more than ${maximalPages} recursive calls to load entries. Aborting...`);
+          const end = loaded.getSkipped() + loaded.entries$.getValue().length;
+          pagesForView = first === lastView ? pagesForView + 1 : 0;
+          if (pagesForView > maximalPages && end === lastEnd) {
+            console.error('Loading more entries brings none. Aborting...');
             return;
           }
-          if (plan.skip === undefined) await loadMoreListEntries(plan.limit);
+          [lastView, lastEnd] = [first, end];
+          if (plan.skip === undefined) await loadMoreListEntries(Math.min(plan.limit * 2 ** pagesForView, pageSizeOfAll));
           else await loadPage(plan.limit, plan.skip);
         }
       } catch {

@@ -149,6 +149,14 @@ test('of a long list only a part is drawn and loaded, and more when the user com
   expect(questions.length).toBeLessThan(5);
 });
 
+test('rows come into view although thousands of entries before them have no group', async () => {
+  const entries = named(...Array.from({ length: 6000 }, (_, index) => `Entry ${index + 1}`));
+  const groupBy = ({ listEntry }: { listEntry: ListEntry }) => (listEntry.id > 5500 ? { id: 1 } : undefined);
+  const { texts, questions } = await showList(entries, 'group-by="groupBy({ listEntry: listEntry })"', { groupBy });
+  await expect.poll(texts).toContain('Entry 5501');
+  expect(questions.length).toBeLessThan(10);
+});
+
 test('the arrow keys select, and lead into the line in which entries are added', async () => {
   const { texts, element, injector, digest } = await showList(
     named('One', 'Two', 'Three'),

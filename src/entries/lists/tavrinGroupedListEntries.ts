@@ -178,10 +178,10 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         [initialLoadInProgress$, MobileStateTransitionService.inProgress$],
         (isLoading, isMoving) => !isLoading && !isMoving,
       );
-      // nobody knows whether there are entries when they could not be loaded
+      // Nobody knows whether there are entries when they could not be loaded, or while those without a group are followed by others.
       const showPlaceholder$ = computed(
-        [bound.showPlaceholder$, groups$, loading.hasLoadingFailed$],
-        (isWanted, groups, hasFailed) => (isWanted ?? true) && groups.length === 0 && !hasFailed,
+        [bound.showPlaceholder$, groups$, loading.hasLoadingFailed$, rowCount$],
+        (isWanted, groups, hasFailed, rowCount) => (isWanted ?? true) && groups.length === 0 && !hasFailed && rowCount === 0,
       );
 
       const badgeConfig$ = ObservableValue<Record<string, any>>({
