@@ -1,5 +1,5 @@
 import type { ListElement, Uuid } from '../../src/shared/records';
-import type { Failure } from '../http/errors';
+import { type Failure, failure } from '../http/errors';
 import { allElementsOf, elementsOf, elementsReferringTo, isOfCategory } from '../lists/elements';
 import { evaluateFormula, formulaFailure, operandsOf, readStored } from '../lists/formulas';
 
@@ -7,6 +7,7 @@ type Values = Readonly<Record<string, any>>;
 
 const isFormula = isOfCategory('Formula');
 const numberKey = (element: ListElement) => `${element.uuid}_${isFormula(element) ? 'value' : 'number'}`;
+const errorKey = ({ uuid }: ListElement) => `${uuid}_valueErrorMessage`;
 const operandsOfField = ({ elementData }: ListElement) =>
   elementData.formulaWithIds ? operandsOf(readStored(elementData.formulaWithIds)) : [];
 
@@ -24,8 +25,11 @@ function formulasOf(listId: number): readonly ListElement[] {
   return [...ordered];
 }
 
-/** Where the list keeps numbers that formulas can read. */
-export const numberKeysOf = (listId: number): string[] => elementsOf(listId).filter(isOfCategory('Number', 'Formula')).map(numberKey);
+/** Where the list keeps what formulas can read: numbers, and why a formula has none. */
+export const operandKeysOf = (listId: number): string[] => [
+  ...elementsOf(listId).filter(isOfCategory('Number', 'Formula')).map(numberKey),
+  ...elementsOf(listId).filter(isFormula).map(errorKey),
+];
 
 /** The fields through which formulas compute with the entries of this list. */
 export function aggregatedThrough(listId: number): readonly ListElement[] {
@@ -66,7 +70,13 @@ function findGap(formula: ListElement, seen = new Set<Uuid>()): Failure | undefi
   return undefined;
 }
 
-const toNumber = (value: unknown): number | null => (typeof value === 'number' ? value : null);
+/** Fails with the error of a formula that has no result: without it, a total would look complete. */
+function readNumber(element: ListElement, values: Values): number | null {
+  const error = isFormula(element) && values[errorKey(element)];
+  if (error) throw failure('FORMULA_UNKNOWN_ELEMENT', error);
+  const value = values[numberKey(element)];
+  return typeof value === 'number' ? value : null;
+}
 
 /** The results of all formulas for the given values. `find` answers the live entries with these uuids. */
 export function workOutFormulas(
@@ -84,21 +94,21 @@ export function workOutFormulas(
       elementData.formulaWithIds && !gap
         ? evaluateFormula(elementData.formulaWithIds, {
             valueOf(field) {
-              const key = numberKey(findField(listId, field)!);
-              return toNumber(key in results ? results[key] : values[key]);
+              const read = findField(listId, field)!;
+              return readNumber(read, numberKey(read) in results ? results : values);
             },
             valuesOf(reference, field) {
               const link = findField(listId, reference)!;
               const targetId = isOfCategory('References')(link) ? link.elementData.childList?.id : listId;
               const targets: Uuid[] = values[`${reference}_references`] ?? [];
               if (!targetId || targets.length === 0) return [];
-              const key = numberKey(findField(targetId, field)!);
-              return find(targets).map((entry) => toNumber(entry[key]));
+              const read = findField(targetId, field)!;
+              return find(targets).map((entry) => readNumber(read, entry));
             },
           })
         : { value: null, valueErrorMessage: gap?.message ?? null };
     results[`${uuid}_value`] = value;
-    results[`${uuid}_valueErrorMessage`] = valueErrorMessage;
+    results[errorKey(formula)] = valueErrorMessage;
   }
   return results;
 }

@@ -6,7 +6,7 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { syncEntries } from '../http/pushes';
 import { elementsOf, isOfCategory } from '../lists/elements';
-import { aggregatedThrough, numberKeysOf, workOutFormulas } from './formulaValues';
+import { aggregatedThrough, operandKeysOf, workOutFormulas } from './formulaValues';
 import { makeKeptLists } from './keptLists';
 
 /**
@@ -94,7 +94,7 @@ let steps = 0;
 
 /** Formulas of other entries may compute with the numbers of this one. */
 function refreshReferrers(before: StoredEntry, after: StoredEntry): void {
-  const keys = numberKeysOf(after.listId);
+  const keys = operandKeysOf(after.listId);
   const isSame = before.deprecated_at === after.deprecated_at && keys.every((key) => before[key] === after[key]);
   if (isSame || steps >= MAXIMAL_STEPS) return;
   steps++;

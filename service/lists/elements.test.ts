@@ -51,6 +51,31 @@ it('computes formulas over fields, trees and other lists, and again when these c
   });
 });
 
+it('shows no total over a formula that fails, until that has a result again', async () => {
+  const list = await makeList(ada, [
+    { name: 'Pieces', elementcategory: 2 },
+    { name: 'Parts', elementcategory: 18 },
+    { name: 'Share', elementcategory: 17, elementData: { formula: '12 / Pieces' } },
+    { name: 'Double', elementcategory: 17, elementData: { formula: 'Share * 2' } },
+    { name: 'Total', elementcategory: 17, elementData: { formula: 'sum({Parts:Share})' } },
+  ]);
+  const key = (name: string, suffix: string) => `${list.byName[name].uuid}_${suffix}`;
+  const parts = [await list.add('A', { [key('Pieces', 'number')]: 3 }), await list.add('B', { [key('Pieces', 'number')]: 4 })];
+  await list.add('Whole', { [key('Pieces', 'number')]: 1, [key('Parts', 'references')]: parts.map(({ uuid }) => uuid) });
+  const shown = async (title: string, name: string) => {
+    const entry = (await list.byTitle())[title];
+    return entry[key(name, 'valueErrorMessage')] ?? entry[key(name, 'value')];
+  };
+  const change = (pieces: number) => ask(ada, 'PUT', `${list.path}/entries/${parts[1].uuid}`, { [key('Pieces', 'number')]: pieces });
+
+  expect(await shown('Whole', 'Total')).toBe(7);
+  await change(0);
+  const message = 'You are attempting to perform a division by zero.';
+  expect([await shown('B', 'Double'), await shown('Whole', 'Total')]).toEqual([message, message]);
+  await change(6);
+  expect([await shown('B', 'Double'), await shown('Whole', 'Total')]).toEqual([4, 6]);
+});
+
 it('tells in a formula which archived field it lacks, until that is restored', async () => {
   const tasks = await makeList(ada, [{ name: 'Hours', elementcategory: 2 }]);
   const list = await makeList(ada, [
