@@ -69,7 +69,7 @@ type DateLike = Date | string | number | { toDate(): Date };
 
 interface RenderUtils {
   /** Puts names in the places of ids. */
-  getReadableFormulaString(options: { formulaWithIds: string; listElements: ListElement[] }): angular.IPromise<string>;
+  getReadableFormulaString(options: { formulaWithIds: string; formula?: string; listElements: ListElement[] }): angular.IPromise<string>;
   renderJson(markup: MarkupDescription | MarkupDescription[]): string;
   hexToRgba(hex: string, alpha?: number): string;
   getIconClassNamesForViewType(viewType: ViewType): string;

@@ -34,6 +34,12 @@ test('ids in a formula are read as names', async () => {
   expect(await utils.getReadableFormulaString({ formulaWithIds, listElements })).toBe(
     `sum({Project:Hours})*Rate+{Extra cost}-sum({Project:Hours})/${id(5)}`,
   );
+  // deleted fields keep the names with which the formula was typed; the others have their present ones
+  const typed = 'SUM({Old project:Hours}) * rate+{Extra} - sum( { Project : Gone hours } ) / {Net: price}';
+  const withLostFields = formulaWithIds.replace(/(.*)sum\((.*?):.*?\)/, `$1sum($2:${id(6)})`);
+  expect(await utils.getReadableFormulaString({ formulaWithIds: withLostFields, formula: typed, listElements })).toBe(
+    'sum({Project:Hours})*Rate+{Extra cost}-sum({Project:Gone hours})/{Net: price}',
+  );
 });
 
 test('markup and colours', () => {

@@ -109,7 +109,7 @@ const controller = inject(
 
     // Fields may have been renamed since the formula was typed.
     async function readStoredFormula(formulaWithIds: string) {
-      const formula = await utils.getReadableFormulaString({ formulaWithIds, listElements: [...elements] });
+      const formula = await utils.getReadableFormulaString({ formulaWithIds, formula: formula$.getValue(), listElements: [...elements] });
       if (isEdited) return;
       elementData.formula = formula;
       formula$.setValue(formula);
