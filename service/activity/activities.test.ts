@@ -71,6 +71,17 @@ describe('the change log', () => {
     expect(activities[2].changedData.date.valueTo).toEqual({ date: '2024-03-05', hasTime: false, endDate: null, duration: null });
   });
 
+  it('tells a formatted text without its tags, and keeps these for whoever takes the change back', async () => {
+    const list = await makeList(ada, [{ name: 'Notes', elementcategory: 1 }]);
+    const key = `${list.byName.Notes.uuid}_text`;
+    const entry = await list.add('Task', { [key]: '<p>Old <b>plan</b></p>', [`${key}Type`]: 'html' });
+    await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [key]: '<p>New plan</p>' });
+    const { activities } = await ask(ada, 'GET', `${list.path}/entries/${entry.uuid}/activities`);
+    const [from, to] = [entry[key], '<p>New plan</p>'];
+    const text = { valueFrom: from, valueTo: to, valueFromAsString: 'Old plan', valueToAsString: 'New plan' };
+    expect(activities[0].changedData).toEqual({ text });
+  });
+
   it('names a note with the titles that it refers to, as far as the reader may see them', async () => {
     const notebook = await makeNotebook(ada);
     const path = `lists/${notebook.id}`;
@@ -90,6 +101,21 @@ describe('the change log', () => {
     };
     expect(await namesFor(ada)).toEqual(['Log_1_', 'Plans', 'secret plan', 'see secret plan in Log_1_']);
     expect(await namesFor(eve)).toEqual(['Log_1_', 'Plans', 'see … in Log_1_']);
+
+    const textChangeFor = async (user: TestUser) => {
+      const { activities } = await ask(user, 'GET', `${path}/entries/${note.uuid}/activities`);
+      return activities.find(({ changedData }: any) => changedData?.text).changedData.text;
+    };
+    const before = note[`${title.uuid}_text`];
+    const put = (text: string) => ask(ada, 'PUT', `${path}/entries/${note.uuid}`, { [`${title.uuid}_text`]: text });
+    const after = before.replace('see', 'read');
+    await put(after);
+    const change = { valueFrom: before, valueTo: after };
+    const shown = { valueFromAsString: 'see secret plan in Log_1_', valueToAsString: 'read secret plan in Log_1_' };
+    expect(await textChangeFor(ada)).toEqual({ ...change, ...shown });
+    expect((await textChangeFor(eve)).valueToAsString).toBe('read … in Log_1_');
+    await put(before);
+
     await comment(ada, `${path}/entries/${note.uuid}`, `Look, @${await usernameOf(eve)}`);
     expect((await notificationsOf(inEdition(eve, 'quillory')))[0].listEntryDisplayString).toBe('see … in Log_1_');
   });

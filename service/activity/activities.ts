@@ -21,7 +21,7 @@ import { table } from '../db/database';
 import { accesses, lists, users, workspaces } from '../db/tables';
 import { isWithheld, visibleOf } from '../entries/answers';
 import { entriesByUuid, getEntry, type StoredEntry } from '../entries/store';
-import { nameInSentence } from '../entries/titles';
+import { nameInSentence, toReadableText } from '../entries/titles';
 import { activityAdded } from '../events';
 import { files, toFileRecord } from '../files/files';
 import { caller } from '../http/caller';
@@ -270,7 +270,14 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
     return user && toUser(user, { withEmail: withEmail === 'true' });
   });
 
-  const withNames = (change: Record<string, any> | null) => {
+  /** The texts of a note as the outline shows them, unless only the formatting has changed. */
+  function withReadableTexts(change: ValueChange, entry: Parameters<typeof toReadableText>[1]): ValueChange {
+    const [from, to] = [change.valueFrom, change.valueTo].map((text) => (typeof text === 'string' ? toReadableText(text, entry) : ''));
+    return from === to ? change : { valueFromAsString: from, valueToAsString: to, ...change };
+  }
+
+  const withNames = (change: Record<string, any> | null, entry: Parameters<typeof toReadableText>[1] | null) => {
+    if (change?.text && entry) return { ...change, text: withReadableTexts(change.text, entry) };
     if (!change?.references) return change;
     // Without any name for a withheld or deleted entry, adding it would read as clearing the field.
     const namesOf = (value: unknown) => (Array.isArray(value) ? value.map((uuid) => titles.get(uuid) ?? 'Unavailable entry') : []);
@@ -288,7 +295,7 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
     const isBulk = activity.bulk_rowcount !== null;
     return {
       ...activity,
-      changedData: withNames(activity.changedData),
+      changedData: withNames(activity.changedData, named),
       changedDataElementId: elementId,
       ...(element ? { elementName: element.name, elementData: toElement(element).elementData } : {}),
       isBulk,

@@ -55,10 +55,10 @@ function namesOf(key: string, element: ListElement, value: unknown): string[] | 
   return undefined;
 }
 
-/** A formatted text is told without its tags, which nobody has typed. */
+/** A formatted text is told without its tags, which nobody has typed. The value itself keeps them for whoever takes the change back. */
 function readText(element: ListElement, entry: StoredEntry, text: unknown) {
   const isHtml = entry[`${element.uuid}_textType`] === textTypes.HTML;
-  return isHtml && typeof text === 'string' ? toPlainText(text, textTypes.HTML) : text;
+  return isHtml && typeof text === 'string' ? toPlainText(text, textTypes.HTML) : undefined;
 }
 
 function describeValue(list: List, element: ListElement, before: StoredEntry, entry: StoredEntry): Told | null {
@@ -71,7 +71,8 @@ function describeValue(list: List, element: ListElement, before: StoredEntry, en
   const change: ValueChange = { valueFrom: valueOf(before), valueTo: valueOf(entry) };
   if (isEqual(change.valueFrom, change.valueTo)) return null;
   if (key === 'text') {
-    Object.assign(change, { valueFrom: readText(element, before, change.valueFrom), valueTo: readText(element, entry, change.valueTo) });
+    const [from, to] = [readText(element, before, change.valueFrom), readText(element, entry, change.valueTo)];
+    Object.assign(change, from !== undefined && { valueFromAsString: from }, to !== undefined && { valueToAsString: to });
   }
   const [valueFromAsStrings, valueToAsStrings] = [namesOf(key, element, change.valueFrom), namesOf(key, element, change.valueTo)];
   if (valueToAsStrings) Object.assign(change, { valueFromAsStrings, valueToAsStrings });

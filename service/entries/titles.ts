@@ -17,11 +17,11 @@ const isPage = (entry: Named) =>
   Boolean(entry.uuid) && !Object.entries(entry).some(([key, value]) => key.endsWith('_parents') && value?.length);
 
 /**
- * How a sentence names an entry. A block of a notebook refers to others by their UUIDs: they get their titles, as far as the
- * caller may see these.
+ * The text of an entry without markup that nobody reads. A block of a notebook refers to others by their UUIDs: they get their
+ * titles, as far as the caller may see these.
  */
-export function nameInSentence(entry: Named): string {
-  const { displayString, listId } = entry;
-  if (!displayString || !isOfNotebook(lists.get(listId)) || isPage(entry)) return displayString;
-  return toNoteTitle(displayString, { titleOf, markdownToPlain });
-}
+export const toReadableText = (text: string, entry: Named): string =>
+  text && isOfNotebook(lists.get(entry.listId)) && !isPage(entry) ? toNoteTitle(text, { titleOf, markdownToPlain }) : text;
+
+/** How a sentence names an entry. */
+export const nameInSentence = (entry: Named): string => toReadableText(entry.displayString, entry);

@@ -73,7 +73,7 @@ function formatValue(activity: Activity, key: string, change: ValueChange, side:
     const { date, ...rest } = parts as { date?: string; hasTime?: boolean; endDate?: string; duration?: Duration };
     return toHtml(getDateDisplayString({ ...rest, startDate: date, userSettings }), options, 250);
   }
-  return toHtml(String(value ?? ''), options, 250);
+  return toHtml(change[`value${side}AsString`] ?? String(value ?? ''), options, 250);
 }
 
 function describeChecklists({ valueFrom, valueTo }: ValueChange): Sentence {

@@ -26,10 +26,11 @@ interface SystemBindings extends Bindings {
   hideActivityTimestamps$: ReadOnlyObservableValue<boolean>;
 }
 
-/** The change of an entry's text from one non-empty value to another. */
+/** The change of an entry's text from one non-empty value to another, as it can be read. */
 function getTextChange({ type, created_in, changedData }: Activity) {
-  const change = changedData?.text as ValueChange | undefined;
-  return type === TYPE.UPDATED_AT && created_in === CREATED_IN.LIST_ENTRY && change?.valueFrom && change.valueTo ? change : undefined;
+  const { valueFrom, valueTo, valueFromAsString, valueToAsString } = (changedData?.text ?? {}) as ValueChange;
+  if (type !== TYPE.UPDATED_AT || created_in !== CREATED_IN.LIST_ENTRY || !valueFrom || !valueTo) return undefined;
+  return { from: valueFromAsString ?? valueFrom, to: valueToAsString ?? valueTo };
 }
 
 const linkTo = (href: string, className = '') => [`<a href="${escapeMarkup(href)}" class="${className}">`, '</a>'] as const;
