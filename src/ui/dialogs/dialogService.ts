@@ -3,6 +3,7 @@ import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { secondPart } from '../../framework/secondPart';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { DialogConfig, DialogHandle, DialogOptions, OpenDialogContainer, TavrinUiDialogService } from '../contracts';
 import { checkOptions, dockModes, modes } from './dialogOptions';
 import { makeDockSettings } from './dockSettings';
@@ -71,7 +72,8 @@ module('tavrin.ui').factory(
         linkContainer(Object.assign($rootScope.$new(), { dialogConfig }), angular.noop);
       }
 
-      async function place(config: DialogConfig) {
+      async function place(config: DialogConfig): Promise<void> {
+        if (config.isClosed) return;
         const container = findContainer('containerKey', config.containerKey);
         if (container) {
           const isTaken = await container.controller.handleAdditionalDialog(config);
@@ -88,13 +90,10 @@ module('tavrin.ui').factory(
         // an alert is shown in any case
         if (others) await others.catch(() => {});
         const deferred = $q.defer<any>();
-        const config: DialogConfig = Object.assign(options as DialogOptions as DialogConfig, {
-          resolveResults: await resolveAll(options.resolve),
-          id: makeId(),
-          deferred,
-          isClosed: false,
-          closeHandler: defaultCloseHandler,
-        });
+        const config = options as DialogOptions as DialogConfig;
+        const resolveResults = await resolveAll(options.resolve);
+        if (config.isClosed) throw reasonsToCloseDialog.toggleButtonDestroyed;
+        Object.assign(config, { resolveResults, id: makeId(), deferred, isClosed: false, closeHandler: defaultCloseHandler });
         const onClosed = () => {
           config.isClosed = true;
           options.onToggle({ isOpen: false });
@@ -131,7 +130,15 @@ module('tavrin.ui').factory(
             return result;
           },
           submit: (reason) => void findOpen()?.submitDialog(latest!, reason),
-          cancel: (reason) => void findOpen()?.cancelDialog(latest!, reason),
+          cancel(reason) {
+            const container = findOpen();
+            if (container) void container.cancelDialog(latest!, reason);
+            else if (latest) {
+              // what it waits for takes a moment: it is not shown any more
+              latest.isClosed = true;
+              latest.deferred?.reject(reason);
+            }
+          },
         };
       }
 

@@ -103,6 +103,39 @@ test('a double click opens a dialog once that is still being fetched; none opens
   expect(getModes()).toEqual([]);
 });
 
+test.each(['is fetched', 'loads its data'])('none opens when the dialog around its toggle closes while it %s', async (step) => {
+  let deliver = () => {};
+  const fetched = new Promise<void>((resolve) => {
+    deliver = resolve;
+  });
+  const { service, click, settle, closed } = start('<button tavrin-ui-dialog-toggle="getOuter()"></button>', {
+    getOuter: () =>
+      service.createDialog({
+        template: '<button class="inner" tavrin-ui-dialog-toggle="getInner()"></button>',
+        controller: inject(['$scope'], ($scope) => {
+          Object.assign($scope, {
+            async getInner() {
+              if (step === 'is fetched') await fetched;
+              return service.createDialog({ template: '<p>inner</p>', resolve: { data: () => fetched } });
+            },
+          });
+        }),
+      }),
+  });
+  await click();
+  document.querySelector<HTMLElement>('.inner')!.click();
+  await settle();
+  const counts: number[] = [];
+  service.openDialogContainers$.stream(({ length }) => counts.push(length));
+  service.openDialogContainers$.getValue()[0].controller.onCancelButtonClicked();
+  await settle(0);
+  if (step === 'is fetched') deliver();
+  await closed();
+  deliver();
+  await settle();
+  expect(counts).toEqual([1, 0]);
+});
+
 test('clicks inside that mean something else open nothing', async () => {
   const { click, getModes, element, settle } = start(`<div tavrin-ui-dialog-toggle="getDialog()">
     <b tavrin-ui-dialog-toggle-ignore>x</b><i tavrin-ui-dialog-toggle="null">inner</i><u>outer</u>

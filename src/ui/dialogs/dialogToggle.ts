@@ -23,6 +23,7 @@ export interface DialogToggleController {
 const isOpenClass = 'tavrin-ui-dialog-toggle--open';
 const noRoomToDock = 'noRoomToDock';
 const actionSheetWindow = '.tavrin-ui-action-sheet-window';
+const leavingWindow = '.tavrin-ui-dialog-window--leave';
 
 /** Something that a screen reader can say more of. */
 const controls = 'button, a[href], [role]';
@@ -139,7 +140,8 @@ module('tavrin.ui').directive(
             console.error("Dialog not found. If the dialog shouldn't be opened in this case, please use null instead of undefined.");
           }
           if (!fetched) throw 'Dialog not found';
-          if (isRemoved && !isInActionSheet) throw 'Removed';
+          const isGone = isRemoved || $element.closest(leavingWindow).length > 0;
+          if (isGone && !isInActionSheet) throw 'Removed';
 
           dialog = fetched;
           $element.addClass(isOpenClass);

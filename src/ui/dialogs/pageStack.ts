@@ -134,6 +134,8 @@ export function makePageStack(needs: Needs) {
 
   async function add(page: DialogConfig, slides: () => boolean) {
     if (isLeaving) return false;
+    // cancelled while it waited for the pages before it
+    if (page.isClosed) return true;
     const { all, master, details } = layout$.getValue();
     if (page.useAsMaster && !master) {
       setPages([page, ...all]);
