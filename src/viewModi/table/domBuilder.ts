@@ -69,10 +69,10 @@ export function makeDomBuilder(needs: Needs) {
     } else if (entry) {
       release(node);
       const editor = needs.getEditor(element);
-      const created = new TableCell(cellContext, editor, element, entry, control?.editor === editor ? control.root : undefined);
+      const created = new TableCell(cellContext, editor, element, entry, control?.editor === editor ? control : undefined);
       controls.set(node, created);
-      node.classList.remove('tavrin-collection-cell-placeholder');
-      node.setAttribute('list-element-uuid', element.uuid);
+      if (!control) node.classList.remove('tavrin-collection-cell-placeholder');
+      setAttribute(node, 'list-element-uuid', element.uuid);
       node.setAttribute('selection-key', toSelectionKey(entry.uuid, element.uuid));
       if (node.firstChild !== created.root) node.replaceChildren(created.root);
     } else if (control || !node.classList.contains('tavrin-collection-cell-placeholder')) {

@@ -76,3 +76,33 @@ test('what is typed into an empty cell stays when the row arrives once more with
   await userEvent.keyboard('{Enter}');
   await expect.poll(async () => (await ask(app.user, 'GET', `lists/${list.id}/entries/${entry.id}`))[`${notes.uuid}_text`]).toBe('Four');
 });
+
+test('rows that are reused while scrolling show their own values', async () => {
+  const list = await makeList(app.user, { titles: [] });
+  const [hours, notes] = [await makeField(app.user, list, 'Hours', 'Number'), await makeField(app.user, list, 'Notes', 'Textfield')];
+  const describeRow = (index: number) => [`Row ${index}`, `${index % 3}.00`, index % 2 ? 'odd' : ''];
+  const entries = Array.from({ length: 200 }, (_, index) => {
+    const [title, number, text] = describeRow(index);
+    const values = { [list.titleKey]: title, [`${hours.uuid}_number`]: Number(number), [`${notes.uuid}_text`]: text };
+    return { uuid: crypto.randomUUID(), sortOrder: 'highest', ...values };
+  });
+  await ask(app.user, 'POST', `lists/${list.id}/entries-bulk`, entries);
+  await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table'));
+
+  const textOf = (row: Element, uuid: string) => row.querySelector(`[list-element-uuid="${uuid}"]`)?.textContent?.trim();
+  const rows = () =>
+    [...document.querySelectorAll('.tavrin-table-view-canvas > .tavrin-collection-row-container--data')].map((row) => ({
+      index: Number(row.getAttribute('aria-rowindex')) - 2,
+      shown: [list.titleKey.split('_')[0], hours.uuid, notes.uuid].map((uuid) => textOf(row, uuid)),
+    }));
+  const expectOwnValues = () => expect.poll(() => rows().filter(({ index, shown }) => `${shown}` !== `${describeRow(index)}`)).toEqual([]);
+  await expect.poll(() => rows().length).toBeGreaterThan(5);
+  // an edit that is scrolled away leaves its input behind in the cell
+  await userEvent.click(page.getByRole('gridcell', { name: 'odd' }).first());
+  await userEvent.keyboard('{Enter}');
+  const grid = document.querySelector('.tavrin-collection-body-container')!;
+  for (let step = 0; step < 12; step += 1) {
+    grid.dispatchEvent(new WheelEvent('wheel', { deltaY: step < 8 ? 350 : -500, bubbles: true }));
+    await expectOwnValues();
+  }
+});

@@ -61,6 +61,7 @@ export function kelbroUiCategoriesInList($injector: Injector): CellEditor {
   const title = $injector.get('$translate').instant('ELEMENTCATEGORIES.CATEGORIES');
   return {
     tag: 'kelbro-ui-categories-in-list',
+    shownParts: ['categories'],
     submitsDialog: true,
     setToEdit: (cell) => cell.showDialog((target) => $injector.get('ValueDialogs').categories({ ...target, title })),
     getCopyText: copyList('categories'),
@@ -75,6 +76,7 @@ export function kelbroUiCategoriesInList($injector: Injector): CellEditor {
 
 export const kelbroUiPersonsInList = ($injector: Injector): CellEditor => ({
   tag: 'kelbro-ui-persons-in-list',
+  shownParts: ['persons_sort'],
   rootClass: 'tavrin-user-dnd-target',
   setToEdit: openControl($injector, 'ELEMENTCATEGORIES.PERSONS', true),
   getCopyText: copyList('persons'),
@@ -115,6 +117,7 @@ export function kelbroUiFilesInList($injector: Injector): CellEditor {
 
   return {
     tag: 'kelbro-ui-files-in-list',
+    shownParts: ['filesData'],
     drawExtra: (cell) =>
       cell.read('filesData')?.length || !cell.context.mayEdit()
         ? undefined

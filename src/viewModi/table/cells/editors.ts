@@ -18,6 +18,7 @@ function kelbroUiCheckboxInList(): CellEditor {
   const toggleIsChecked = (cell: TableCell) => cell.context.mayEdit() && cell.save({ checked: !cell.read('checked') });
   return {
     tag: 'kelbro-ui-checkbox-in-list',
+    shownParts: ['checked'],
     getCopyText: () => '',
     onClick(cell, event) {
       if (!event.defaultPrevented && (event.target as Element).closest('.tavrin-cell-checkbox')) toggleIsChecked(cell);

@@ -31,6 +31,7 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
 
   return {
     tag: 'kelbro-ui-textfield-in-list',
+    shownParts: ['text', 'textType'],
     submitsDialog: true,
     getCopyText: getText,
 
@@ -99,6 +100,7 @@ export function kelbroUiNumbertextfieldInList($injector: Injector): CellEditor {
 
   return {
     tag: 'kelbro-ui-numbertextfield-in-list',
+    shownParts: ['number'],
     getCopyText: toInput,
 
     setToEdit(cell) {
@@ -143,6 +145,7 @@ export function kelbroUiLinkInList($injector: Injector): CellEditor {
 
   return {
     tag: 'kelbro-ui-link-in-list',
+    shownParts: ['link'],
     getCopyText: getLink,
     drawExtra: (cell) =>
       getLink(cell) ? drawButton('tavrin-collection-control-link-edit-container', 'tvi tvi-link', openTitle) : undefined,

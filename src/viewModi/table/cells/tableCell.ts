@@ -11,6 +11,8 @@ export interface CellEditor {
   /** The name of the cell's root element. */
   tag: string;
   rootClass?: string;
+  /** All that the cell shows of an entry. While scrolling, a cell that already shows equal values is not drawn again. */
+  shownParts?: readonly ValuePart[];
   /** What stands behind the value, such as a button. */
   drawExtra?(cell: TableCell): Node | undefined;
   setToEdit?(cell: TableCell): void;
@@ -59,19 +61,31 @@ export class TableCell implements TableCellControlScope {
   /** What the user saw when the changes began. */
   #snapshot: ListEntry | undefined;
   #changes: Values | undefined;
+  /** What the root shows. */
+  #drawn: { listEntry: ListEntry; highlights: readonly string[] | undefined } | undefined;
 
   constructor(
     readonly context: CellContext,
     readonly editor: CellEditor,
     public element: ListElement,
     listEntry: ListEntry,
-    /** The root of a cell that has ended. */
-    root?: HTMLElement,
+    /** A cell of the same kind that has ended. This one takes its root. */
+    former?: TableCell,
   ) {
     this.#published = listEntry;
     this.#stored = this.#complete(listEntry);
-    this.root = root ?? drawElement(editor.tag as 'div', `tavrin-collection-control ${editor.rootClass ?? ''}`);
-    this.compileControl();
+    this.root = former?.root ?? drawElement(editor.tag as 'div', `tavrin-collection-control ${editor.rootClass ?? ''}`);
+    if (former && this.#isDrawnBy(former)) this.#drawn = former.#drawn;
+    else this.compileControl();
+  }
+
+  #isDrawnBy(former: TableCell) {
+    const { editor, element, context, listEntry } = this;
+    const drawn = former.#drawn;
+    // an entry without a title shows its id
+    if (!drawn || !editor.shownParts || former.element !== element || element.isPrimary) return false;
+    const isSame = (part: ValuePart) => isEqual(getEntryValue(drawn.listEntry, element, part), getEntryValue(listEntry, element, part));
+    return drawn.highlights === context.getHighlights(element) && editor.shownParts.every(isSame);
   }
 
   /** With the field's defaults and the saves that the store has not published yet. */
@@ -105,16 +119,17 @@ export class TableCell implements TableCellControlScope {
   /** Draws the value. What has not changed stays in the page. */
   compileControl() {
     if (this.input || this.isDestroyed) return;
-    const { root, element: listElement, context } = this;
+    const { root, element: listElement, listEntry, context } = this;
     const highlights = context.getHighlights(listElement);
-    const value = context.drawCellValue({ list: context.list, listElement, listEntry: this.listEntry, highlights });
+    this.#drawn = { listEntry, highlights };
+    const value = context.drawCellValue({ list: context.list, listElement, listEntry, highlights });
     const extra = this.editor.drawExtra?.(this);
-    if (extra) value.append(extra);
+    if (extra) value.appendChild(extra);
     if (listElement.isPrimary !== root.classList.contains('tavrin-collection-control-primary')) {
       root.classList.toggle('tavrin-collection-control-primary');
     }
     if (root.firstChild) redraw(root.firstChild, value);
-    else root.append(value);
+    else root.appendChild(value);
   }
 
   /** Takes newer versions of the same entry and field. */
@@ -213,6 +228,7 @@ export class TableCell implements TableCellControlScope {
     input.ariaLabel = this.element.name;
     input.addEventListener('input', () => onInput(input.value));
     this.input = input;
+    this.#drawn = undefined;
     this.root.replaceChildren(input);
     input.focus({ preventScroll: true });
     input.setSelectionRange(value.length, value.length);
