@@ -223,6 +223,20 @@ test('nothing behind a modal can be reached, toasts can, and the focus comes bac
   expect([opener, undo].map(canFocus)).toEqual([true, true]);
 });
 
+test('the focus is back before the key that follows an Escape', async () => {
+  const { open, settle, press, closed } = dialogKit();
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  open();
+  await settle();
+  expect(document.activeElement).not.toBe(field);
+  press('Escape', 27);
+  // the browser may run input before timers
+  for (let turn = 0; turn < 50; turn += 1) await null;
+  expect(document.activeElement).toBe(field);
+  await closed();
+});
+
 test('a dialog that is closing cannot take the focus back, such as by a delayed autofocus', async () => {
   const kit = dialogKit();
   document.body.innerHTML = '<input>';

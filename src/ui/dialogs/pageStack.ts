@@ -16,6 +16,8 @@ interface Needs {
   hasRoomForMasterAndDetails(): boolean;
   /** The next change of pages slides in that direction. */
   slideTo(page: 'next' | 'previous' | null): void;
+  /** Tells at once whoever waits for a promise, and not only after the user's next key. */
+  digest(): void;
   /** All pages have closed: the container goes, with these as the last. */
   leave(pages: readonly DialogConfig[], reason: CloseReason | undefined): void;
 }
@@ -37,7 +39,7 @@ const pagesFromTop = (pages: readonly DialogConfig[]) => pages.filter(({ isClose
  * its close handler whether it closes. Closing asks one page at a time: what is asked for meanwhile is dropped.
  */
 export function makePageStack(needs: Needs) {
-  const { $q, ObservableValue, first, reasons, hasRoomForMasterAndDetails, slideTo, leave } = needs;
+  const { $q, ObservableValue, first, reasons, hasRoomForMasterAndDetails, slideTo, digest, leave } = needs;
   const submitInProgress$ = ObservableValue<readonly string[]>([]);
   const cancelInProgress$ = ObservableValue<readonly string[]>([]);
   const layout$ = ObservableValue(arrange([first]));
@@ -90,7 +92,9 @@ export function makePageStack(needs: Needs) {
     const inProgress$ = isSubmit ? submitInProgress$ : cancelInProgress$;
     inProgress$.setValue([first.id]);
     try {
-      await $q.when(page.closeHandler(request));
+      const answer = $q.when(page.closeHandler(request));
+      if (isDecided) digest();
+      await answer;
     } catch (error) {
       // the page stays open; whatever failed has told the user, unless it is a mistake of the handler's own
       if (error instanceof Error) console.error(error);

@@ -1,3 +1,4 @@
+import { inDigest } from '../../binding/digest';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
@@ -85,6 +86,7 @@ module('tavrin.ui').directive(
           reasons: reasonsToClose,
           hasRoomForMasterAndDetails: TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails,
           slideTo,
+          digest: () => inDigest($scope, () => {}),
           leave,
         });
         const { layout$, submitInProgress$, cancelInProgress$ } = stack;
