@@ -65,10 +65,11 @@ class Cell<Value> extends Followable<Value> implements Observable<Value> {
 
 const nobody: readonly Observer[] = [];
 
-function makeObservable<Value>(initial: any, { normalize, distinctUntilChanged }: ObservableValueOptions<Value> = {}): Observable<Value> {
+/** `options` has no default value: with one, the browser keeps the arguments of every observable apart from its state. */
+function makeObservable<Value>(initial: any, options?: ObservableValueOptions<Value>): Observable<Value> {
   if (ObservableValue.isObservable(initial)) return initial;
 
-  let current: Value = normalize ? normalize(initial) : initial;
+  let current: Value = options?.normalize ? options.normalize(initial) : initial;
   /** Replaced on every change: observers may come and go while they are called. */
   let observers = nobody;
 
@@ -83,9 +84,9 @@ function makeObservable<Value>(initial: any, { normalize, distinctUntilChanged }
   }
 
   function setValue(incoming: Value) {
-    const value = normalize ? normalize(incoming) : incoming;
+    const value = options?.normalize ? options.normalize(incoming) : incoming;
     // the very same list or record counts as changed: its owner may have changed it in place
-    if (distinctUntilChanged ? isEqual(value, current) : isSimple(value) && value === current) return;
+    if (options?.distinctUntilChanged ? isEqual(value, current) : isSimple(value) && value === current) return;
     const lastValue = current;
     current = value;
     for (const observer of observers) {
@@ -102,14 +103,16 @@ function makeObservable<Value>(initial: any, { normalize, distinctUntilChanged }
 }
 
 /** The current values of several observables, as the arguments that their common observer gets. */
-function currentValues(observables: Several): unknown[] {
+export function currentValues(observables: Several): unknown[] {
   if (Array.isArray(observables)) return observables.map((observable) => observable?.getValue());
   return [Object.fromEntries(Object.entries(observables).map(([name, observable]) => [name, observable?.getValue()]))];
 }
 
+export const followEach = (observables: Several, observer: () => void): (Unsubscribe | undefined)[] =>
+  Object.values(observables).map((observable) => observable?.onChange(observer));
+
 function followSeveral(observables: Several, observer: (...values: any[]) => void): Unsubscribe {
-  const tell = () => observer(...currentValues(observables));
-  const ends = Object.values(observables).map((observable) => observable?.onChange(tell));
+  const ends = followEach(observables, () => observer(...currentValues(observables)));
   return () => {
     for (const end of ends) {
       try {

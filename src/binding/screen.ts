@@ -8,7 +8,7 @@ import type {
   Unsubscribe,
   ValuesOf,
 } from './contracts';
-import { ObservableValue } from './observableValue';
+import { currentValues, followEach, ObservableValue } from './observableValue';
 import { onScopeEnd } from './scopeEnd';
 
 export { onScopeEnd };
@@ -48,10 +48,10 @@ export function computed(
   options?: ObservableValueOptions<unknown>,
 ) {
   const computed$ = ObservableValue.withOptions<unknown>(undefined, options);
-  onScopeEnd(
-    scope,
-    ObservableValue.stream(dependencies as Observables, (...values) => computed$.setValue(compute(...(values as never[])))),
-  );
+  const update = () => computed$.setValue(compute(...(currentValues(dependencies) as never[])));
+  update();
+  // without `stream`, which needs three more functions: a card has fifteen computed values
+  onScopeEnd(scope, ...followEach(dependencies, update).filter((end) => end !== undefined));
   return computed$.readOnly();
 }
 
