@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
+import type { TavrinStore } from '../../src/shell/contracts';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
@@ -207,6 +208,48 @@ test('a long tree is loaded in pages and drawn only in part', async ({ page, ser
   await row(page, 'Entry 1098.').getByRole('button', { name: 'Archive' }).click();
   await expect(row(page, 'Entry 1098.')).toHaveCount(0);
   await expect(row(page, 'Entry 1097.')).toBeInViewport();
+});
+
+test('far down a long tree, cards show all their fields and a filter finds its matches', async ({ page, service }) => {
+  const user = await signUp(service);
+  const list = await makeList(user);
+  const notes = await makeField(user, list, 'Notes', 'Textfield');
+  const { uuid } = await makeField(user, list, 'Subtasks', 'Subentries');
+  const makeBranch = async (first: number) => {
+    const entries = Array.from({ length: 850 }, (_, index) => ({
+      uuid: crypto.randomUUID(),
+      [list.titleKey]: `Entry ${first + index}.`,
+      [`${notes.uuid}_text`]: `Note ${first + index}.`,
+    }));
+    await ask(user, 'POST', `lists/${list.id}/entries-bulk`, entries);
+    const [root, ...children] = entries;
+    const values = {
+      [`${uuid}_connected`]: true,
+      [`${uuid}_sortOrder`]: first + 1,
+      [`${uuid}_references`]: children.map((child) => child.uuid),
+    };
+    await ask(user, 'PUT', `lists/${list.id}/entries/${root.uuid}`, values);
+  };
+  await makeBranch(0);
+  await makeBranch(850);
+  await signIn(page, user);
+  await page.goto(await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
+  const isAvailableOffline = async (listId: number) =>
+    (window as unknown as { tavrin: TavrinStore }).tavrin.isListAvailableOffline({ listId });
+  await expect.poll(() => page.evaluate(isAvailableOffline, list.id)).toBe(true);
+  await page.reload();
+  await row(page, 'Entry 0.').click({ modifiers: ['Alt'] });
+  await expect(async () => {
+    await page.keyboard.press('End');
+    await expect(row(page, 'Entry 1699.')).toBeInViewport({ timeout: 500 });
+  }).toPass();
+  await expect(row(page, 'Entry 1699.')).toContainText('Note 1699.');
+
+  await page.locator('tavrin-list-filter-toggle').getByRole('button').click();
+  await page.locator('tavrin-filter-terms input').first().fill('Entry 1300.');
+  await tree(page).hover();
+  await page.mouse.wheel(0, -100_000);
+  await expect(tree(page).getByRole('treeitem').nth(1)).toContainText('Entry 850.');
 });
 
 test.describe('on a phone', () => {

@@ -4,11 +4,12 @@ import type { ListEntry, Uuid } from '../../shared/records';
 import type { Drake } from '../../ui/contracts';
 import type { RowPool } from './rowPool';
 import { indexOfUuid } from './tree';
+import type { TreeEntries } from './treeEntries';
 
 export type EntryScroller = ReturnType<typeof makeEntryScroller>;
 
 /** A virtually scrolled list of rows. It keeps its rows while it is not mounted; a drag moves them in place. */
-export function makeEntryScroller($injector: Injector, pool: RowPool) {
+export function makeEntryScroller($injector: Injector, pool: RowPool, { completeAround }: Pick<TreeEntries, 'completeAround'>) {
   const VirtualScroller = $injector.get('VirtualScroller');
   const rowHeight = $injector.get('TavrinBadgeUtils').getMinHeightForBadge();
   let rows: ListEntry[] = [];
@@ -62,6 +63,13 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
     unclaimed = undefined;
   }
 
+  async function completeRows() {
+    if (!scroller) return;
+    const { firstIndex, lastIndex } = scroller.getViewport().rows.partiallyVisible;
+    pool.redraw(await completeAround(rows, firstIndex, lastIndex));
+  }
+  const completeRowsInView = () => void completeRows().catch(console.warn);
+
   return {
     contains,
     getRows: (): readonly ListEntry[] => rows,
@@ -78,6 +86,7 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
       rows.forEach(pool.update);
       if (draggedIndex !== undefined) dragAdapter?.setDragIndex(draggedIndex);
       if (!isSameOrder) redraw();
+      completeRowsInView();
     },
 
     followDrags(drake: Drake) {
@@ -118,7 +127,10 @@ export function makeEntryScroller($injector: Injector, pool: RowPool) {
           resizeObserver.observe(row[0]);
           return true;
         },
-        onAfterRender: pool.drawFilled,
+        onAfterRender() {
+          pool.drawFilled();
+          completeRowsInView();
+        },
         onBeforeRowRemoved({ row }) {
           const uuid = pool.uuidOf(row[0]);
           if (unclaimed && rows.some((entry) => entry.uuid === uuid)) unclaimed.add(row[0]);

@@ -40,6 +40,20 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
     return { element: jQuery(element[0]), scope, listEntry$, isUsed: false };
   }
 
+  function show(row: Row, entry: ListEntry) {
+    row.listEntry$.setValue(entry);
+    row.scope.$broadcast(badgeEvents.rerender, entry);
+    filled.push(row);
+  }
+
+  /** Draws the filled rows before they are painted, and nothing else: the scroller asks for rows outside the digest. */
+  function drawFilled() {
+    const rowsToDraw = filled;
+    filled = [];
+    if (viewScope.$root.$$phase) return;
+    for (const { scope } of rowsToDraw) scope.$digest();
+  }
+
   function fill(uuid: Uuid, entry: ListEntry): Row | undefined {
     const row = rows.get(uuid);
     if (!row) return undefined;
@@ -47,9 +61,7 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
     parked.delete(uuid);
     rows.set(entry.uuid, row);
     row.element.attr('selection-key', entry.uuid);
-    row.listEntry$.setValue(entry);
-    row.scope.$broadcast(badgeEvents.rerender, entry);
-    filled.push(row);
+    show(row, entry);
     return row;
   }
 
@@ -74,6 +86,14 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
 
   return {
     update,
+    /** For entries that have been completed in place. */
+    redraw(entries: readonly ListEntry[]) {
+      for (const entry of entries) {
+        const row = rows.get(entry.uuid);
+        if (row?.listEntry$.getValue() === entry) show(row, entry);
+      }
+      drawFilled();
+    },
     uuidOf,
     entryOf: (element: Element) => rows.get(uuidOf(element))?.listEntry$.getValue(),
     take(entry: ListEntry) {
@@ -88,13 +108,7 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
       const uuid = uuidOf(element);
       return !rows.has(entry.uuid) && rows.get(uuid)?.isUsed === false && fill(uuid, entry) !== undefined;
     },
-    /** Draws the filled rows before they are painted, and nothing else: the scroller asks for rows outside the digest. */
-    drawFilled() {
-      const rowsToDraw = filled;
-      filled = [];
-      if (viewScope.$root.$$phase) return;
-      for (const { scope } of rowsToDraw) scope.$digest();
-    },
+    drawFilled,
     markAsUsed(element: Element) {
       const row = rows.get(uuidOf(element));
       if (row) row.isUsed = true;

@@ -99,8 +99,13 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       }
       const source = { $injector, scope: $scope, listId, selectedElement$, listElements$ };
       // A filter folds the tree around its matches, which needs all entries.
-      const connected = followTreeEntries({ ...source, connected: true, beginsEarly: () => !hasFilter() });
-      const unconnected = followTreeEntries({ ...source, connected: false, getTerms: getQueryTerms });
+      const connected = followTreeEntries({
+        ...source,
+        connected: true,
+        beginsEarly: () => !hasFilter(),
+        mayAbridge: () => !hasFilter(),
+      });
+      const unconnected = followTreeEntries({ ...source, connected: false, getTerms: getQueryTerms, mayAbridge: () => true });
 
       // The timeline and the mind map of this list use the same key.
       const collapsedEntryUuids$ = $scope.PersistedObservableValue<Uuid[]>({
@@ -153,7 +158,11 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       const hasFilter = () => !isFilterEmpty(filterTree$.getValue());
       const collapseByFilter = (rows: ListEntry[]) =>
         collapsedEntryUuids$.setValue(hasFilter() ? collapseAround(rows, findMatches(rows), selectedElement$.getValue()) : []);
-      const collapseByFilterSoon = debounce(() => $scope.$apply(() => collapseByFilter(connectedListEntries$.getValue())), FILTER_DELAY_MS);
+      async function completeAndCollapse() {
+        if (hasFilter()) await connected.complete(connectedListEntries$.getValue());
+        $scope.$evalAsync(() => collapseByFilter(connectedListEntries$.getValue()));
+      }
+      const collapseByFilterSoon = debounce(() => void completeAndCollapse().catch(console.warn), FILTER_DELAY_MS);
       onScopeEnd(
         $scope,
         CollectionService.onSelectedFilterChanged((filter) => filterTree$.setValue(filter?.buildFilterCriteria() ?? {})),
@@ -170,7 +179,8 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       /* ------------------------------------------------------------------------ rows */
 
       const pool = makeRowPool($injector, $scope);
-      const [tree, unconnectedScroller] = [makeEntryScroller($injector, pool), makeEntryScroller($injector, pool)];
+      const tree = makeEntryScroller($injector, pool, connected);
+      const unconnectedScroller = makeEntryScroller($injector, pool, unconnected);
       const toInset = (depth: number) => `${depth * INSET_PER_LEVEL + (isOnMobile ? 0 : 30)}px`;
       const availableWidthForBadges$ = ObservableValue(0);
       const maxVisualDepth$ = computed(

@@ -8,6 +8,7 @@ import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
 import { renumberInPlace } from '../../shared/utils/renumbering';
 import { makeValueSharing } from '../../shared/utils/shareValues';
 import type { EntryChanges } from '../../shell/contracts';
+import { isAbridged, MAX_WHOLE_ENTRIES, makeAbridging, makeCompletion } from './entriesOutOfView';
 import { isConnected, sortByPath } from './tree';
 
 const PAGE_SIZE = 1000;
@@ -25,6 +26,8 @@ interface Options {
   getTerms?(): FilterTerm[];
   /** Whether the first entries may be shown while the others load. */
   beginsEarly?(): boolean;
+  /** Whether a long list may hold less of the entries out of view, for which the caller then uses `complete` and `completeAround`. */
+  mayAbridge?(): boolean;
 }
 
 export type TreeEntries = ReturnType<typeof followTreeEntries>;
@@ -39,6 +42,7 @@ export function followTreeEntries({
   connected,
   getTerms,
   beginsEarly,
+  mayAbridge,
 }: Options) {
   const TavrinStore = $injector.get('TavrinStore');
   const model = TavrinStore.entries({ listId });
@@ -48,6 +52,7 @@ export function followTreeEntries({
   /** Changes that arrived during the running load, whose pages may be older. */
   let missed: EntryChanges[] | undefined;
   let terms: FilterTerm[] = [];
+  const completion = makeCompletion({ load: (uuids) => model.loadViaUUID({ uuids }), getField: selectedElement$.getValue });
 
   const getContext = () => ({ listElements: listElements$.getValue(), elementcategories: Object.values(TavrinStore.getEcMap()) });
 
@@ -77,6 +82,8 @@ export function followTreeEntries({
     const filter = builder.filterTree({ terms: [builder.subentryTerm({ elementId, connected }), ...terms] });
     const loaded: ListEntry[] = [];
     const shareValues = makeValueSharing();
+    const shownWhole = new Set(entries$.getValue().flatMap((entry) => (isAbridged(entry) ? [] : entry.uuid)));
+    const abridge = makeAbridging(selectedElement$.getValue(), listElements$.getValue());
     missed = [];
     if (state$.getValue() !== 'loaded') state$.setValue('loading');
     try {
@@ -84,13 +91,17 @@ export function followTreeEntries({
       for (let limit = isFirstLoad ? FIRST_PAGE_SIZE : PAGE_SIZE; limit > 0; ) {
         const page = await model.load({ filter, skip: loaded.length, limit, orderBy: [{ elementId, direction: 'asc' }] });
         if (load !== latestLoad) return;
-        loaded.push(...shareValues(page));
+        // Without a copy in the worker, the rest of a record would come from the server, or not at all.
+        const isLong = loaded.length >= MAX_WHOLE_ENTRIES && mayAbridge?.() && (await TavrinStore.isListAvailableOffline({ listId }));
+        loaded.push(...shareValues(isLong ? page.map((entry) => (shownWhole.has(entry.uuid) ? entry : abridge(entry))) : page));
         limit = page.length < limit ? 0 : PAGE_SIZE;
         if (isFirstLoad && limit > 0 && state$.getValue() === 'loading') {
           entries$.setValue(merge(uniqBy(loaded, 'uuid'), missed));
           state$.setValue('begun');
         }
       }
+      if (!mayAbridge?.()) await completion.complete(loaded);
+      if (load !== latestLoad) return;
     } catch (error) {
       if (load !== latestLoad) return;
       console.warn('The entries of the tree could not be loaded.', error);
@@ -137,5 +148,5 @@ export function followTreeEntries({
       clearTimeout(timer);
     },
   );
-  return { entries$: entries$.readOnly(), state$: state$.readOnly(), reload };
+  return { entries$: entries$.readOnly(), state$: state$.readOnly(), reload, ...completion };
 }

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import type { ListEntry, Uuid } from '../../shared/records';
+import { makeAbridging, makeCompletion } from './entriesOutOfView';
+
+const field = { uuid: 'tree' };
+const makeEntry = (index: number, values = {}) =>
+  ({ uuid: `entry ${index}`, created_at: '2026-01-01', tree_path: `${index}`, note: 'Whole', ...values }) as unknown as ListEntry;
+const makeRows = (count: number) => Array.from({ length: count }, (_, index) => makeEntry(index)).map(makeAbridging(field, []));
+
+test('rows are completed before they come into view, many at once and only once, and keep a newer path', async () => {
+  const asked: Uuid[][] = [];
+  const { completeAround } = makeCompletion({
+    getField: () => field,
+    load: async (uuids) => {
+      asked.push(uuids);
+      return uuids.map((uuid) => makeEntry(Number(uuid.slice(6))));
+    },
+  });
+  const rows = makeRows(1000);
+  const first = completeAround(rows, 500, 520);
+  expect(await completeAround(rows, 501, 521)).toEqual([]);
+  (rows[500] as unknown as Record<string, string>).tree_path = 'moved';
+  expect((await first).length).toBeGreaterThan(200);
+  expect(rows[500]).toEqual(makeEntry(500, { tree_path: 'moved' }));
+  expect(rows[10]).not.toHaveProperty('note');
+  expect(await completeAround(rows, 530, 550)).toEqual([]);
+  expect((await completeAround(rows, 700, 720)).length).toBeGreaterThan(100);
+  expect(asked).toHaveLength(2);
+  expect(new Set(asked.flat()).size).toBe(asked.flat().length);
+});
+
+test('entries whose rest could not be loaded are asked for again', async () => {
+  const rows = makeRows(3);
+  let isBroken = true;
+  const { completeAround } = makeCompletion({
+    getField: () => field,
+    load: async () => (isBroken ? Promise.reject(new Error('The worker has ended.')) : rows.map((_row, index) => makeEntry(index))),
+  });
+  await expect(completeAround(rows, 0, 2)).rejects.toThrow('The worker has ended.');
+  isBroken = false;
+  expect(await completeAround(rows, 0, 2)).toHaveLength(3);
+});
