@@ -256,11 +256,11 @@ export interface InMemoryDb {
     evenIfNotStored?: boolean;
     /** The values go. */
     remove?: boolean;
-    /** For what comes again from the server at once, and is stored then. */
-    onlyInMemory?: boolean;
     /** Called when the values are in the state, before the store has them. */
     onHeld?(): void;
   }): Promise<null>;
+  /** Changes in the state alone, at once, what follows from the rest of it, such as the paths of a tree. Tells nobody. */
+  derive(change: (data: StateTree) => unknown): void;
   clear(options?: { stayLoggedIn?: boolean }): Promise<void>;
   isListAvailableOffline(params: { listId: number }): boolean;
   isWorkspaceAvailableOffline(params: { workspaceId: number }): boolean;

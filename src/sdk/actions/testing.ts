@@ -93,6 +93,9 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     },
     updateMultiple: async (updates) => updates.map(({ resource, identifiers: ids, value }) => set(resource, ids, value)),
     triggerChange() {},
+    derive(change) {
+      confirmed = changeTree(confirmed, change);
+    },
     areEntriesLoaded: () => true,
     async updateMultipleOf({ resource, values, getIdentifiers, remove }) {
       const keys = Object.keys(resourceHandlers[resource].identifierValidation);

@@ -1,7 +1,8 @@
-import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
+import type { ListElement, ListEntry, Stamp, Uuid } from '../../../shared/records';
+import { now } from '../../../shared/utils/now';
 import { evaluateSubentryPathsForElement as evaluateTree } from '../../../shared/workerUtils/subentries';
-import { changeTree, complete, completeLater } from '../../runtime/state/workingCopy';
-import type { Identifiers, InMemoryDb, MarkResourceAsUpdated, ResourceUpdate, StateTree } from '../../types';
+import { complete, completeLater, setMember } from '../../runtime/state/workingCopy';
+import type { InMemoryDb, MarkResourceAsUpdated, ResourceUpdate, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { DerivedKeys, Entry } from './derivedKeys';
 import type { StoredEntries } from './storedEntries';
@@ -64,6 +65,7 @@ export function makeSubentryPaths({
   resourceHandlers,
   isListAvailableOffline,
   entriesOf,
+  findEntry,
   storeEntry,
   _markListEntryAsUpdated,
   updateEveryEntrySeperately,
@@ -72,13 +74,19 @@ export function makeSubentryPaths({
   const waiting = new WeakMap<StateTree, Waiting>();
   const nameOf = (listId: number, uuid: Uuid | '' = '') => `subentryPaths ${listId} ${uuid}`;
 
-  function evaluate({ data, listElement, markResourceAsUpdated, topLevelOrderWasAffected }: Evaluation & { listElement: ListElement }) {
+  /** `updated_at` is that of the renumbered entries; absent: they keep theirs. */
+  function evaluate({
+    data,
+    listElement,
+    markResourceAsUpdated,
+    topLevelOrderWasAffected,
+    updated_at,
+  }: Evaluation & { listElement: ListElement; updated_at?: Stamp }) {
     const { parents, path } = treeKeysOf(listElement);
     const { listId } = listElement;
     const entries = entriesOf(data, listId);
     const uuids = new Set<Uuid>();
     const highest: Uuid[] = [];
-    const updated_at = new Date().toISOString();
     evaluateTree<Entry>({
       listElement,
       listEntriesByUuid: entries,
@@ -92,7 +100,9 @@ export function makeSubentryPaths({
         }
         uuids.add(entry.uuid);
         if (renumbered === 'itself') highest.push(entry.uuid);
-        storeEntry(data, { listId, uuid: entry.uuid }, Object.assign(entry, { updated_at }));
+        if (updated_at) entry.updated_at = updated_at;
+        // past the checks of the resource handler: there can be 10,000
+        setMember(data, 'entriesPerList', listId, entry.uuid, entry);
       },
       topLevelOrderWasAffected,
     });
@@ -122,7 +132,7 @@ export function makeSubentryPaths({
         for (const mark of marks) mark(update);
       };
       try {
-        evaluate({ ...joined, data, listElement, markResourceAsUpdated: markForAll });
+        evaluate({ ...joined, data, listElement, markResourceAsUpdated: markForAll, updated_at: now() });
       } catch (error) {
         // the other changes of the step are good
         console.error('Optimistic update failed.', { listId, listElementUuid: uuid }, error);
@@ -131,7 +141,7 @@ export function makeSubentryPaths({
 
     if (atOnce || !completeLater(data, nameOf(listId, uuid), run)) {
       completeSubentryPaths(data, listId);
-      evaluate(evaluation);
+      evaluate({ ...evaluation, updated_at: now() });
       return data;
     }
     const joined = ofStep.get(uuid);
@@ -171,29 +181,21 @@ export function makeSubentryPaths({
     // else the state does not hold the whole list, and the service knows better
     if (listElement && isListAvailableOffline(stored, { id: listId }) && inMemoryDb.areEntriesLoaded({ listId })) {
       try {
-        const changed = new Map<Uuid, Identifiers>();
-        const pushedBack = new Map<Uuid, Identifiers>();
-        const evaluated = changeTree(stored, (data) =>
-          evaluate({
-            data,
-            listElement,
-            markResourceAsUpdated({ identifiers, renumbered }) {
-              const found = renumbered && isPushedBack ? pushedBack : changed;
-              for (const uuid of renumbered?.uuids ?? [identifiers.uuid]) found.set(uuid, { ...identifiers, uuid });
-            },
-            topLevelOrderWasAffected,
-          }),
-        );
-        const { LIST_ENTRY } = resourceHandlers;
-        const read = (found: typeof changed) =>
-          [...found.values()].map((identifiers) => ({
-            ...LIST_ENTRY.get(evaluated, identifiers),
-            // with the time of this device, changes of others that are on their way would seem outdated
-            updated_at: LIST_ENTRY.get(stored, identifiers).updated_at,
-          }));
-        const common = { resource: 'LIST_ENTRY', triggerChange: false };
-        await inMemoryDb.updateMultipleOf({ ...common, values: read(pushedBack), onlyInMemory: true });
-        await inMemoryDb.updateMultipleOf({ ...common, values: read(changed) });
+        /** With their timestamps: with that of this device, changes of others that are on their way would seem outdated. */
+        const changed = new Map<Uuid, Stamp>();
+        inMemoryDb.derive((data) => {
+          const markResourceAsUpdated: MarkResourceAsUpdated = ({ identifiers, renumbered }) => {
+            if (renumbered && isPushedBack) return;
+            for (const uuid of renumbered?.uuids ?? [identifiers.uuid]) changed.set(uuid, findEntry(data, listId, uuid)?.updated_at);
+          };
+          evaluate({ data, listElement, markResourceAsUpdated, topLevelOrderWasAffected });
+          for (const [uuid, updated_at] of changed) {
+            const entry = findEntry(data, listId, uuid);
+            if (entry && entry.updated_at !== updated_at) storeEntry(data, { listId, uuid }, { ...entry, updated_at });
+          }
+        });
+        const values = [...changed.keys()].flatMap((uuid) => findEntry(inMemoryDb.getData(), listId, uuid) ?? []);
+        await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values, triggerChange: false });
       } catch (error) {
         console.warn('updateInMemoryDbSubentryPathsForList failed.', listId, error);
       }

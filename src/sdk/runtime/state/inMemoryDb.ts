@@ -373,7 +373,6 @@ export function makeInMemoryDb({
       forcePersist = false,
       triggerChange: isAnnounced = true,
       remove = false,
-      onlyInMemory = false,
     } = params;
     if (!arrived.length) return null;
     const handler = resourceHandlers[kind];
@@ -382,7 +381,7 @@ export function makeInMemoryDb({
       const values = remove ? arrived : arrived.map((value) => keepNewer(value, handler.get(getData(), identifiersOf(value))));
       if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
 
-      const isPersisted = !onlyInMemory && shouldBePersisted(kind, identifiersOf(values[0]), forcePersist);
+      const isPersisted = shouldBePersisted(kind, identifiersOf(values[0]), forcePersist);
       const step = history.change(
         (data) => {
           for (const value of values) handler.set(data, identifiersOf(value), remove ? null : value);
@@ -601,6 +600,7 @@ export function makeInMemoryDb({
     modify,
     updateMultiple,
     updateMultipleOf,
+    derive: (change) => void history.change(change),
     clear,
     ...availability,
     ...entryLoading,

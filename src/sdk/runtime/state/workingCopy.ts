@@ -69,7 +69,7 @@ interface Layers {
   changes: Map<Key, any>;
   owner: StateTree;
 }
-/** Each change copies the ones before it. */
+/** Each change copies the ones before it, and what asks for the ends of a list walks over them. */
 const MOST_CHANGES = 300;
 
 const layersOfGetters = new WeakMap<() => unknown, Layers>();
@@ -80,19 +80,22 @@ const layersAt = (record: object, key: Key): Layers | undefined => {
   return getter && layersOfGetters.get(getter);
 };
 
+function join({ base, changes }: Layers): Record<Key, any> {
+  const whole = { ...base };
+  for (const [name, value] of changes) {
+    if (value === undefined) delete whole[name];
+    else whole[name] = value;
+  }
+  return whole;
+}
+
 function putLayers(record: object, key: Key, layers: Layers) {
   const put = (target: object, value: unknown) =>
     Object.defineProperty(target, key, { value, writable: true, enumerable: true, configurable: true });
   let whole: Record<Key, any> | undefined;
 
   function get(this: object) {
-    if (!whole) {
-      whole = own(layers.owner, { ...layers.base });
-      for (const [name, value] of layers.changes) {
-        if (value === undefined) delete whole[name];
-        else whole[name] = value;
-      }
-    }
+    whole ??= own(layers.owner, join(layers));
     put(this, whole);
     return whole;
   }
@@ -153,14 +156,16 @@ export function setMember(data: StateTree, collections: keyof StateTree, id: Key
   const layers = layersAt(record, id);
   // what was removed comes back at the end, for which the collection is needed as it is
   const isBack = layers?.changes.has(key) && layers.changes.get(key) === undefined;
+  const areMany = layers !== undefined && layers.changes.size >= MOST_CHANGES;
+  const isOwn = layers ? layers.owner === data && areMany : owners.get(record[id]) === data;
 
-  if (isDraft(record) || isBack || (!layers && owners.get(record[id]) === data)) {
+  if (isDraft(record) || isBack || isOwn) {
     const members = writable(data, collections, id);
     if (value === undefined) delete members[key];
     else members[key] = value;
   } else if (layers?.owner === data) {
     layers.changes.set(key, value);
-  } else if (!layers || layers.changes.size >= MOST_CHANGES) {
+  } else if (!layers || areMany) {
     putLayers(record, id, { base: record[id] ?? {}, changes: new Map([[key, value]]), owner: data });
   } else {
     putLayers(record, id, { base: layers.base, changes: new Map(layers.changes).set(key, value), owner: data });
