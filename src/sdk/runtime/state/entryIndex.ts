@@ -1,6 +1,7 @@
-import type { ListEntry } from '../../../shared/records';
+import { chunk } from 'lodash-es';
+import type { ListEntry, Uuid } from '../../../shared/records';
 import type { StateTree } from '../../types';
-import { type Layered, layersOf } from './workingCopy';
+import { type Layered, layersOf, writable } from './workingCopy';
 
 /**
  * What is computed over all entries of a list. It is kept for the large collection below the layers, which changes rarely, and
@@ -109,4 +110,40 @@ export function indexEntries(data: StateTree, listId: number): void {
   if (!data.entriesPerList[listId]) return;
   baseById(entriesIn(data, listId));
   getPlaceRange(data, listId);
+}
+
+/** So many entries are put into a record and sorted in about 3 ms. */
+const SLICE = 5000;
+const letOthersRun = () => new Promise((resolve) => setTimeout(resolve));
+
+export interface PreparedEntries {
+  byUuid: Record<Uuid, ListEntry>;
+  byId: readonly ListEntry[];
+}
+
+/** What the state needs of a list that comes from the store. With 50,000 entries that takes 150 ms, in which the pages get answers. */
+export async function prepareEntries(entries: readonly ListEntry[]): Promise<PreparedEntries> {
+  const byUuid: Record<Uuid, ListEntry> = {};
+  let runs: ListEntry[][] = [];
+  for (const slice of chunk(entries, SLICE)) {
+    if (runs.length) await letOthersRun();
+    for (const entry of slice) byUuid[entry.uuid] = entry;
+    runs.push(slice.sort(byId));
+  }
+  while (runs.length > 1) {
+    const merged: ListEntry[][] = [];
+    for (const pair of chunk(runs, 2)) {
+      await letOthersRun();
+      // sorting recognizes the two runs, and only merges them
+      merged.push(pair.flat().sort(byId));
+    }
+    runs = merged;
+  }
+  return { byUuid, byId: runs[0] ?? [] };
+}
+
+export function putPreparedEntries(data: StateTree, listId: number, { byUuid, byId: sorted }: PreparedEntries): void {
+  // Not owned by the working copy, so what is changed in the same step goes on top.
+  writable(data, 'entriesPerList')[listId] = byUuid;
+  basesById.set(byUuid, sorted);
 }

@@ -5,6 +5,7 @@ import { activityTypes } from '../../../shared/constants/activities';
 import type { InMemoryDb, OfflineStore, SdkEvent, StorageHandler } from '../../types';
 import { makeIndexedDB } from '../store/indexedDb';
 import { makeStorageHandlers } from '../store/storageHandlers';
+import { entriesById } from './entryIndex';
 import { makeInMemoryDb, SCHEMA_VERSION } from './inMemoryDb';
 import { makeResources } from './resourceHandlers';
 
@@ -407,6 +408,42 @@ describe('what is stored of a list', () => {
     expect(namesOf(db)).toEqual(['b']);
     expect(Object.keys(db.getData().viewsPerList[7])).toEqual(['view']);
     expect(Object.keys(db.getData().filtersPerList[7])).toEqual(['filter']);
+  });
+
+  it('keeps what is written while a long list is put together from what was read', async () => {
+    await fill(await started());
+    let tellRead = () => {};
+    const isRead = new Promise<void>((resolve) => {
+      tellRead = resolve;
+    });
+    const name = (index: number) => `entry ${index}`;
+    const { db } = await started({
+      adapt({ LIST_ENTRIES }) {
+        LIST_ENTRIES.load = async () => {
+          tellRead();
+          return Array.from({ length: 12_000 }, (_, index) => ({ ...entry(name(index)), id: 12_000 - index }));
+        };
+      },
+    });
+    const loading = db.ensureListStateIsLoaded({ listId: 7 });
+    await isRead;
+    // After a turn of the event loop the first slice is done.
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(db.areEntriesLoaded({ listId: 7 })).toBe(false);
+    const edited = { ...entry(name(3)), id: 11_997, displayString: 'Edited' };
+    const arrived = { ...entry('arrived'), id: 12_001 };
+    await Promise.all([
+      db.update('LIST_ENTRY', { listId: 7, uuid: edited.uuid }, edited),
+      db.updateMultipleOf({ resource: 'LIST_ENTRY', values: [arrived] }),
+      db.updateMultipleOf({ resource: 'LIST_ENTRY', values: [entry(name(5))], remove: true }),
+      loading,
+    ]);
+
+    const held = db.getData().entriesPerList[7];
+    expect(Object.keys(held)).toHaveLength(12_000);
+    expect([held[edited.uuid], held.arrived, held[name(5)]]).toEqual([edited, arrived, undefined]);
+    const ids = entriesById(db.getData(), 7).map(({ id }) => id);
+    expect(ids).toEqual(Array.from({ length: 12_001 }, (_, index) => index + 1).filter((id) => id !== 11_995));
   });
 
   it('is no more than the last used view while the list is not kept: each reading leaves the tree alone, and a newer view too', async () => {

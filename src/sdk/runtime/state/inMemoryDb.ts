@@ -18,6 +18,7 @@ import type {
   TavrinFetch,
   UpdateOptions,
 } from '../../types';
+import { prepareEntries, putPreparedEntries } from './entryIndex';
 import { makeFreshTree } from './freshTree';
 import { integer, makeOfflineAvailability } from './offlineAvailability';
 import { makeStateHistory } from './stateHistory';
@@ -472,6 +473,7 @@ export function makeInMemoryDb({
     const clearings = timesCleared;
     await writes;
     const values = await Promise.all(kinds.map((kind) => storageOf(kind).load(identifiers)));
+    const entries = await prepareEntries(values[kinds.indexOf('LIST_ENTRIES')] ?? []);
     if (clearings !== timesCleared || !isWanted(values)) return false;
     // where the browser has no store, the tree is all there is
     const isOnlyHere = (kind: string) => store.isSupported === false && resourceHandlers[kind].get(getData(), identifiers) != null;
@@ -481,7 +483,10 @@ export function makeInMemoryDb({
     const written = kinds.includes('LIST_ENTRIES') ? [...(readings.get(nameOf('entriesOfList', listId))?.writtenMeanwhile ?? [])] : [];
     history.change((data) => {
       const newer = written.flatMap((uuid) => LIST_ENTRY.get(data, { listId, uuid }) ?? []);
-      for (const { kind, value } of missing) resourceHandlers[kind].set(data, identifiers, value);
+      for (const { kind, value } of missing) {
+        if (kind === 'LIST_ENTRIES') putPreparedEntries(data, listId, entries);
+        else resourceHandlers[kind].set(data, identifiers, value);
+      }
       for (const entry of newer) {
         const target = { listId, uuid: entry.uuid };
         LIST_ENTRY.set(data, target, keepNewer(entry, LIST_ENTRY.get(data, target)));
