@@ -7,7 +7,7 @@ const makeEntry = (index: number, values = {}) =>
   ({ uuid: `entry ${index}`, created_at: '2026-01-01', tree_path: `${index}`, note: 'Whole', ...values }) as unknown as ListEntry;
 const makeRows = (count: number) => Array.from({ length: count }, (_, index) => makeEntry(index)).map(makeAbridging(field, []));
 
-test('rows are completed before they come into view, many at once and only once, and keep a newer path', async () => {
+test('rows are completed in view first, then around it many at once, each only once, and keep a newer path', async () => {
   const asked: Uuid[][] = [];
   const { completeAround } = makeCompletion({
     getField: () => field,
@@ -17,15 +17,16 @@ test('rows are completed before they come into view, many at once and only once,
     },
   });
   const rows = makeRows(1000);
-  const first = completeAround(rows, 500, 520);
-  expect(await completeAround(rows, 501, 521)).toEqual([]);
+  const inView = completeAround(rows, 500, 520);
+  const around = completeAround(rows, 500, 520);
   (rows[500] as unknown as Record<string, string>).tree_path = 'moved';
-  expect((await first).length).toBeGreaterThan(200);
+  expect(await inView).toEqual(rows.slice(500, 521));
   expect(rows[500]).toEqual(makeEntry(500, { tree_path: 'moved' }));
+  expect((await around).length).toBeGreaterThan(200);
   expect(rows[10]).not.toHaveProperty('note');
   expect(await completeAround(rows, 530, 550)).toEqual([]);
-  expect((await completeAround(rows, 700, 720)).length).toBeGreaterThan(100);
-  expect(asked).toHaveLength(2);
+  expect((await completeAround(rows, 650, 670)).length).toBeGreaterThan(100);
+  expect(asked).toHaveLength(3);
   expect(new Set(asked.flat()).size).toBe(asked.flat().length);
 });
 

@@ -61,7 +61,9 @@ export function makeCompletion({ load, getField }: Options) {
       const findWithin = (distance: number) =>
         rows.slice(Math.max(0, first - distance), last + 1 + distance).filter((entry) => isAbridged(entry) && !awaited.has(entry));
       if (findWithin(NEAR).length === 0) return [];
-      const entries = findWithin(AROUND);
+      // After a jump those in view come first.
+      const inView = findWithin(0);
+      const entries = inView.length > 0 ? inView : findWithin(AROUND);
       for (const entry of entries) awaited.add(entry);
       try {
         return await complete(entries);

@@ -66,7 +66,10 @@ export function makeEntryScroller($injector: Injector, pool: RowPool, { complete
   async function completeRows() {
     if (!scroller) return;
     const { firstIndex, lastIndex } = scroller.getViewport().rows.partiallyVisible;
-    pool.redraw(await completeAround(rows, firstIndex, lastIndex));
+    const completed = await completeAround(rows, firstIndex, lastIndex);
+    if (completed.length === 0) return;
+    pool.redraw(completed);
+    await completeRows();
   }
   const completeRowsInView = () => void completeRows().catch(console.warn);
 
