@@ -44,7 +44,9 @@ export function matchingEntries(
   elements: readonly ListElement[] = elementsOf(list.id),
 ): readonly StoredEntry[] {
   if (!filter || isFilterEmpty(filter)) return entries;
-  return filterEntries(contextOf(elements), toRows(entries, readersOf(list, entries, elements, 'service')), filter).map(storedEntryOf);
+  return filterEntries(contextOf(elements), toRows(entries, readersOf(list, entries, elements, 'service')).listEntries, filter).map(
+    storedEntryOf,
+  );
 }
 
 /** Those of the entries that a grant lets its holder see. */
@@ -280,11 +282,12 @@ export function listDataOf(list: List): ListData {
 /** All that the caller may see of a list, to filter, sort and count. Those of its rows that are sent pass `toResponses`. */
 export function listRowsOf(list: List): ListData {
   const elements = elementsFor(list.id);
-  const { listEntries, cache } = keepRows(list, () => {
+  const isRestricted = isWithheld(found(grantOf(caller().holder, 'list', list.id)));
+  const rows = keepRows(list, isRestricted, () => {
     const entries = visibleOf(list.id, [...entriesOf(list.id).values()]);
     return toRows(entries, readersOf(list, entries, elements, 'caller'));
   });
-  return { ...contextOf(elements), listEntries, cache };
+  return { ...contextOf(elements), ...rows };
 }
 
 /** Entries of any lists, in the order given. */

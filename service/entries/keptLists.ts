@@ -17,6 +17,8 @@ export class ListNotRead extends Error {
 const FEW_ENTRIES = 1000;
 const SLICE = 250;
 const MAXIMAL_KEPT_LISTS = 50;
+/** Whoever has computed something from more entries than have changed since computes it anew. */
+const MAXIMAL_WRITES = 100;
 /** A write to the list that is rolled back ends its reading. */
 const MAXIMAL_ATTEMPTS = 5;
 
@@ -24,6 +26,14 @@ interface Reading {
   ofList: Map<number, StoredEntry>;
   /** The id up to which the list has been read. */
   last: number;
+}
+
+/** The latest writes to a list. */
+interface Writes {
+  /** The version of the list before them. */
+  since: number;
+  /** The version that the last write to an entry made, by its id. */
+  versions: Map<number, number>;
 }
 
 /** Whole lists are read again and again, by many clients: they are kept as long as nobody else writes to the table. */
@@ -34,12 +44,14 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
   /** Of the lists that were written to since `keptSince`. */
   let versions = new Map<number, number>();
   let keptSince = -1;
+  let writes = new Map<number, Writes>();
 
   function forgetWhatOthersChanged(): void {
     if (keptFor === entries.version()) return;
     kept = new Map();
     readings = new Map();
     versions = new Map();
+    writes = new Map();
     keptFor = keptSince = entries.version();
   }
 
@@ -51,9 +63,19 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
       if (version <= before) continue;
       kept.delete(listId);
       readings.delete(listId);
+      writes.delete(listId);
       versions.set(listId, keptFor);
     }
   });
+
+  function noteWrite({ id, listId }: StoredEntry) {
+    const known = writes.get(listId) ?? { since: versions.get(listId) ?? keptSince, versions: new Map<number, number>() };
+    keptFor = entries.version();
+    versions.set(listId, keptFor);
+    known.versions.set(id, keptFor);
+    if (known.versions.size > MAXIMAL_WRITES) writes.delete(listId);
+    else writes.set(listId, known);
+  }
 
   function keep(listId: number, ofList: ReadonlyMap<number, StoredEntry>) {
     kept.delete(listId);
@@ -98,11 +120,21 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
   /** Requests that need the same list wait for one reading. */
   const underWay = new Map<number, Promise<void>>();
 
+  function versionOf(listId: number): number {
+    forgetWhatOthersChanged();
+    return versions.get(listId) ?? keptSince;
+  }
+
   return {
     /** Changes with every write to the entries of this list, and hardly ever with those to other lists. */
-    versionOf(listId: number): number {
-      forgetWhatOthersChanged();
-      return versions.get(listId) ?? keptSince;
+    versionOf,
+
+    /** The ids of the entries that were written to since the list had that version; null when that is too long ago. */
+    writtenSince(listId: number, version: number): number[] | null {
+      if (version === versionOf(listId)) return [];
+      const known = writes.get(listId);
+      if (!known || version < known.since) return null;
+      return [...known.versions].flatMap(([id, written]) => (written > version ? [id] : []));
     },
 
     /** All entries of a list by id, removed ones included. Nobody may change them in place. */
@@ -119,14 +151,14 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
     },
 
     /** Takes a write over. `before` is the version of the table before it. */
-    keepInStep(before: number, { id, listId }: StoredEntry, change: (ofList: Map<number, StoredEntry>) => void): void {
+    keepInStep(before: number, entry: StoredEntry, change: (ofList: Map<number, StoredEntry>) => void): void {
       if (before !== keptFor) return;
+      const { id, listId } = entry;
       const reading = readings.get(listId);
       // what has not been read yet comes with its slice
       const ofList = kept.get(listId) ?? (reading && id <= reading.last ? reading.ofList : undefined);
       if (ofList) change(ofList as Map<number, StoredEntry>);
-      keptFor = entries.version();
-      versions.set(listId, keptFor);
+      noteWrite(entry);
     },
   };
 }

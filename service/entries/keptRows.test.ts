@@ -3,7 +3,7 @@ import { allElementsFilterId } from '../../src/shared/constants/filters';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
 import { openDatabase } from '../db/database';
 import { accesses } from '../db/tables';
-import { ask, makeList, startWith, type TestList } from '../testing';
+import { ask, makeList, startWith, type TestList, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -96,4 +96,44 @@ test('a change that is rolled back is not found', async () => {
   expect(await find('Dracula')).toEqual([]);
   expect((await grace.request('POST', '/api/v1/actions', { actions })).status).toBeGreaterThanOrEqual(400);
   expect([await find('Dracula'), await find('Prometheus')]).toEqual([[], ['Prometheus']]);
+});
+
+test('after every kind of write a page reads like one that is made anew', async () => {
+  const list = await makeList(ada, [{ name: 'Pages', elementcategory: 2 }]);
+  const { Title: title, Pages: pages } = list.byName;
+  const withPages = (count: number | null) => ({ [`${pages.uuid}_number`]: count });
+  for (const [name, count] of Object.entries({ Emma: 30, Persuasion: 20, Villette: 50, Shirley: 40 }))
+    await list.add(name, withPages(count));
+  const entries = await list.byTitle();
+  const pathOf = (name: string) => `${list.path}/entries/${entries[name].id}`;
+
+  const filter = { AND: { TERMS: [{ elementId: pages.id, modus: 'greater_or_equal', numberFrom: 25 }] } };
+  const sources = [[{ elementId: pages.id, direction: 'desc' }], [{ column: 'sortOrder' }], [{ elementId: title.id }]].flatMap((orderBy) =>
+    [null, filter].map((given) => ({ listId: list.id, orderBy, filter: given })),
+  );
+  const load = () => Promise.all(sources.map((source) => ask(ada, 'POST', 'users/me/entries', { sources: [source] })));
+
+  await load();
+  const refused = [{ uuid: uuid(), [list.title]: 'Refused' }, { uuid: entries.Shirley.uuid }];
+  const writes: [longestFirst: string, write: () => Promise<unknown>][] = [
+    ['Villette Shirley Emma Persuasion', () => ask(ada, 'PUT', pathOf('Emma'), withPages(35))],
+    ['Shirley Emma Persuasion Villette', () => ask(ada, 'PUT', pathOf('Villette'), withPages(null))],
+    ['Shirley Emma Persuasion Villette', () => ask(ada, 'PUT', `${pathOf('Emma')}/reorder`, { shouldBeLastInGroup: true })],
+    ['Shirley Persuasion Villette', () => ask(ada, 'DELETE', pathOf('Emma'))],
+    ['Shirley Persuasion Villette', () => ada.request('POST', `/api/v1/${list.path}/entries-bulk`, refused)],
+    ['Shirley Emma Persuasion Villette', () => ask(ada, 'PUT', `${pathOf('Emma')}/restore`)],
+    ['Middlemarch Shirley Emma Persuasion Villette', () => list.add('Middlemarch', withPages(80))],
+    ['Middlemarch Shirley Emma Persuasion', () => ask(ada, 'DELETE', pathOf('Villette'))],
+    ['Middlemarch Shirley Emma Persuasion', () => ask(ada, 'DELETE', `${list.path}/deprecated-entries/${entries.Villette.id}`)],
+    ['Middlemarch Persuasion Shirley Emma', () => ask(ada, 'PUT', pathOf('Persuasion'), withPages(60))],
+  ];
+  for (const [longestFirst, write] of writes) {
+    await write();
+    const [{ listEntries }] = await load();
+    expect(listEntries.map(({ displayString }: { displayString: string }) => displayString).join(' ')).toBe(longestFirst);
+  }
+  const kept = await load();
+  // after a change of a person all rows are made anew
+  await ask(ada, 'PUT', 'users/me/changeProfile', { fullname: 'Byron' });
+  expect(await load()).toEqual(kept);
 });

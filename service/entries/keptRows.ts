@@ -1,15 +1,21 @@
-import type { List, ListEntry } from '../../src/shared/records';
+import type { ListData } from '../../src/shared/compute/listData';
+import type { List } from '../../src/shared/records';
 import { accesses, emails, groups, lists, organizations, users, workspaces } from '../db/tables';
 import { files } from '../files/files';
 import { caller } from '../http/caller';
 import { elements, elementsOf, isOfCategory, options } from '../lists/elements';
-import { versionOf, versionOfAll } from './store';
+import { makeKeptOrders } from './keptOrders';
+import type { Rows } from './rows';
+import { getEntry, versionOf, versionOfAll, writtenSince } from './store';
 import { tagAssignments } from './tags';
 
 /** The rows of a list as one caller sees it, with the results that were computed from them. */
 interface KeptRows {
   state: string;
-  listEntries: readonly ListEntry[];
+  version: number;
+  minute: number;
+  rows: Rows;
+  orders: ReturnType<typeof makeKeptOrders>;
   cache: Map<string, unknown>;
 }
 
@@ -21,28 +27,44 @@ const tables = [accesses, elements, emails, files, groups, lists, options, organ
 
 const kept = new Map<string, KeptRows>();
 
-/** Differs as soon as a row may read differently. Filters such as "today" depend on the time as well. */
-function stateOf({ id }: List): string {
-  const readsOtherLists = elementsOf(id).some(isOfCategory('References'));
-  const ofEntries = readsOtherLists ? versionOfAll() : versionOf(id);
-  return [ofEntries, ...tables.map((table) => table.version()), Math.floor(Date.now() / MINUTE)].join();
+/** Brings the rows up to date after writes to their entries. False when they have to be made anew. */
+function catchUp(listId: number, { version, rows, orders }: KeptRows): boolean {
+  const written = writtenSince(listId, version);
+  for (const id of written ?? []) orders.move(rows.replace(id, getEntry(id)));
+  return written !== null;
 }
 
-/** Makes the rows anew only once something has changed: a view asks for pages, counts and sums of the same list in a row. */
-export function keepRows(list: List, makeRows: () => readonly ListEntry[]): Omit<KeptRows, 'state'> {
+/**
+ * Makes the rows anew only once something has changed: a view asks for pages, counts and sums of the same list in a row. After a
+ * write to an entry only its own row is made anew, where the others cannot show or depend on it.
+ */
+export function keepRows(list: List, isRestricted: boolean, makeRows: () => Rows): Pick<ListData, 'listEntries' | 'cache' | 'sortLive'> {
   const { holder, appType } = caller();
   const key = [list.id, holder.userId, holder.accessId, holder.ip, appType].join();
-  const state = stateOf(list);
-  const known = kept.get(key);
-  const rows = known?.state === state ? known : { state, listEntries: makeRows(), cache: new Map<string, unknown>() };
+  const version = versionOf(list.id);
+  // Filters such as "today" depend on the time as well.
+  const minute = Math.floor(Date.now() / MINUTE);
+  const has = (...categories: Parameters<typeof isOfCategory>) => elementsOf(list.id).some(isOfCategory(...categories));
+  const standAlone = !isRestricted && !has('References', 'Subentries', 'Dependencies');
+  const ofOthers = standAlone ? [] : [has('References') ? versionOfAll() : version, minute];
+  const state = [...tables.map((table) => table.version()), ...ofOthers].join();
+
+  let rows = kept.get(key);
+  // what fails on the way is not kept
   kept.delete(key);
+  if (rows?.state !== state || !catchUp(list.id, rows)) {
+    const made = makeRows();
+    rows = { state, version, minute, rows: made, orders: makeKeptOrders(made), cache: new Map() };
+  } else if (rows.version !== version || rows.minute !== minute) {
+    Object.assign(rows, { version, minute, cache: new Map() });
+  }
   kept.set(key, rows);
 
   let count = 0;
   // A list without entries takes some room as well.
-  for (const [otherKey, { listEntries }] of [...kept].reverse()) {
-    count += listEntries.length + 100;
+  for (const [otherKey, { rows: others }] of [...kept].reverse()) {
+    count += others.listEntries.length + 100;
     if (count > MOST_ROWS && otherKey !== key) kept.delete(otherKey);
   }
-  return rows;
+  return { listEntries: rows.rows.listEntries, cache: rows.cache, ...(standAlone && { sortLive: rows.orders.sortLive }) };
 }

@@ -1,3 +1,4 @@
+import { sortedIndexBy } from 'lodash-es';
 import type { ListEntry } from '../../src/shared/records';
 import type { StoredEntry } from './store';
 
@@ -12,31 +13,54 @@ export type Readers = Record<string, Reader>;
 const stored = Symbol('stored');
 type Row = { [stored]: StoredEntry; place: number };
 
+/** Entries for filtering, sorting and counting. A row reads like the response for its entry. */
+export interface Rows {
+  /** By id. */
+  listEntries: readonly ListEntry[];
+  /** Exchanges the row of an entry that was written, and adds or takes it away if need be. */
+  replace(id: number, entry: StoredEntry | undefined): RowChange;
+}
+export interface RowChange {
+  former?: ListEntry;
+  current?: ListEntry;
+}
+
+interface Column {
+  read(row: Row): unknown;
+  onChange(row: Row): void;
+}
+
 /**
  * Queries read the same few values of every entry again and again, and each entry lies somewhere else in memory. So from the time
  * when a value was read of many rows, those of all rows lie side by side.
  */
-function makeColumn(entries: readonly StoredEntry[], read: Reader): (row: Row) => unknown {
-  let readsLeft = entries.length / 4;
+function makeColumn(rows: readonly Row[], read: Reader): Column {
+  let readsLeft = rows.length / 4;
   let column: unknown[] | undefined;
-  return (row) => {
-    if (column) return column[row.place];
-    if (--readsLeft < 0) column = entries.map(read);
-    return read(row[stored]);
+  return {
+    read(row) {
+      if (column) return column[row.place];
+      if (--readsLeft < 0) {
+        const values = new Array<unknown>(rows.length);
+        for (const each of rows) values[each.place] = read(each[stored]);
+        column = values;
+      }
+      return read(row[stored]);
+    },
+    onChange(row) {
+      if (column) column[row.place] = read(row[stored]);
+    },
   };
 }
 
-const columns = [
+const storedColumns = [
   ...['uuid', 'shortId', 'listId', 'displayString', 'checklists', 'comment_count', 'occurrence'],
   ...['created_at', 'updated_at', 'created_by', 'updated_by', 'deprecated_by'],
   ...['originProvider', 'originData', 'origin_created_at', 'origin_updated_at'],
 ];
 
-/**
- * Entries for filtering, sorting and counting. A row reads like the response for its entry, but works a value out only when
- * it is read: a query looks at a few values of every entry, and at all values of one page.
- */
-export function toRows(entries: readonly StoredEntry[], readers: Readers): ListEntry[] {
+/** A row works a value out only when it is read: a query looks at a few values of every entry, and at all values of one page. */
+export function toRows(entries: readonly StoredEntry[], readers: Readers): Rows {
   class EntryRow implements Row {
     declare [stored]: StoredEntry;
     declare place: number;
@@ -55,21 +79,38 @@ export function toRows(entries: readonly StoredEntry[], readers: Readers): ListE
       throw new Error('A row is no response: pass it through `toResponses`.');
     }
   }
+  const rows = entries.map((entry, place) => new EntryRow(entry, place));
+  let placeCount = rows.length;
+  const columns: Column[] = [];
+
   function define(key: string, read: Reader) {
-    const readRow = read.isStored ? makeColumn(entries, read) : (row: Row) => read(row[stored]);
+    const column = read.isStored ? makeColumn(rows, read) : null;
+    if (column) columns.push(column);
+    const readRow = column ? column.read : (row: Row) => read(row[stored]);
     Object.defineProperty(EntryRow.prototype, key, {
       get(this: Row) {
         return readRow(this);
       },
     });
   }
-  for (const column of columns)
+  for (const column of storedColumns)
     define(
       column,
       Object.assign((entry: StoredEntry) => entry[column], { isStored: true }),
     );
   for (const [key, read] of Object.entries(readers)) define(key, read);
-  return entries.map((entry, place) => new EntryRow(entry, place)) as unknown as ListEntry[];
+
+  return {
+    listEntries: rows as unknown as ListEntry[],
+    replace(id, entry) {
+      const index = sortedIndexBy(rows, { id } as EntryRow, 'id');
+      const former = rows[index]?.id === id ? rows[index] : undefined;
+      const current = entry && new EntryRow(entry, former?.place ?? placeCount++);
+      rows.splice(index, former ? 1 : 0, ...(current ? [current] : []));
+      if (current) for (const { onChange } of columns) onChange(current);
+      return { former, current } as unknown as RowChange;
+    },
+  };
 }
 
 export const storedEntryOf = (row: ListEntry): StoredEntry => (row as unknown as Row)[stored];

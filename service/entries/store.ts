@@ -31,7 +31,7 @@ export const deletedEntries = table<{ id: number; uuid: Uuid; listId: number; en
 
 const keptLists = makeKeptLists(entries);
 const { keepInStep } = keptLists;
-export const { versionOf, entriesOf, readList } = keptLists;
+export const { versionOf, writtenSince, entriesOf, readList } = keptLists;
 /** Changes with every write to any entry. */
 export const versionOfAll = () => entries.version();
 

@@ -2,7 +2,7 @@ import { castArray } from 'lodash-es';
 import { filterTermModi } from '../constants/filters';
 import type { FilterTree, ListEntry, OrderTerm, Totals, Uuid } from '../records';
 import { type EntryTest, makeSearchTest } from '../utils/entryMatchers';
-import { findLiveMatches, isLive, type ListData, makeMatcher, manualOrder, remember, sortEntries } from './listData';
+import { countLiveMatches, findLiveMatches, isLive, type ListData, makeMatcher, manualOrder, remember, sortEntries } from './listData';
 
 /** Which entries of a list are considered before any filter. */
 export interface EntryScope {
@@ -19,9 +19,11 @@ function makeScopeTest({ allowDeprecated = false, onlyDeprecated = false, exclud
   return excluded.size > 0 ? (entry) => isInScope(entry) && !excluded.has(entry.uuid) : isInScope;
 }
 
+const isAboutLive = ({ allowDeprecated, excludeListEntryUUIDs }: EntryScope) => !allowDeprecated && !excludeListEntryUUIDs?.length;
+
 /** The entries of the scope that match, by id. */
 export function findMatches(data: ListData & EntryScope, filter: FilterTree | null | undefined): readonly ListEntry[] {
-  if (!data.allowDeprecated && !data.excludeListEntryUUIDs?.length) return findLiveMatches(data, filter);
+  if (isAboutLive(data)) return findLiveMatches(data, filter);
   const isInScope = makeScopeTest(data);
   const matches = makeMatcher(data, filter);
   return data.listEntries.filter((entry) => isInScope(entry) && matches(entry));
@@ -47,7 +49,8 @@ export function filterAndPage({
 }
 
 export function countEntries({ filter, ...data }: ListData & EntryScope & { filter?: FilterTree | null }): Totals {
-  return { total: findMatches(data, null).length, filteredTotal: findMatches(data, filter).length };
+  const count = (given?: FilterTree | null) => (isAboutLive(data) ? countLiveMatches(data, given) : findMatches(data, given).length);
+  return { total: count(), filteredTotal: count(filter) };
 }
 
 /** The first live entries with the text in any field, or in the given one. */

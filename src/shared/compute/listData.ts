@@ -2,7 +2,7 @@ import type { FilterTree, ListEntry, OrderTerm } from '../records';
 import { filterLongList } from '../utils/arrays';
 import { type EntryTest, type FilterContext, makeFilterTest } from '../utils/entryMatchers';
 import { isFilterEmpty } from '../utils/filterTrees';
-import { getListEntrySortingHandler, sortUnlessInOrder } from '../workerUtils/sorting';
+import { type EntrySortingHandler, getListEntrySortingHandler, sortUnlessInOrder } from '../workerUtils/sorting';
 
 /**
  * What an answer about the entries of one list is computed from. The data SDK takes it from its offline state, the
@@ -13,6 +13,8 @@ export interface ListData extends FilterContext {
   listEntries: readonly ListEntry[];
   /** Results by query, oldest use first. Whoever gives one drops it when anything else here changes. */
   cache?: Map<string, unknown>;
+  /** All live entries in an order, `order` being what the handler sorts by. Given where that order is kept up to date. */
+  sortLive?(order: unknown, handler: EntrySortingHandler): readonly ListEntry[];
 }
 
 /** A view needs a few at a time: its matches, their order, and counts. */
@@ -51,6 +53,10 @@ export function findLiveMatches(data: ListData, filter?: FilterTree | null): rea
     return filterLongList(data.listEntries, (entry) => !entry.deprecated_at && matches(entry));
   });
 }
+
+/** How many live entries match. Whoever has found them already says so. */
+export const countLiveMatches = (data: ListData, filter?: FilterTree | null, found?: readonly ListEntry[]): number =>
+  remember(data, ['total', filter], () => (found ?? findLiveMatches(data, filter)).length);
 
 /** What ties is in the order of the ids, so that pages fit together. */
 export function sortEntries(

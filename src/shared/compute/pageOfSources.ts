@@ -1,5 +1,6 @@
 import { sortBy } from 'lodash-es';
 import type { FilterTree, ListEntry, OrderTerm } from '../records';
+import { isFilterEmpty } from '../utils/filterTrees';
 import type { DoneCriterion } from '../utils/tasks';
 import {
   getListEntrySortingHandler,
@@ -7,7 +8,7 @@ import {
   sortListEntries,
   sortUnlessInOrder,
 } from '../workerUtils/sorting';
-import { findLiveMatches, type ListData, remember } from './listData';
+import { countLiveMatches, filterEntries, findLiveMatches, type ListData, remember } from './listData';
 
 /** A list with the filter and the order that a view has for it. */
 export interface ListSource {
@@ -25,7 +26,12 @@ function sortOne(source: ListSource): readonly ListEntry[] {
   const { elementcategories, currentUser } = data;
   return remember(data, ['source', filter, orderBy, taskData], () => {
     const options = { orderBy, listElements: elementsOf(source), elementcategories, taskData, sourceIndex: 0 };
-    return sortUnlessInOrder(findLiveMatches(data, filter), getListEntrySortingHandler({ ...options, timezone: currentUser?.timezone }));
+    const handler = getListEntrySortingHandler({ ...options, timezone: currentUser?.timezone });
+    if (!data.sortLive) return sortUnlessInOrder(findLiveMatches(data, filter), handler);
+    const sorted = data.sortLive([orderBy, taskData], handler);
+    const matches = !filter || isFilterEmpty(filter) ? sorted : filterEntries(data, sorted, filter);
+    countLiveMatches(data, filter, matches);
+    return matches;
   });
 }
 

@@ -319,6 +319,29 @@ export function sortListEntries<Entry extends ListEntry>(entries: readonly Entry
   return sorted === entries ? entries.slice() : (sorted as Entry[]);
 }
 
+/** Where an entry belongs among others that are in the order of the handler's keys, and by id where all keys are equal. */
+export function findPlaceInOrder<Entry extends ListEntry>(
+  sorted: readonly Entry[],
+  entry: Entry,
+  { functions, directions }: EntrySortingHandler,
+): number {
+  const keys = functions.map((getKey) => getKey(entry));
+  function isBefore(other: Entry): boolean {
+    for (const [index, getKey] of functions.entries()) {
+      const difference = compareSortKeys(getKey(other), keys[index]);
+      if (difference !== 0) return difference < 0 === (directions[index] !== 'desc');
+    }
+    return other.id < entry.id;
+  }
+  let [low, high] = [0, sorted.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (isBefore(sorted[middle])) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
 /** The key of an entry that holds the main value of a field. */
 export function getPrimaryColumn({
   listElement,
