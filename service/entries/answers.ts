@@ -21,6 +21,7 @@ import { lists, users } from '../db/tables';
 import { files, toFileRecord } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
+import { keepText } from '../http/json';
 import { categoryOf, elementsOf, isVisible } from '../lists/elements';
 import { keepRows } from './keptRows';
 import { type Readers, storedEntryOf, toRows } from './rows';
@@ -300,7 +301,30 @@ export function toEntriesOfLists(entries: readonly StoredEntry[]): ListEntry[] {
   return entries.map(({ id }) => byId[id]);
 }
 
-export const toResponses = (rows: readonly ListEntry[]): ListEntry[] => toEntriesOfLists(rows.map(storedEntryOf));
+/** Each takes about 5 KB with its JSON. */
+const MOST_RESPONSES = 5000;
+/** By row, and so dropped with the row as soon as it may read differently. */
+let responses = new WeakMap<ListEntry, ListEntry>();
+let responseCount = 0;
+
+/** The responses for rows of `listRowsOf`. Nobody may change them: views ask for the same entries again and again. */
+export function toResponses(rows: readonly ListEntry[]): ListEntry[] {
+  const missing = rows.filter((row) => !responses.has(row));
+  const made = new Map(toEntriesOfLists(missing.map(storedEntryOf)).map((response, index) => [missing[index], response]));
+  const all = rows.map((row) => responses.get(row) ?? made.get(row)!);
+  if (made.size > MOST_RESPONSES) return all;
+
+  responseCount += made.size;
+  if (responseCount > MOST_RESPONSES) {
+    responses = new WeakMap();
+    responseCount = made.size;
+  }
+  for (const [row, response] of made) {
+    keepText(response);
+    responses.set(row, response);
+  }
+  return all;
+}
 
 /** Which entries a bulk request means: the listed ones, or with `isInverted` all but these; in both cases those that match, in their manual order. */
 export function selectEntries(

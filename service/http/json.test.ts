@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { toJsonBytes } from './json';
+import { keepText, toJsonBytes } from './json';
 
 test('a long response is the same JSON as a short one, whatever its lists hold', () => {
   const numbers = Array.from({ length: 50 }, (_, index) => index);
@@ -15,7 +15,9 @@ test('a long response is the same JSON as a short one, whatever its lists hold',
     null,
     'text',
   ];
-  for (const value of values) {
+  const kept = entries.map((entry) => ({ ...entry }));
+  kept.forEach(keepText);
+  for (const value of [...values, { kept, total: 50 }, { kept: [...kept, null], entries }, kept]) {
     const text = Buffer.from(toJsonBytes(value, JSON.stringify)).toString();
     expect(JSON.parse(text)).toEqual(JSON.parse(JSON.stringify(value)));
   }

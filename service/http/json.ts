@@ -34,6 +34,11 @@ const LONGEST_TEXT = 64 * 1024;
 const SLICE = 16;
 const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > SLICE;
 
+/** The JSON of records that are sent again and again, null until it is needed. */
+const keptTexts = new WeakMap<object, string | null>();
+/** Has the JSON of a record written only once. Nobody may change the record any more, and no two receivers may share it. */
+export const keepText = (record: object): void => void keptTexts.set(record, null);
+
 /** The bytes of `stringify(value)`, put together from short texts. Long lists come behind the other members of their record. */
 export function toJsonBytes(value: unknown, stringify: (part: unknown) => string): Uint8Array {
   const parts: Buffer[] = [];
@@ -48,10 +53,17 @@ export function toJsonBytes(value: unknown, stringify: (part: unknown) => string
     parts.push(part);
     text = '';
   }
+  function writeRecord(record: object): string {
+    const text = keptTexts.get(record) ?? stringify(record);
+    keptTexts.set(record, text);
+    return text;
+  }
+  const areKept = (items: readonly unknown[]): items is object[] => items.every((item) => keptTexts.has(item as object));
   function writeList(items: readonly unknown[]) {
     write('[');
     for (let start = 0; start < items.length; start += SLICE) {
-      const slice = stringify(items.slice(start, start + SLICE)).slice(1, -1);
+      const part = items.slice(start, start + SLICE);
+      const slice = areKept(part) ? part.map(writeRecord).join() : stringify(part).slice(1, -1);
       write(start ? `,${slice}` : slice);
     }
     write(']');
