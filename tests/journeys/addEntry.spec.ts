@@ -1,4 +1,5 @@
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { details, signIn, titles } from '../fixtures/screens';
@@ -15,14 +16,14 @@ test('an entry is added from the search, with a date for which the list gets a f
     .getByTitle(/^Search/)
     .first()
     .click();
-  await page.getByRole('dialog').locator('input').fill('R&D <b>review</b>');
+  await topDialog(page).locator('input').fill('R&D <b>review</b>');
   await page.getByRole('button', { name: /R&D/ }).click();
 
   const dialog = page.locator('.tavrin-global-add-entry-dialog');
   await expect(dialog.getByLabel('Title')).toHaveValue('R&D <b>review</b>');
   await expect(dialog.getByRole('button', { name: 'List' })).toContainText('Errands');
   await dialog.getByRole('button', { name: 'Date' }).click();
-  const dates = page.locator('.tavrin-ui-dialog-window--dropdown');
+  const dates = topDialog(page);
   await dates.getByText('Today', { exact: true }).click();
   await dates.getByText('Done', { exact: true }).click();
   await expect(dialog.getByRole('button', { name: 'Date' })).not.toContainText('None');

@@ -129,13 +129,13 @@ test('column menus add, rename, move and archive only what is in their column', 
   await expect(count(boardCell(page, 'No Stage'))).toHaveText('2');
   await expect(page.locator('.tavrin-ui-dialog')).toHaveCount(0);
   await boardCell(page, 'No Stage').getByTitle('Column', { exact: true }).click();
-  await page.locator('.tavrin-ui-dialog').getByRole('textbox').fill('Ideas');
+  await topDialog(page).getByRole('textbox').fill('Ideas');
   await page.keyboard.press('Enter');
   await expectBoard(page, ['Ideas (2): <b>Idea</b> Stray', 'To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):']);
 
   // A name that the server refuses is taken back, in the menu too.
   const disturb = (disturbances: object[]) => ada.request('PUT', '/test/disturbances', { disturbances });
-  const name = page.locator('.tavrin-ui-dialog-window--dropdown').getByRole('textbox');
+  const name = topDialog(page).getByRole('textbox');
   await disturb([{ request: `PUT /api/v1/lists/${board.list.id}/elements/`, kind: 'refuse' }]);
   await boardCell(page, 'Doing').getByTitle('Column', { exact: true }).click();
   await name.fill('In work');
@@ -145,7 +145,7 @@ test('column menus add, rename, move and archive only what is in their column', 
   await disturb([]);
 
   await page.getByText('Move these').click();
-  await page.locator('.tavrin-ui-dialog').getByText('Done').click();
+  await topDialog(page).getByText('Done').click();
   await expect(count(boardCell(page, 'Done'))).toHaveText('1');
 
   await board.update(ada, 'Piano', { stage: undefined });
@@ -187,7 +187,7 @@ test('counts and sums stay right while a second user edits cards that are not lo
   await expect(boardCard(page, 'Card 300')).toBeInViewport({ ratio: 0.9 });
 
   await counts.first().click();
-  await page.locator('.tavrin-ui-dialog').getByText('Budget').click();
+  await topDialog(page).getByText('Budget').click();
   await expect(counts).toHaveText(['349.00', '7.00', '1.00']);
   await board.update(bob, 'Card 150', { stage: 'Done', budget: 20 });
   await expect(counts).toHaveText(['348.00', '7.00', '21.00']);
@@ -255,7 +255,7 @@ test('a card is moved through its menu, and a filter narrows cards and counts', 
   await boardCard(page, 'Texts').hover();
   await boardCard(page, 'Texts').getByTitle('Edit').click();
   await page.getByText('Move on the board').click();
-  const dialog = page.getByRole('dialog');
+  const dialog = topDialog(page);
   await dialog.getByText('Stage').click();
   await dialog.getByText('To do').click();
   await dialog.getByText('Position').click();
@@ -264,7 +264,7 @@ test('a card is moved through its menu, and a filter narrows cards and counts', 
   await expectBoard(page, ['To do (4): Frames Posters Texts Piano', 'Doing (0):', 'Done (0):']);
 
   await page.locator('tavrin-list-filter-toggle').getByRole('button').first().click();
-  await page.getByRole('dialog').getByRole('textbox').first().fill('Piano');
+  await topDialog(page).getByRole('textbox').first().fill('Piano');
   await expectBoard(page, ['To do (1 / 4): Piano', 'Doing (0 / 0):', 'Done (0 / 0):']);
   await board.update(ada, 'Frames', { stage: 'Done' });
   await expectBoard(page, ['To do (1 / 3): Piano', 'Doing (0 / 0):', 'Done (0 / 1):']);

@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import moment from 'moment-timezone';
 import { expectAccessible } from '../fixtures/accessibility';
 import { calendarDay, calendarEvent, type DateValue, drag, makeCalendar, pointOf } from '../fixtures/calendar';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField } from '../fixtures/lists';
 import { details, phone, signIn } from '../fixtures/screens';
@@ -279,7 +280,7 @@ test.describe('on a phone', () => {
     await expectDate('Meeting', { date: '2026-10-13T10:00:00.000Z', endDate: '2026-10-13T11:00:00.000Z', hasTime: true });
 
     await page.getByTitle('Calendar mode').tap();
-    await page.getByRole('dialog').getByText('Week', { exact: true }).tap();
+    await topDialog(page).getByText('Week', { exact: true }).tap();
     await expect(page.locator('.tavrin-calendar-time-grid .tavrin-calendar-event')).toBeInViewport();
     await expect(page.getByRole('dialog')).toHaveCount(0);
     await selectAndMove(0, 60);

@@ -137,7 +137,7 @@ test('the bar chart and its CSV file count as one does by hand, also offline and
   await page.reload();
   await expect(page.locator('.tavrin-grouped-chart__total h2')).toContainText('(8 tasks)');
   await button(page, 'Filter').click();
-  await page.locator('.tavrin-ui-dialog-window--dropdown input').first().fill('stones');
+  await topDialog(page).locator('input').first().fill('stones');
   await expect(page.locator('.tavrin-grouped-chart__total h2')).toHaveText('All tasks 16h (1 task)');
 
   await page.keyboard.press('Escape');

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { TOTP } from 'otpauth';
 import { expectAccessible } from '../fixtures/accessibility';
-import { front } from '../fixtures/dialogs';
+import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { phone, signIn } from '../fixtures/screens';
 import { ask, makeOperator, password, signUp } from '../fixtures/service';
@@ -80,7 +80,7 @@ test('an operator reads the figures and manages organizations, backgrounds and u
   const tile = page.getByTitle(`Background ${(await newest()).id}`, { exact: true });
   await tile.click();
   await page.getByText('Dark Theme').click();
-  await page.getByRole('dialog').getByText('Fendra').click();
+  await topDialog(page).getByText('Fendra').click();
   await page.getByText('Visible', { exact: true }).click();
   await button(page, 'Save').click();
   await expect.poll(newest).toMatchObject({ theme: 'dark', fileId: expect.any(String), resourceTags: [{ appType: 'fendra' }] });
@@ -236,7 +236,7 @@ test.describe('on a phone', () => {
     await signIn(page, olaf);
     await page.goto('/admin/summary');
     await page.getByRole('navigation', { name: 'Admin' }).getByRole('link', { name: 'Organizations' }).tap();
-    await page.getByRole('dialog').getByRole('button', { name: 'Search' }).tap();
+    await topDialog(page).getByRole('button', { name: 'Search' }).tap();
     const more = page.getByRole('button', { name: /Load More/ });
     await expect(more).toContainText('Loaded 25 of');
     await expectAccessible(page);

@@ -66,7 +66,7 @@ test('a value is set for all but three of 1,000 entries', async ({ page, service
   await page.keyboard.press('Control+a');
   for (const title of ['Entry 2', 'Entry 4', 'Entry 5']) await card(page, title).click({ modifiers: ['Alt'] });
   await page.getByRole('button', { name: /997/ }).click();
-  await page.locator('.tavrin-ui-dialog .tvi-bulk').click();
+  await topDialog(page).locator('.tvi-bulk').click();
 
   const dialog = page.getByRole('dialog', { name: 'Change a field' });
   await dialog.getByRole('button', { name: /^Field/ }).click();

@@ -94,7 +94,7 @@ test('what is changed in the details of an entry is there after a reload, and an
   await expect(field(page, 'Area')).toContainText('Press');
 
   await field(page, 'Due').locator('.tavrin-ui-list__row').click();
-  const dates = page.locator('.tavrin-ui-dialog-window--dropdown');
+  const dates = topDialog(page);
   await dates.getByText('Today', { exact: true }).click();
   await dates.getByText('Done', { exact: true }).click();
   await expect(field(page, 'Due')).not.toContainText('No date');

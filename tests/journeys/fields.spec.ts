@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { details, signIn } from '../fixtures/screens';
@@ -92,7 +93,7 @@ test('a field is renamed, duplicated, converted, made the title and archived thr
   await name.fill('Width');
   await expectAccessible(page);
   await page.mouse.click(150, 700);
-  await page.locator('.tavrin-ui-dialog-window--alert').getByRole('button', { name: 'Save' }).click();
+  await topDialog(page).getByRole('button', { name: 'Save' }).click();
 
   await header(page, 'Width').click();
   await page.getByRole('button', { name: 'Duplicate' }).click();
@@ -113,7 +114,7 @@ test('a field is renamed, duplicated, converted, made the title and archived thr
   await header(page, 'Centimetres').click();
   await expect(page.getByRole('button', { name: 'Make it the title' })).toBeDisabled();
   await page.getByRole('button', { name: 'Archive field' }).click();
-  await page.locator('.tavrin-ui-dialog-window--alert .tavrin-button-danger').click();
+  await topDialog(page).locator('.tavrin-button-danger').click();
   await expect(header(page, 'Centimetres')).toHaveCount(0);
   await expect(page.locator('.tavrin-ui-dialog-window--modal')).toHaveCount(0);
 

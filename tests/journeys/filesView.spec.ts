@@ -1,5 +1,6 @@
 import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList, makeView, shareList } from '../fixtures/lists';
 import { signIn } from '../fixtures/screens';
@@ -19,7 +20,7 @@ test('files are uploaded, sorted, grouped, searched and previewed', async ({ pag
   const names = page.locator('.tavrin-file-tile__name');
   const choose = async (button: string, option: string) => {
     await page.getByRole('button', { name: button }).click();
-    await page.getByRole('dialog').getByText(option, { exact: true }).click();
+    await topDialog(page).getByText(option, { exact: true }).click();
     await expect(page.getByRole('dialog')).toHaveCount(0);
   };
 

@@ -367,7 +367,7 @@ test('the options of a form view save every change at once', async ({ page, serv
   await page.keyboard.press('ControlOrMeta+A');
   await page.keyboard.type('Tack\n');
   await row(page, 'Your answers have arrived.').click();
-  await page.locator('.tavrin-ui-dialog .cm-content').fill('See **you**');
+  await topDialog(page).locator('.cm-content').fill('See **you**');
   await topDialog(page)
     .getByRole('button', { name: /Done|Save/ })
     .click();

@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import type { TavrinStore } from '../../src/shell/contracts';
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
@@ -264,7 +265,7 @@ test.describe('on a phone', () => {
     await page.getByRole('button', { name: 'Unconnected' }).tap();
     await row(page, 'Piano').getByRole('button', { name: 'Connect' }).tap();
     await expectTree(page, 'Piano Rooms Loans -Model Texts');
-    await page.getByRole('dialog').getByRole('button', { name: 'Close' }).tap();
+    await topDialog(page).getByRole('button', { name: 'Close' }).tap();
     await expect(page.locator('.tavrin-ui-dialog-window')).toHaveCount(0);
 
     const { y } = await pointIn(page, 'Piano');

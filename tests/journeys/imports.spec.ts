@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import Papa from 'papaparse';
 import { expectAccessible } from '../fixtures/accessibility';
-import { front } from '../fixtures/dialogs';
+import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { answerConsent } from '../fixtures/outsideServices';
@@ -12,8 +12,8 @@ import { ask, signUp, type TestService } from '../fixtures/service';
 const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name }).filter({ visible: true }).last();
 const importButton = (page: Page) => button(page, /^Import$/);
 const chooseFile = (page: Page, name: string, text: string) =>
-  page
-    .locator('.tavrin-ui-dialog input[type=file]')
+  topDialog(page)
+    .locator('input[type=file]')
     .last()
     .setInputFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(text) });
 
@@ -32,7 +32,7 @@ async function showImporters(page: Page) {
 test('a CSV file and pasted rows become lists', async ({ page, service }) => {
   await start(page, service);
   await showImporters(page);
-  await expect(page.getByRole('dialog').getByRole('button', { name: /Trello|Wunderlist|Asana|To Do|CSV|Calendar/ })).toHaveText([
+  await expect(topDialog(page).getByRole('button', { name: /Trello|Wunderlist|Asana|To Do|CSV|Calendar/ })).toHaveText([
     'Trello',
     'Wunderlist',
     'Asana',
@@ -170,7 +170,7 @@ test('boards and projects are imported in the background, and the profile shows 
   // the stored token needs no second popup
   await showImporters(page);
   await button(page, /^Trello$/).click();
-  const earlierImport = page.getByRole('dialog').getByRole('link', { name: 'Garden' });
+  const earlierImport = topDialog(page).getByRole('link', { name: 'Garden' });
   await expect(earlierImport).toBeVisible();
   await expectAccessible(page);
   await earlierImport.click();

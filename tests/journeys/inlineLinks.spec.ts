@@ -1,4 +1,5 @@
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { field, signIn } from '../fixtures/screens';
@@ -17,9 +18,10 @@ for (const textType of ['html', 'markdown']) {
     await signIn(page, ada);
     await page.goto(`/i/${list.shortId}/${entry.shortId}`);
     const text = field(page, 'Notes');
-    const menu = page.locator('.tavrin-ui-dialog-window--dropdown');
+    const menu = topDialog(page);
+    const expectNoMenu = () => expect(page.locator('.tavrin-ui-dialog-window--dropdown')).toHaveCount(0);
     async function link(kind: string) {
-      await expect(menu).toHaveCount(0);
+      await expectNoMenu();
       await page.getByTitle('Link inside the app').click();
       await menu.getByRole('button', { name: kind }).click();
     }
@@ -35,11 +37,11 @@ for (const textType of ['html', 'markdown']) {
     await expectAccessible(page);
     await menu.getByRole('button', { name: 'Add files' }).click();
     await menu.locator('input[type="file"]').first().setInputFiles({ name: 'dot.png', mimeType: 'image/png', buffer: pixel });
-    await expect(menu).toHaveCount(0);
+    await expectNoMenu();
     await page.getByTitle('Embed a page').click();
     await menu.getByRole('textbox').first().fill('example.org/plan');
     await page.keyboard.press('Enter');
-    await expect(menu).toHaveCount(0);
+    await expectNoMenu();
     await page.getByText('Comments').click();
 
     await expect(text.locator('.tavrin-badge-heading')).toHaveText('Varnish [matt] & <b>oil</b>');

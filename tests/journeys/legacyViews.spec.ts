@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { drag, pointOf } from '../fixtures/calendar';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
 import { signIn, titles } from '../fixtures/screens';
@@ -9,7 +10,7 @@ import { signUp } from '../fixtures/service';
 
 async function choose(page: Page, button: string, option: string) {
   await page.getByRole('button', { name: button }).click();
-  await page.getByRole('dialog').getByText(option, { exact: true }).click();
+  await topDialog(page).getByText(option, { exact: true }).click();
   await expect(page.getByRole('dialog')).toHaveCount(0);
 }
 
@@ -30,10 +31,10 @@ test('stored badge and graph views open and can be changed', async ({ page, serv
   await makeEntry(user, list, 'Wine', { [`${price.uuid}_number`]: 5 });
   await expect(titles(page)).toHaveText(['Cheese', 'Wine', 'Bread', 'Milk']);
   await page.getByRole('button', { name: 'Arrange fields' }).click();
-  const field = (name: string) => page.getByRole('dialog').locator('.tavrin-ui-list__row', { hasText: name });
+  const field = (name: string) => topDialog(page).locator('.tavrin-ui-list__row', { hasText: name });
   await field('Weight').hover();
   await drag(page, await pointOf(field('Weight')), await pointOf(field('Price'), { y: 4 }));
-  await expect(page.getByRole('dialog').locator('.tavrin-ui-list__row__title').nth(1)).toHaveText('Weight');
+  await expect(topDialog(page).locator('.tavrin-ui-list__row__title').nth(1)).toHaveText('Weight');
   await expectAccessible(page);
   await page.getByRole('button', { name: 'Done' }).click();
   await expect(page.locator('.tavrin-badge', { hasText: 'Cheese' })).toContainText(/100\.00\s*9\.00/);

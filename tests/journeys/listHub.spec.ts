@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
+import { topDialog } from '../fixtures/dialogs';
 import { makeForm, primaryField, readEntries } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeList } from '../fixtures/lists';
@@ -90,7 +91,7 @@ test('the list hub mails, prints and moves all entries, and chooses the form tha
   });
   await openHub(page, mara, list.path);
   await row(page, 'Add entries with a form').click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Form', exact: true }).click();
+  await topDialog(page).getByRole('button', { name: 'Form', exact: true }).click();
   await expect(row(page, 'Add entries with a form')).toContainText('Form');
 
   await row(page, 'Send by e-mail').click();
@@ -273,7 +274,7 @@ test.describe('on a phone', () => {
     await row(page, 'Settings').tap();
     await expect(page.getByLabel('Description')).toBeVisible();
     await expectAccessible(page);
-    await page.getByRole('dialog').getByRole('button', { name: 'Back', exact: true }).tap();
+    await topDialog(page).getByRole('button', { name: 'Back', exact: true }).tap();
     await expect(row(page, 'Apps')).toBeVisible();
   });
 });

@@ -51,7 +51,7 @@ test('mentions arrive as badge, toast and mail, are read in the popup, and obey 
   await expectAccessible(page);
   await page.getByText('What you follow', { exact: true }).click();
   await expectAccessible(page);
-  await page.locator('.tavrin-ui-dialog').getByTitle('Stop following').click();
+  await topDialog(page).getByTitle('Stop following').click();
   await page.getByText('Stop following').click();
   await expect(page.getByText('You follow nothing yet')).toBeVisible();
   await page.keyboard.press('Escape');

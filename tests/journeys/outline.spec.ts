@@ -223,7 +223,7 @@ test('blocks are selected, moved, dragged, collapsed and changed through their m
   await chooseForBlock(page, 'beta', 'Turn into a task');
   await expect(row(page, 'beta').getByRole('checkbox')).toHaveCount(1);
   await chooseForBlock(page, 'omega', 'Move block');
-  await page.getByRole('dialog').getByText('Elsewhere').click();
+  await topDialog(page).getByText('Elsewhere').click();
   await chooseForBlock(page, 'gamma', 'Turn into a page');
   await expect
     .poll(notebook.read)
@@ -243,20 +243,20 @@ test('the dialogs of a block and of a page, and the table of pages', async ({ pa
   const { notebook } = await openPage(page, service, ['<img alt=x src=x onerror=alert(1)> {{1+1}}', 'last'], { Archive: ['old papers'] });
   await row(page, 'last').click();
   await write(page, ' /link{Enter}');
-  await expect(page.getByRole('dialog').locator('input:focus')).toBeVisible();
+  await expect(topDialog(page).locator('input:focus')).toBeVisible();
   await write(page, '{Escape}');
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await expect(editor(page)).toBeFocused();
   await write(page, `${'{Backspace}'.repeat(5)}/upload{Enter}`);
   const pixel = 'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==';
   await expect(page.getByRole('dialog', { name: 'Upload a file' })).toBeVisible();
-  await page
-    .locator('.tavrin-ui-dialog input[type=file]')
+  await topDialog(page)
+    .locator('input[type=file]')
     .first()
     .setInputFiles({ name: 'dot.png', mimeType: 'image/png', buffer: Buffer.from(pixel, 'base64') });
   await expect(editor(page)).toContainText('last ![dot.png](');
   await write(page, '{Shift+Enter}/table{Enter}');
-  await page.getByRole('dialog').locator('.tavrin-button-primary').click();
+  await topDialog(page).locator('.tavrin-button-primary').click();
   await main(page).getByRole('columnheader', { name: 'B' }).click();
   await expect(button(page, 'Cancel')).toBeVisible();
   await expectAccessible(page);
@@ -270,7 +270,7 @@ test('the dialogs of a block and of a page, and the table of pages', async ({ pa
   await main(page).click({ position: { x: 4, y: 4 } });
   await button(page, 'Favourites').click();
   await page.locator('.tavrin-user-tags-control').click();
-  await expect(page.getByRole('dialog').getByRole('button', { name: 'Harbour' })).toBeVisible();
+  await expect(topDialog(page).getByRole('button', { name: 'Harbour' })).toBeVisible();
   await write(page, '{Escape}');
 
   await button(page, 'More actions').click();
@@ -390,7 +390,7 @@ test('the remaining keys, colours, the diary date and what a reader may do', asy
   await row(page, 'three').click();
   await write(page, '{Shift+Home}');
   await button(page, 'Text colour').click();
-  await page.getByRole('dialog').locator('[style*="background"]').first().click();
+  await topDialog(page).locator('[style*="background"]').first().click();
   await expect(editor(page)).toContainText(/^<span style="color: rgba\(.*;">three<\/span>$/);
   await write(page, '{Control+Shift+a}');
   await expect(main(page).locator('.tavrin-outline-view__row--selected')).toHaveCount(3);
@@ -403,8 +403,8 @@ test('the remaining keys, colours, the diary date and what a reader may do', asy
 
   await button(page, 'Next').click();
   await button(page, 'Diary date').click();
-  await page.getByRole('dialog').getByText('15', { exact: true }).first().click();
-  await page.locator('.tavrin-ui-dialog .tavrin-button-primary').click();
+  await topDialog(page).getByText('15', { exact: true }).first().click();
+  await topDialog(page).locator('.tavrin-button-primary').click();
   await expect(main(page).getByRole('heading', { name: /^\w+ 15, / })).toBeVisible();
 
   const ben = await signUp(service, 'Ben');

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { TOTP } from 'otpauth';
 import { expectAccessible } from '../fixtures/accessibility';
 import { confirmAddress } from '../fixtures/api';
-import { front } from '../fixtures/dialogs';
+import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeList, shareList } from '../fixtures/lists';
 import { phone, signIn } from '../fixtures/screens';
@@ -171,7 +171,7 @@ test('a user searches the archive, restores and deletes lists, and leaves an org
   await openProfile(page);
 
   await visit(page, 'Archive', 'Type to search');
-  const search = page.getByRole('dialog').getByPlaceholder('Search').last();
+  const search = topDialog(page).getByPlaceholder('Search').last();
   await expect(search).toBeFocused();
   await search.fill(' crate ');
   await visit(page, 'Load more', 'Crate <i>');
@@ -285,7 +285,7 @@ test('the dialogs that only scripts or unusual accounts reach work', async ({ pa
     ['tavrin.fendra.dialogs', 'FendraWelcomeDialog', 'Welcome'],
   ]) {
     await open(module, name);
-    await expect(page.getByRole('dialog')).toContainText(content);
+    await expect(topDialog(page)).toContainText(content);
     await expectAccessible(page);
     await page.keyboard.press('Escape');
     await expect(page.getByRole('dialog')).toHaveCount(0);

@@ -2,6 +2,7 @@ import type { Page } from '@playwright/test';
 import type { PhoneShell } from '../../src/binding/phoneShell';
 import { expectAccessible } from '../fixtures/accessibility';
 import { ask, password, signUp } from '../fixtures/api';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList } from '../fixtures/lists';
 import { details, field, phone, titles } from '../fixtures/screens';
@@ -93,7 +94,7 @@ test.describe('on a phone', () => {
     await expect(titles(page)).toHaveText(['Buy milk']);
 
     await send(page, 'quickAction', { type: 'GLOBAL_SEARCH' });
-    await expect(page.getByRole('dialog').getByPlaceholder(/Search/)).toBeVisible();
+    await expect(topDialog(page).getByPlaceholder(/Search/)).toBeVisible();
   });
 
   test("the phone's pickers add files to an entry and to a comment, and the settings say when pushes are off", async ({

@@ -62,7 +62,7 @@ test('pages are grouped, read, searched and added', async ({ page, service }) =>
   await expect(rows(page)).toHaveText(['Start page', 'Rooms', 'Saltworks']);
   await page.getByRole('searchbox').fill('');
   await page.getByRole('button', { name: 'Add a page' }).click();
-  await page.getByRole('dialog').getByRole('textbox').first().fill('Front desk');
+  await topDialog(page).getByRole('textbox').first().fill('Front desk');
   await page.keyboard.press('Enter');
   await expect(title(page)).toHaveText('Front desk');
 
@@ -231,10 +231,9 @@ test.describe('on a phone', () => {
     await navigation(page).getByText('Tours').tap();
     await expect(body(page)).toHaveText('At noon');
     await body(page).getByText('At noon').tap();
-    await page.getByRole('dialog').getByRole('textbox').fill('At five');
+    await topDialog(page).getByRole('textbox').fill('At five');
     await expectAccessible(page);
-    await page
-      .getByRole('dialog')
+    await topDialog(page)
       .getByRole('button', { name: /Save|Done/ })
       .tap();
     await expect.poll(wiki.readTours).toBe('At five');

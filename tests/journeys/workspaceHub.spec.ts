@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
-import { front } from '../fixtures/dialogs';
+import { front, topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
@@ -132,7 +132,7 @@ test('the gallery finds a template and makes its lists in the chosen workspace',
   await makeList(mara);
   await signIn(page, mara);
   await page.getByRole('button', { name: 'New list' }).click();
-  await page.getByRole('dialog').getByRole('button', { name: 'Templates' }).click();
+  await topDialog(page).getByRole('button', { name: 'Templates' }).click();
   await expect(page.getByText('Who does what until when')).toBeVisible();
   await expectAccessible(page);
 
