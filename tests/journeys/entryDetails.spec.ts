@@ -88,7 +88,7 @@ test('what is changed in the details of an entry is there after a reload, and an
   await expect(field(page, 'Ready').getByRole('checkbox')).toBeChecked();
 
   await field(page, 'Area').locator('.tavrin-control').click();
-  await topDialog(page).getByText('Press', { exact: true }).click();
+  await field(page, 'Area').getByText('Press', { exact: true }).click();
   await heading.click({ position: { x: 2, y: 2 } });
   await page.keyboard.press('Escape');
   await expect(field(page, 'Area')).toContainText('Press');

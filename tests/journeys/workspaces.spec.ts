@@ -1,5 +1,4 @@
 import type { Browser, Page } from '@playwright/test';
-import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { signIn } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
@@ -126,7 +125,7 @@ test('the docked lists of a workspace follow the user to another list', async ({
   await signIn(page, user);
   await page.getByRole('link', { name: 'Loans' }).click();
   await page.locator('.tavrin-navigation-bar__workspace').click();
-  const lists = topDialog(page);
+  const lists = page.locator('.tavrin-ui-dialog');
   const current = lists.locator('[aria-current=page]');
   await expect(current).toContainText('Loans');
   await lists.getByRole('button', { name: /^Dock/ }).click();
