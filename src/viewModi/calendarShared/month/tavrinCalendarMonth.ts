@@ -11,7 +11,8 @@ import { makeMonthGestures } from './monthGestures';
 import { drawWeekRows } from './weekRows';
 import { makeWeekWindow } from './weekWindow';
 
-const minColumnWidth = 150;
+/** A phone shows only some days of the week, with their texts. Any other screen shows the week, also beside a docked dialog. */
+const minColumnWidth = { onPhones: 150, elsewhere: 60 };
 
 /** A continuously scrolling list of week rows; only those near the viewport are built. */
 lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
@@ -27,7 +28,8 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
       const scrollContainerWidth$ = ObservableValue(0);
       const scrollContainerHeight$ = ObservableValue(0);
       const scrollLeft$ = ObservableValue(0);
-      const columnWidth$ = computed($scope, [scrollContainerWidth$], (width) => Math.max(width / 7, minColumnWidth));
+      const minWidth = minColumnWidth[tavrinIsOnMobilePhone ? 'onPhones' : 'elsewhere'];
+      const columnWidth$ = computed($scope, [scrollContainerWidth$], (width) => Math.max(width / 7, minWidth));
       /** A narrow screen shows only some days of the week. */
       function showColumnOf(date: Moment) {
         const container = scrollContainer$.getValue()?.[0];
