@@ -60,8 +60,8 @@ describe('the change log', () => {
         [1, null, null],
       ],
     ]);
+    expect(activities[5].changedData).toEqual({ text: { valueFrom: 'Task', valueTo: 'Better task' } });
     expect(activities[5]).toMatchObject({
-      changedData: { text: { valueFrom: 'Task', valueTo: 'Better task' } },
       changedDataElementId: list.byName.Title.id,
       listName: 'Things',
       listEntryDisplayString: 'Better task',

@@ -272,8 +272,10 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
 
   /** The texts of a note as the outline shows them, unless only the formatting has changed. */
   function withReadableTexts(change: ValueChange, entry: Parameters<typeof toReadableText>[1]): ValueChange {
-    const [from, to] = [change.valueFrom, change.valueTo].map((text) => (typeof text === 'string' ? toReadableText(text, entry) : ''));
-    return from === to ? change : { valueFromAsString: from, valueToAsString: to, ...change };
+    const stored = [change.valueFrom, change.valueTo].map((text) => (typeof text === 'string' ? text : ''));
+    const [from, to] = stored.map((text) => toReadableText(text, entry));
+    const isPlain = from === stored[0] && to === stored[1];
+    return isPlain || from === to ? change : { valueFromAsString: from, valueToAsString: to, ...change };
   }
 
   const withNames = (change: Record<string, any> | null, entry: Parameters<typeof toReadableText>[1] | null) => {
