@@ -9,23 +9,24 @@ const KEY_VALUE_STORE = 'keyValue';
 /** How long a deletion waits for connections that still finish a transaction. */
 const LONGEST_BLOCKADE = 5000;
 
-/** Records are unpacked in the worker's only thread: so many take 3 ms, and between two chunks it can answer the pages. */
-const CHUNK_SIZE = 100;
-/** Each transaction reads so many chunks: writes, and all that waits for them, get their turn in between. */
-const CHUNKS_PER_TRANSACTION = 5;
+/** Records are unpacked in the worker's only thread: between two chunks it can answer the pages. */
+const CHUNK_SIZE = 1000;
 /** Packing a record takes as long as unpacking one, and a synchronization after a new first entry of a tree brings 10,000. */
 const WRITTEN_AT_ONCE = 500;
 
+/** A longer list is read in parts of about this size, two at a time: while one is unpacked, the browser reads the next. */
+const PART_SIZE = 250;
+
 /**
- * Where the rest of a list is cut into parts of a transaction each, which are read two at a time: while one is unpacked, the
- * browser reads the next. Uuids are spread evenly, so how far the first chunk reaches says how much follows. Other keys are not cut.
+ * Where the rest of a list is cut into parts. Uuids are spread evenly, so how far the first part reaches says how much follows.
+ * Other keys are not cut.
  */
 function cutRest(lastKey: unknown): string[] {
   const [, digits] = /^([0-9a-f]{4})[0-9a-f]{4}-/.exec(String(lastKey)) ?? [];
   if (!digits) return [];
   const end = 0x10000;
   const start = Number.parseInt(digits, 16) + 1;
-  const count = Math.ceil((end - start) / (start * CHUNKS_PER_TRANSACTION));
+  const count = Math.ceil((end - start) / start);
   const cuts = Array.from({ length: count }, (_, index) => Math.floor(start + ((end - start) * index) / count));
   return [...new Set(cuts)].map((cut) => cut.toString(16).padStart(4, '0'));
 }
@@ -241,23 +242,19 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
     async getAllFor(store, firstKey) {
       if (isSupported === false) return [];
       const database = await open();
-      const begin = () => database.transaction(store.name, 'readonly').objectStore(store.name);
+      // Each chunk has a transaction of its own: writes, and all that waits for them, get their turn in between.
+      const readChunk = (range: IDBKeyRange, limit = CHUNK_SIZE): Promise<any[]> =>
+        answerOf(database.transaction(store.name, 'readonly').objectStore(store.name).getAll(range, limit));
       async function readAll(range: IDBKeyRange): Promise<any[]> {
-        const found: any[] = [];
-        let records = begin();
-        for (let rest = range, count = 1; ; count++) {
-          const chunk = await answerOf<any[]>(records.getAll(rest, CHUNK_SIZE));
-          found.push(...chunk);
-          if (chunk.length < CHUNK_SIZE) return found;
-          rest = IDBKeyRange.bound(keyOf(store, chunk.at(-1)), range.upper, true, range.upperOpen);
-          // a part is a little longer than expected as often as not
-          if (count % (2 * CHUNKS_PER_TRANSACTION) === 0) records = begin();
-        }
+        const chunk = await readChunk(range);
+        if (chunk.length < CHUNK_SIZE) return chunk;
+        const rest = IDBKeyRange.bound(keyOf(store, chunk.at(-1)), range.upper, true, range.upperOpen);
+        return chunk.concat(await readAll(rest));
       }
 
       const whole = rangeOf(firstKey);
-      const first: any[] = await answerOf(begin().getAll(whole, CHUNK_SIZE));
-      if (first.length < CHUNK_SIZE) return first;
+      const first = await readChunk(whole, PART_SIZE);
+      if (first.length < PART_SIZE) return first;
       const lastKey = keyOf(store, first.at(-1));
       const bounds = [lastKey, ...cutRest(lastKey.at(-1)).map((cut) => [firstKey, cut]), whole.upper];
       const parts = [first];
