@@ -27,12 +27,12 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
     CollectionService.getList()?.id === listId
       ? CollectionService.getElements().find(({ elementcategory }) => TavrinStore.getEcMap()[elementcategory]?.name === 'Subentries')
       : undefined;
-  const children = (subentriesElement && getEntryValue(listEntry, subentriesElement, 'references')) ?? [];
+  const getChildren = (entry: ListEntry) => (subentriesElement && getEntryValue(entry, subentriesElement, 'references')) ?? [];
 
   /** Without the entry itself and its ancestors, which would make a cycle. */
-  function getChildrenToAdd() {
+  function getChildrenToAdd(entry = listEntry) {
     if (!subentriesElement || selection.getSelectAllFlag({ listId })) return [];
-    const excluded = [listEntry.uuid, ...(getEntryValue(listEntry, subentriesElement, 'parents') ?? [])];
+    const excluded = [entry.uuid, ...(getEntryValue(entry, subentriesElement, 'parents') ?? [])];
     return selection.getSelectedListEntryUuids({ listId }).filter((uuid) => !excluded.includes(uuid));
   }
 
@@ -80,7 +80,7 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
     subscribeToEntry: () => $injector.get('SubscriptionService').subscribeMeToEntry(listId, listEntry.id),
     unsubscribeFromEntry: () => $injector.get('SubscriptionService').unsubscribeMeFromEntry(listId, listEntry.id),
 
-    shouldAddSubentriesFilterTermActionBeShown: () => children.length > 0,
+    shouldAddSubentriesFilterTermActionBeShown: () => getChildren(listEntry).length > 0,
     addSubentriesFilterTerm() {
       const filter = CollectionService.getFilter();
       if (!subentriesElement || !filter) return;
@@ -92,9 +92,12 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
 
     shouldAddSelectedEntriesAsChildrenActionBeShown: () => getChildrenToAdd().length > 0,
     async addSelectedEntriesAsChildren() {
-      const added = getChildrenToAdd();
+      // The card may not know all children, and those that it leaves out would lose their parent.
+      const stored = TavrinStore.entries({ listId }).loadViaUUID({ uuids: [listEntry.uuid] });
+      const [current = listEntry] = await Promise.resolve(stored).catch((): ListEntry[] => []);
+      const added = getChildrenToAdd(current);
       if (!subentriesElement || added.length === 0) return;
-      await TavrinStore.dispatch(model.update(toEntryValues(subentriesElement, { references: union(children, added) })));
+      await TavrinStore.dispatch(model.update(toEntryValues(subentriesElement, { references: union(getChildren(current), added) })));
       selection.resetSelection({ listId });
       const entry = CollectionService.getDisplayString({ listEntry, list, maxLength: 100, escapeHtmlAndAngular: false });
       const message = instant('ADDDED_SELECTION_AS_SUBENTRIES_SUCCESS', { count: added.length, entry });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ListEntry, Uuid } from '../../shared/records';
+import type { ListElement, ListEntry, Uuid } from '../../shared/records';
 import { makeAbridging, makeCompletion } from './entriesOutOfView';
 
 const field = { uuid: 'tree' };
@@ -28,6 +28,18 @@ test('rows are completed in view first, then around it many at once, each only o
   expect((await completeAround(rows, 650, 670)).length).toBeGreaterThan(100);
   expect(asked).toHaveLength(3);
   expect(new Set(asked.flat()).size).toBe(asked.flat().length);
+});
+
+test('a card can be renamed, ticked off and given a person before the rest of its entry is there', () => {
+  const [title, people] = [{ uuid: 'title', isPrimary: true }, { uuid: 'people' }] as ListElement[];
+  const needed = { listId: 1, shortId: 'one', title_text: 'Milk', title_textType: 'html', title_categories: [2], people_persons: [3] };
+  expect(makeAbridging(field, [title, people])(makeEntry(1, needed))).toMatchObject(needed);
+});
+
+test('entries made offline count as whole, though the server has not completed them', async () => {
+  const { created_at: _created, ...local } = makeEntry(0);
+  const { completeAround } = makeCompletion({ getField: () => field, load: () => Promise.reject(new Error('Nothing is missing.')) });
+  expect(await completeAround([local as ListEntry], 0, 0)).toEqual([]);
 });
 
 test('entries whose rest could not be loaded are asked for again', async () => {

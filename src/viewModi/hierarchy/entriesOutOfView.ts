@@ -11,18 +11,26 @@ const NEAR = 100;
 /** Together with these, so that scrolling asks for many at once. */
 const AROUND = 200;
 
-const ownKeys = ['id', 'uuid', 'displayString'];
-/** Every record of the store has it. */
-export const isAbridged = (entry: ListEntry) => !('created_at' in entry);
+const ownKeys = ['id', 'uuid', 'listId', 'shortId', 'displayString'];
+/** A mark of its own: no key is in every record, since entries made offline lack what the server adds. */
+type Abridged = { isAbridged?: boolean };
+export const isAbridged = (entry: ListEntry) => Boolean((entry as Abridged).isAbridged);
 
-/** Leaves what places an entry in its tree, names it and tells whether its task is done. */
+/**
+ * Leaves what places an entry in its tree, and what its card needs before the rest is there: to open it, to rename it, to
+ * tick it off, and to add a category or a person to those that it has.
+ */
 export function makeAbridging(field: TreeField, listElements: readonly ListElement[]) {
   const treeKeys = (['connected', 'sortOrder', 'parents', 'path'] as const).map((part) => entryValueKey(field, part));
-  const keys = [...ownKeys, ...treeKeys, ...listElements.map((element) => entryValueKey(element, 'categories'))];
+  const cardKeys = listElements.flatMap((element) => [
+    ...(element.isPrimary ? (['text', 'textType'] as const) : []).map((part) => entryValueKey(element, part)),
+    ...(['categories', 'persons', 'persons_sort'] as const).map((part) => entryValueKey(element, part)),
+  ]);
+  const keys = [...ownKeys, ...treeKeys, ...cardKeys];
   const childrenKey = entryValueKey(field, 'references');
   return (entry: ListEntry): ListEntry => {
     const whole = entry as unknown as Record<string, unknown>;
-    const abridged: Record<string, unknown> = {};
+    const abridged: Record<string, unknown> = { isAbridged: true };
     for (const key of keys) if (key in whole) abridged[key] = whole[key];
     // one is enough to tell that there are children
     abridged[childrenKey] = getEntryValue(entry, field, 'references')?.slice(0, 1);
@@ -48,7 +56,7 @@ export function makeCompletion({ load, getField }: Options) {
       for (const whole of shareValues(await load(Object.keys(byUuid)))) {
         const entry = byUuid[whole.uuid] as unknown as Record<string, unknown>;
         // A new path is told on its own, and may have overtaken this response.
-        completed.push(Object.assign(entry, whole, { [pathKey]: entry[pathKey] }));
+        completed.push(Object.assign(entry, whole, { [pathKey]: entry[pathKey], isAbridged: undefined }));
       }
     }
     return completed;
