@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
-import type { ListElement, ListEntry, Uuid } from '../../shared/records';
+import type { ListEntry, Uuid } from '../../shared/records';
+import { ecMap } from '../../shared/testing/ecMap';
+import { makeElement, makeEntry as makeListEntry } from '../../shared/testing/listFixture';
 import { makeAbridging, makeCompletion } from './entriesOutOfView';
 
 const field = { uuid: 'tree' };
 const makeEntry = (index: number, values = {}) =>
   ({ uuid: `entry ${index}`, created_at: '2026-01-01', tree_path: `${index}`, note: 'Whole', ...values }) as unknown as ListEntry;
-const makeRows = (count: number) => Array.from({ length: count }, (_, index) => makeEntry(index)).map(makeAbridging(field, []));
+const makeRows = (count: number) => Array.from({ length: count }, (_, index) => makeEntry(index)).map(makeAbridging(field, [], {}));
 
 test('rows are completed in view first, then around it many at once, each only once, and keep a newer path', async () => {
   const asked: Uuid[][] = [];
@@ -31,9 +33,13 @@ test('rows are completed in view first, then around it many at once, each only o
 });
 
 test('a card can be renamed, ticked off and given a person before the rest of its entry is there', () => {
-  const [title, people] = [{ uuid: 'title', isPrimary: true }, { uuid: 'people' }] as ListElement[];
-  const needed = { listId: 1, shortId: 'one', title_text: 'Milk', title_textType: 'html', title_categories: [2], people_persons: [3] };
-  expect(makeAbridging(field, [title, people])(makeEntry(1, needed))).toMatchObject(needed);
+  const elements = [makeElement('Textfield', { isPrimary: true }), makeElement('Categories'), makeElement('Persons')];
+  const values = { shortId: 'one', Textfield_text: 'Milk', Textfield_textType: 'html', Categories_categories: [2], Persons_persons: [3] };
+  const { note, ...needed } = { ...makeListEntry(1, values), note: 'Whole' };
+  const abridged = makeAbridging(field, elements, ecMap)({ ...needed, note } as unknown as ListEntry);
+  const { sortOrder: _order, deprecated_at: _archived, ...kept } = needed as unknown as Record<string, unknown>;
+  expect(abridged).toMatchObject(kept);
+  expect(abridged).not.toHaveProperty('note');
 });
 
 test('entries made offline count as whole, though the server has not completed them', async () => {

@@ -1,6 +1,6 @@
 import { chunk, keyBy } from 'lodash-es';
-import type { ListElement, ListEntry, Uuid } from '../../shared/records';
-import { entryValueKey, getEntryValue } from '../../shared/utils/entryValue';
+import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { entryValueKey, getEntryValue, type ValuePart } from '../../shared/utils/entryValue';
 import { makeValueSharing } from '../../shared/utils/shareValues';
 import type { TreeField } from './tree';
 
@@ -16,22 +16,30 @@ const ownKeys = ['id', 'uuid', 'listId', 'shortId', 'displayString'];
 type Abridged = { isAbridged?: boolean };
 export const isAbridged = (entry: ListEntry) => Boolean((entry as Abridged).isAbridged);
 
+const partsOnCards: { [Name in ElementCategoryName]?: readonly ValuePart[] } = {
+  Categories: ['categories'],
+  Persons: ['persons', 'persons_sort'],
+};
+
 /**
  * Leaves what places an entry in its tree, and what its card needs before the rest is there: to open it, to rename it, to
  * tick it off, and to add a category or a person to those that it has.
  */
-export function makeAbridging(field: TreeField, listElements: readonly ListElement[]) {
+export function makeAbridging(field: TreeField, listElements: readonly ListElement[], ecMap: Readonly<Record<number, ElementCategory>>) {
   const treeKeys = (['connected', 'sortOrder', 'parents', 'path'] as const).map((part) => entryValueKey(field, part));
-  const cardKeys = listElements.flatMap((element) => [
-    ...(element.isPrimary ? (['text', 'textType'] as const) : []).map((part) => entryValueKey(element, part)),
-    ...(['categories', 'persons', 'persons_sort'] as const).map((part) => entryValueKey(element, part)),
-  ]);
+  const cardKeys = listElements.flatMap((element) => {
+    const parts = element.isPrimary ? (['text', 'textType'] as const) : (partsOnCards[ecMap[element.elementcategory]?.name] ?? []);
+    return parts.map((part) => entryValueKey(element, part));
+  });
   const keys = [...ownKeys, ...treeKeys, ...cardKeys];
   const childrenKey = entryValueKey(field, 'references');
+  // A copy of a parsed object takes a fifth of the memory of one that gets more than 15 keys one by one.
+  const template = JSON.stringify(Object.fromEntries(['isAbridged', childrenKey, ...keys].map((key) => [key, null])));
+  const blank: Record<string, unknown> = JSON.parse(template);
   return (entry: ListEntry): ListEntry => {
     const whole = entry as unknown as Record<string, unknown>;
-    const abridged: Record<string, unknown> = { isAbridged: true };
-    for (const key of keys) if (key in whole) abridged[key] = whole[key];
+    const abridged = { ...blank, isAbridged: true } as Record<string, unknown>;
+    for (const key of keys) abridged[key] = whole[key];
     // one is enough to tell that there are children
     abridged[childrenKey] = getEntryValue(entry, field, 'references')?.slice(0, 1);
     return abridged as unknown as ListEntry;

@@ -159,7 +159,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       const collapseByFilter = (rows: ListEntry[]) =>
         collapsedEntryUuids$.setValue(hasFilter() ? collapseAround(rows, findMatches(rows), selectedElement$.getValue()) : []);
       async function completeAndCollapse() {
-        if (hasFilter()) await connected.complete(connectedListEntries$.getValue());
+        if (hasFilter()) pool.redraw(await connected.complete(connectedListEntries$.getValue()));
         $scope.$evalAsync(() => collapseByFilter(connectedListEntries$.getValue()));
       }
       const collapseByFilterSoon = debounce(() => void completeAndCollapse().catch(console.warn), FILTER_DELAY_MS);

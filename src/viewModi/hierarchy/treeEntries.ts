@@ -83,7 +83,7 @@ export function followTreeEntries({
     const loaded: ListEntry[] = [];
     const shareValues = makeValueSharing();
     const shownWhole = new Set(entries$.getValue().flatMap((entry) => (isAbridged(entry) ? [] : entry.uuid)));
-    const abridge = makeAbridging(selectedElement$.getValue(), listElements$.getValue());
+    const abridge = makeAbridging(selectedElement$.getValue(), listElements$.getValue(), TavrinStore.getEcMap());
     missed = [];
     if (state$.getValue() !== 'loaded') state$.setValue('loading');
     try {
