@@ -485,6 +485,8 @@ export interface ResourceUpdate {
   publishType: PublishType;
   /** Of `LIST_ENTRIES`: the entries in which only the path is new, and those of them that bring it to what is below. */
   renumbered?: { keys: Renumbering['keys']; uuids: ReadonlySet<Uuid>; highest: readonly Uuid[] };
+  /** Of a new `LIST_ENTRY`: it has its place in the tree already, and many others get new paths. */
+  isPlaced?: boolean;
 }
 export type MarkResourceAsUpdated = (update: ResourceUpdate) => void;
 

@@ -321,3 +321,51 @@ test('a page that follows a tree keeps its entries current with new paths alone'
   await dispatch('UPDATE_PATH_OF_LIST_ENTRY', top[127], toTop);
   expect(sdk.events.flatMap(({ changes }) => changes?.changed ?? []).length).toBeGreaterThan(100);
 });
+
+test('a new entry among many is told first, already in its place, and then the new paths behind it', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
+  const sdk = start({ url: service.url });
+  await sdk.command('loginViaToken', { token: ada.token });
+  await hold(sdk, ada, list);
+
+  const parts = list.byName.Parts.uuid;
+  const listId = list.id;
+  const make = (place: number) => ({ listId, uuid: uuid(), [`${parts}_connected`]: true, [`${parts}_sortOrder`]: place });
+  const top = Array.from({ length: 250 }, (_, index) => make(index + 1));
+  const below = { listId, uuid: uuid() };
+  await sdk.dispatch({ action: 'CREATE_LIST_ENTRIES_BULK', identifiers: { listId }, payload: { entries: top } });
+  await sdk.dispatch({
+    action: 'CREATE_SUBENTRY',
+    identifiers: { listId, uuid: top[99].uuid },
+    payload: { subentry: below, listElementUuid: parts },
+  });
+  await soon(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true));
+  const shown = new Map<string, any>(Object.entries(structuredClone(sdk.components.optimisticState.getData().entriesPerList[listId])));
+  await sdk.command('followTree', { listId });
+  const order = [...top.slice(0, 100), below, ...top.slice(100)].map((entry) => entry.uuid);
+
+  for (const [place, index] of [
+    [-1, 0],
+    [-2, 0],
+    [100.5, 103],
+  ]) {
+    sdk.events.length = 0;
+    const added = make(place);
+    order.splice(index, 0, added.uuid);
+    await sdk.dispatch({ action: 'CREATE_LIST_ENTRY', identifiers: { listId, uuid: added.uuid }, payload: added });
+    const changeSets = sdk.events.flatMap(({ resource, changes }) => (resource === 'LIST_ENTRIES' && changes ? changes : []));
+    expect(changeSets[0].added).toMatchObject([{ uuid: added.uuid }]);
+    expect(changeSets[1].renumbered).toBeTruthy();
+    for (const { added: arrived = [], changed = [], renumbered } of changeSets) {
+      if (renumbered) renumberInPlace(shown.values(), renumbered);
+      for (const entry of [...arrived, ...changed]) shown.set(entry.uuid, structuredClone(entry));
+      const inOrder = [...shown.values()].sort((one, other) => {
+        if (one[`${parts}_path`] !== other[`${parts}_path`]) return one[`${parts}_path`] < other[`${parts}_path`] ? -1 : 1;
+        return one[`${parts}_sortOrder`] - other[`${parts}_sortOrder`];
+      });
+      expect(inOrder.map((entry) => entry.uuid)).toEqual(order);
+    }
+    expect(new Set([...shown.values()].map((entry) => entry[`${parts}_path`])).size).toBe(order.length);
+  }
+});

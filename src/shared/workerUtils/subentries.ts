@@ -18,6 +18,45 @@ const rankOf = (connected: unknown) => (connected === true ? 1 : connected === f
 /** What is missing comes last. */
 const toNumber = (value: unknown) => (value === undefined || value === null || Number.isNaN(Number(value)) ? Infinity : Number(value));
 
+interface TopKeys {
+  connected: string;
+  sortOrder: string;
+}
+/** By the place that an entry gets below, else the next evaluation would move it once more. */
+const orderAtTop = (entry: Values, keys: TopKeys) =>
+  [rankOf(entry[keys.connected]), toNumber(entry[keys.sortOrder] || entry.id), toNumber(entry.id)] as const;
+type Order = ReturnType<typeof orderAtTop>;
+
+function compareOrders(one: Order, other: Order): number {
+  for (const part of [0, 1, 2] as const) if (one[part] !== other[part]) return one[part] - other[part];
+  return 0;
+}
+
+/**
+ * The path that a new connected entry without children gets at the top, from the present places of the others: known long
+ * before the paths behind it. Undefined when it takes an evaluation to tell, or when fewer than `least` entries may move.
+ */
+export function findPathAtTop(
+  { uuid }: Pick<ListElement, 'uuid'>,
+  entry: Partial<ListEntry>,
+  others: Iterable<Partial<ListEntry>>,
+  least: number,
+): string | undefined {
+  const keys = { connected: `${uuid}_connected`, sortOrder: `${uuid}_sortOrder` };
+  const added = entry as Values;
+  if (added[keys.connected] !== true || !added[keys.sortOrder] || added[`${uuid}_references`]?.length) return undefined;
+  const order = orderAtTop(added, keys);
+  let [before, behind] = [0, 0];
+  for (const other of others as Iterable<Values>) {
+    if (other.deprecated_at || other.uuid === added.uuid) continue;
+    const parents = other[`${uuid}_parents`];
+    if (!parents) return undefined;
+    if (parents.length === 0 && compareOrders(orderAtTop(other, keys), order) < 0) before += 1;
+    else behind += 1;
+  }
+  return behind < least ? undefined : toSegment(before);
+}
+
 /** Of texts, numbers and lists of them. */
 const isSame = (one: any, other: any): boolean =>
   one === other ||
@@ -125,17 +164,8 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
   const allChildren = new Set<Uuid>();
   for (const entry of entries) for (const child of entry[keys.children] ?? []) allChildren.add(child);
 
-  const topLevel = entries
-    .filter((entry) => !allChildren.has(entry.uuid))
-    .map((entry) => ({
-      entry,
-      // by the place that it gets below, else the next evaluation would move it once more
-      order: [rankOf(entry[keys.connected]), toNumber(entry[keys.sortOrder] || entry.id), toNumber(entry.id)] as const,
-    }));
-  topLevel.sort(({ order: one }, { order: other }) => {
-    for (const part of [0, 1, 2] as const) if (one[part] !== other[part]) return one[part] - other[part];
-    return 0;
-  });
+  const topLevel = entries.filter((entry) => !allChildren.has(entry.uuid)).map((entry) => ({ entry, order: orderAtTop(entry, keys) }));
+  topLevel.sort((one, other) => compareOrders(one.order, other.order));
   for (const [index, { entry }] of topLevel.entries()) visit(entry, index);
   return listEntriesByUuid;
 }

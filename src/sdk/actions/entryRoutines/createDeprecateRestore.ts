@@ -21,6 +21,7 @@ export function makeCreateDeprecateRestore({
   removeEntryFromMirrorReferences,
   evaluateSubentryPathsForElement,
   evaluateSubentryPathsForList,
+  placeInFrontOfMany,
 }: FamilyTools & DerivedKeys & StoredEntries & MirrorReferences & SubentryPaths) {
   function getPlace(data: StateTree, listId: number, wanted: unknown): unknown {
     if (![undefined, null, 'highest', 'lowest'].includes(wanted as string)) return wanted;
@@ -56,7 +57,10 @@ export function makeCreateDeprecateRestore({
     const { listId, uuid } = identifiers;
     const entry = makeNewEntry(data, { listId, uuid }, entryPrototype);
     entry.sortOrder = getPlace(data, listId, entry.sortOrder);
-    _markListEntryAsUpdated(data, entry, 'ADDED', markResourceAsUpdated);
+    const markAsAdded: MarkResourceAsUpdated = placeInFrontOfMany(data, entry)
+      ? (update) => markResourceAsUpdated({ ...update, isPlaced: true })
+      : markResourceAsUpdated;
+    _markListEntryAsUpdated(data, entry, 'ADDED', markAsAdded);
     updateMirrorReferencesForEntry({
       data,
       listElements: listElementsOf(data, listId),

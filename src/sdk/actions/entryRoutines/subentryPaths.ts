@@ -1,6 +1,7 @@
 import type { ListElement, ListEntry, Stamp, Uuid } from '../../../shared/records';
 import { now } from '../../../shared/utils/now';
-import { evaluateSubentryPathsForElement as evaluateTree } from '../../../shared/workerUtils/subentries';
+import { evaluateSubentryPathsForElement as evaluateTree, findPathAtTop } from '../../../shared/workerUtils/subentries';
+import { everyEntry } from '../../runtime/state/entryIndex';
 import { complete, completeLater, setMember } from '../../runtime/state/workingCopy';
 import type { InMemoryDb, MarkResourceAsUpdated, ResourceUpdate, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
@@ -160,6 +161,20 @@ export function makeSubentryPaths({
     return evaluation.data;
   }
 
+  /**
+   * Gives a new entry in front of many others its place in the tree, so that the pages can show it while the paths behind it
+   * are worked out. False where that takes an evaluation, or is not worth it.
+   */
+  function placeInFrontOfMany(data: StateTree, entry: Entry): boolean {
+    const [listElement, further] = getElementsOfCategory(data, entry.listId, 'Subentries');
+    if (!listElement || further) return false;
+    const found = findPathAtTop(listElement, entry, everyEntry(data, entry.listId), MOST_MARKED_SINGLY);
+    if (found === undefined) return false;
+    const { parents, path } = treeKeysOf(listElement);
+    Object.assign(entry, { [path]: found, [parents]: [] });
+    return true;
+  }
+
   /** Stores what the service has answered, and the paths that follow from it, before anybody hears of a change. */
   async function updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
     listId,
@@ -207,6 +222,7 @@ export function makeSubentryPaths({
     completeSubentryPaths,
     evaluateSubentryPathsForElement,
     evaluateSubentryPathsForList,
+    placeInFrontOfMany,
     updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths,
   };
 }

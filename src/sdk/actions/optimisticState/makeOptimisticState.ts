@@ -81,8 +81,8 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   });
   const optimisticData = makeOptimisticData({ inMemoryDb, getQueue: queue.getShownQueue, getHandlers });
   // the first subscriber: whoever hears of a change later finds it in the data
-  inMemoryDb.onChange(optimisticData.update);
-  queue.onChange(optimisticData.update);
+  inMemoryDb.onChange(() => optimisticData.update());
+  queue.onChange(() => optimisticData.update());
   optimisticData.update();
 
   const mergeHandlers = makeOptimisticStateResourceHandlers({
@@ -181,8 +181,22 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     const getShownUpdates = () => (isShownAtOnce(action) ? optimisticData.getUpdates(uuid) : []);
 
     const stored = queue.append(action);
-    optimisticData.update();
-    publish(consolidateResourceUpdates(getShownUpdates()));
+    const early = new Map<unknown, unknown>();
+    optimisticData.update((working) => {
+      // In front of thousands: the pages draw it while the paths behind it are worked out.
+      const placed = getShownUpdates().filter(({ isPlaced }) => isPlaced);
+      for (const { identifiers: ids } of placed) early.set(ids.uuid, resourceHandlers.LIST_ENTRY.get(working, ids));
+      publishResourceUpdates(working, placed, resourceHandlers);
+    });
+    publish(
+      consolidateResourceUpdates(getShownUpdates()).flatMap((update) => {
+        const { resource, identifiers: ids } = update;
+        if (resource !== 'LIST_ENTRY' || !early.has(ids.uuid)) return update;
+        return early.get(ids.uuid) === resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), ids)
+          ? []
+          : { ...update, publishType: 'CHANGED' as const };
+      }),
+    );
     prepareUndo(given, before);
     try {
       await stored;

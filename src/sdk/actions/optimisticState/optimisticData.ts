@@ -52,8 +52,11 @@ export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Depend
       return false;
     },
 
-    /** Applies what was appended to the queue, or the whole queue when anything else has changed. One step either way. */
-    update() {
+    /**
+     * Applies what was appended to the queue, or the whole queue when anything else has changed. One step either way.
+     * `onApplied` gets the step before what is computed over whole lists.
+     */
+    update(onApplied?: (working: StateTree) => void) {
       const tree = inMemoryDb.getData();
       const queue = getQueue();
       const isAppended = source?.tree === tree && source.queue.every((action, index) => showsTheSame(action, queue[index]));
@@ -63,6 +66,7 @@ export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Depend
       try {
         data = changeTree(isAppended ? data : tree, (working) => {
           for (const action of added) apply(action, working);
+          onApplied?.(working);
         });
         source = { tree, queue };
       } catch (error) {

@@ -62,6 +62,13 @@ export function entriesById(data: StateTree, listId: number): readonly ListEntry
   return cached(listsById, entries.changes, entries.areChangesFinal, () => applyChanges(entries));
 }
 
+/** All entries of a list in no order, without a copy. */
+export function* everyEntry(data: StateTree, listId: number): Generator<ListEntry> {
+  const { base, changes } = entriesIn(data, listId);
+  for (const entry of Object.values(base)) if (!changes.has(entry.uuid)) yield entry;
+  for (const entry of changes.values()) if (entry) yield entry;
+}
+
 /** Where an entry stands in the manual order. Infinity where it has no place yet: such entries come last. */
 export function placeOf({ sortOrder }: { sortOrder?: number | string | null }): number {
   const place = typeof sortOrder === 'number' ? sortOrder : Number.parseFloat(sortOrder ?? '');
