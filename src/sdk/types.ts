@@ -259,6 +259,8 @@ export interface InMemoryDb {
     /** Called when the values are in the state, before the store has them. */
     onHeld?(): void;
   }): Promise<null>;
+  /** Takes the timestamps of entries that are held just so, and stores them. */
+  confirmEntries(params: { values: ListEntry[]; forcePersist?: boolean; evenIfNotStored?: boolean }): Promise<void>;
   /** Changes in the state alone, at once, what follows from the rest of it, such as the paths of a tree. Tells nobody. */
   derive(change: (data: StateTree) => unknown): void;
   clear(options?: { stayLoggedIn?: boolean }): Promise<void>;

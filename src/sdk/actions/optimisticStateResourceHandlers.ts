@@ -6,7 +6,7 @@ import { isOutdated, keepNewer } from '../isOutdated';
 import { mergePeople } from '../loaders/mergePeople';
 import type { Identifiers, InMemoryDb, MergeHandlers, ResourceHandlers, StateTree } from '../types';
 import { changedFirst } from './changes';
-import { takeRenumbered, toRenumbering } from './renumberedEntries';
+import { compareWithHeld, takeRenumbered, toRenumbering } from './renumberedEntries';
 
 const number = { type: 'number' } as const;
 const array = { type: 'array' } as const;
@@ -152,11 +152,23 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       if (!arrived.listEntries.length) return;
       // Only the pages need to know which of them are new.
       await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: publishChanges });
-      const listEntries = arrived.listEntries.filter((entry) => !isOutdated(entry, held('LIST_ENTRY', { listId, uuid: entry.uuid })));
+      const findHeld = (uuid: string) => held('LIST_ENTRY', { listId, uuid });
+      const wasKept = inMemoryDb.isListAvailableOffline({ listId });
+      const findNewPathOf = await compareWithHeld(publishChanges ? arrived.listEntries : [], findHeld);
+      // Signed out meanwhile, or without the copy: what is stored now would stay behind.
+      if (wasKept && !inMemoryDb.isListAvailableOffline({ listId })) return;
+      const listEntries: any[] = arrived.listEntries.filter((entry) => !isOutdated(entry, findHeld(entry.uuid)));
       const groups = makeGroups<any>();
-      for (const entry of listEntries) groups[kindOfChange(entry, held('LIST_ENTRY', { listId, uuid: entry.uuid }))].push(entry);
-      const { renumbered, others } = takeRenumbered(publishChanges ? groups.CHANGED : [], (uuid) => held('LIST_ENTRY', { listId, uuid }));
-      await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: listEntries, forcePersist, evenIfNotStored, onHeld });
+      for (const entry of listEntries) groups[kindOfChange(entry, findHeld(entry.uuid))].push(entry);
+      const { renumbered, others } = takeRenumbered(publishChanges ? groups.CHANGED : [], findNewPathOf);
+      // After an own first entry: all others, whose paths are worked out already. A new state with them would cost as much as they do.
+      const known: ReadonlySet<string> = renumbered.get('') ?? new Set();
+      const values = listEntries.filter(({ uuid }) => !known.has(uuid));
+      const options = { forcePersist, evenIfNotStored };
+      await Promise.all([
+        inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values, onHeld, ...options }),
+        known.size && inMemoryDb.confirmEntries({ values: listEntries.filter(({ uuid }) => known.has(uuid)), ...options }),
+      ]);
       if (!publishChanges) return;
       const asShown = (entry: any) => shown('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }) ?? entry;
       // first, so that what comes anew finds its place among them

@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es';
+import { chunk } from 'lodash-es';
 import type { ListEntry, Uuid } from '../../shared/records';
 import type { Renumbering } from '../../shared/utils/renumbering';
 
@@ -7,6 +7,16 @@ type Values = Readonly<Record<string, unknown>>;
 /** Of fewer the pages are told each whole entry. */
 const MANY = 100;
 const PATH = '_path';
+/** So many entries are compared in a few milliseconds. */
+const SLICE = 250;
+
+/** Of values that came as JSON. */
+function isSame(one: any, other: any): boolean {
+  if (one === other) return true;
+  if (!one || !other || typeof one !== 'object' || typeof other !== 'object' || Array.isArray(one) !== Array.isArray(other)) return false;
+  const keys = Object.keys(one);
+  return keys.length === Object.keys(other).length && keys.every((key) => Object.hasOwn(other, key) && isSame(one[key], other[key]));
+}
 
 /** The key of the path where nothing else differs, and none where nothing differs at all. Null: there is more. */
 function findNewPath(entry: Values, held: Values): string | undefined | null {
@@ -14,22 +24,44 @@ function findNewPath(entry: Values, held: Values): string | undefined | null {
   if (keys.length !== Object.keys(held).length) return null;
   let found: string | undefined;
   for (const key of keys) {
-    if (key === 'updated_at' || entry[key] === held[key] || isEqual(entry[key], held[key])) continue;
+    if (key === 'updated_at' || isSame(entry[key], held[key])) continue;
     if (found || !key.endsWith(PATH)) return null;
     found = key;
   }
   return found;
 }
 
+type FindHeld = (uuid: Uuid) => ListEntry | undefined;
+
+/** How each entry differs from the held one, as `findNewPath` says. Between two slices the changes of the user get their turn. */
+export async function compareWithHeld(entries: readonly ListEntry[], findHeld: FindHeld) {
+  const compare = (entry: ListEntry) => {
+    const held = findHeld(entry.uuid);
+    return { held, newPath: findNewPath(entry as unknown as Values, (held ?? {}) as unknown as Values) };
+  };
+  const known = new Map<ListEntry, ReturnType<typeof compare>>();
+  if (entries.length > SLICE) {
+    for (const slice of chunk(entries, SLICE)) {
+      for (const entry of slice) known.set(entry, compare(entry));
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+  }
+  return (entry: ListEntry) => {
+    const found = known.get(entry);
+    // the held one may have changed since
+    return (found && found.held === findHeld(entry.uuid) ? found : compare(entry)).newPath;
+  };
+}
+
 /**
  * A new first entry of a tree changes the paths of all others, and the server then sends them all. Takes those out of the
  * changed entries of a list in which nothing else is new, by the key of their path; by '' where the state had it already.
  */
-export function takeRenumbered(changed: ListEntry[], getHeld: (uuid: Uuid) => ListEntry | undefined) {
+export function takeRenumbered(changed: ListEntry[], findNewPathOf: Awaited<ReturnType<typeof compareWithHeld>>) {
   const renumbered = new Map<string, Set<Uuid>>();
   const others: ListEntry[] = [];
   for (const entry of changed) {
-    const key = findNewPath(entry as unknown as Values, (getHeld(entry.uuid) ?? {}) as unknown as Values);
+    const key = findNewPathOf(entry);
     if (key === null) others.push(entry);
     else renumbered.set(key ?? '', (renumbered.get(key ?? '') ?? new Set()).add(entry.uuid));
   }

@@ -140,9 +140,14 @@ test('the new paths of a tree are stored when the push for an own first entry ha
   await vi.waitFor(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true));
   await sdk.command('triggerListSynchronization', { listId: list.id });
   await whenIdle(sdk);
+  // with the timestamps of the server, an older response that comes late does not bring back the old paths
+  const summary = (all: any[]) => all.map((entry) => [entry.uuid, entry[`${parts}_path`], entry.updated_at]).sort();
+  const onServer = summary(await list.all());
+  expect(summary(Object.values(await entriesOf(sdk, list)))).toEqual(onServer);
   sdk.close();
 
   const stored = await entriesOf(await start(), list);
+  expect(summary(Object.values(stored))).toEqual(onServer);
   const inOrder = Object.values(stored).sort((one, other) => (one[`${parts}_path`] < other[`${parts}_path`] ? -1 : 1));
   expect(inOrder.map((entry) => entry.uuid)).toEqual([first, ...entries].map((entry) => entry.uuid));
   expect(new Set(inOrder.map((entry) => entry[`${parts}_path`])).size).toBe(131);

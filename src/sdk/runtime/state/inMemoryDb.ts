@@ -1,11 +1,11 @@
-import { differenceBy, isEmpty, noop, pick } from 'lodash-es';
+import { compact, differenceBy, isEmpty, noop, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
 import { sizeOfObjectInBytes } from '../../../shared/utils/sizeOfObjectInBytes';
 import { flag, validateParameters } from '../../../shared/utils/validateParameters';
 import { isQuotaExceededError } from '../../../shared/workerUtils/isQuotaExceededError';
-import { keepNewer } from '../../isOutdated';
+import { isOutdated, keepNewer } from '../../isOutdated';
 import type {
   Identifiers,
   InMemoryDb,
@@ -412,6 +412,27 @@ export function makeInMemoryDb({
     });
   };
 
+  const confirmEntries: InMemoryDb['confirmEntries'] = async ({ values, forcePersist = false, evenIfNotStored = false }) => {
+    const { LIST_ENTRY } = resourceHandlers;
+    await writeWhenReady({ kind: 'LIST_ENTRY', targets: values, mayRemove: false }, async () => {
+      const held = values.map(({ listId, uuid, updated_at }) => {
+        const entry = LIST_ENTRY.get(getData(), { listId, uuid });
+        // In place: nothing is computed from it, and a new state would copy the list.
+        if (entry && !isOutdated({ updated_at }, entry)) entry.updated_at = updated_at;
+        return entry;
+      });
+      if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
+      if (!shouldBePersisted('LIST_ENTRY', values[0], forcePersist)) return undefined;
+      try {
+        await inOrder(() => storageOf('LIST_ENTRY').saveMultiple!({ values: compact(held), getIdentifiers: (entry) => entry }));
+      } catch (error) {
+        reportWriteError(error, 'LIST_ENTRY', values[0].listId);
+        if (!evenIfNotStored) throw error;
+      }
+      return undefined;
+    });
+  };
+
   const clear: InMemoryDb['clear'] = (params) => {
     const { stayLoggedIn } = validateParameters(params, { stayLoggedIn: flag(false) });
 
@@ -605,6 +626,7 @@ export function makeInMemoryDb({
     modify,
     updateMultiple,
     updateMultipleOf,
+    confirmEntries,
     derive: (change) => void history.change(change),
     clear,
     ...availability,
