@@ -30,13 +30,17 @@ const price = makeElement('Number', { name: 'Price' });
 const day = makeElement('Date', { name: 'Day' });
 const elements = [title, price, day, labels];
 
-async function show(values: Record<string, unknown> = {}, attributes = '', { provide = {}, scope = {}, fields = elements } = {}) {
+async function show(
+  values: Record<string, unknown> = {},
+  attributes = '',
+  { provide = {}, scope = {}, fields = elements, content = '' } = {},
+) {
   const kit = cardKit(fields, provide);
   const entry = makeEntry(1, { shortId: 'one', displayString: 'Buy bread', Textfield_text: 'Buy bread', ...values });
   const onOpen = vi.fn();
   const drawn = draw(
     kit.injector,
-    `<div style="width: 600px"><tavrin-badge list="list" list-entry="entry" on-open="onOpen(args)" ${attributes}></tavrin-badge></div>`,
+    `<div style="width: 600px"><tavrin-badge list="list" list-entry="entry" on-open="onOpen(args)" ${attributes}>${content}</tavrin-badge></div>`,
     { list, entry, onOpen, ...scope },
   );
   release = drawn.release;
@@ -136,6 +140,32 @@ test.each<[name: string, attributes: string, values: Record<string, unknown>, ex
   expect(card().hasClass('tavrin-badge-image-is-available')).toBe(false);
 });
 
+test('an occurrence that is not stored does not turn into the entry that it repeats', async () => {
+  const { change, textsOf } = await show({ occurrence: { ruleId: 1, sequence: 2 } });
+  change({ changed: [makeEntry(1, { displayString: 'Buy milk' })] });
+  expect(textsOf('.tavrin-badge-heading')).toEqual(['Buy bread']);
+});
+
+test('the buttons come when the pointer does, with the content of the host', async () => {
+  const { card, digest, mayEdit$ } = await show({}, '', {
+    content: '<tavrin-badge-hover-buttons-right><button>Indent</button></tavrin-badge-hover-buttons-right>',
+  });
+  const titles = () => {
+    digest();
+    const buttons: HTMLElement[] = card().find('> .tavrin-badge-hover-buttons button').get();
+    return buttons.map(({ title, textContent }) => title || textContent);
+  };
+  expect(titles()).toEqual([]);
+  card()[0].dispatchEvent(new Event('focusin'));
+  card()[0].dispatchEvent(new Event('mouseenter'));
+  expect(titles()).toEqual(['BADGE.EDIT_TITLE', 'Indent']);
+  mayEdit$.setValue(false);
+  expect(titles()).toEqual(['Indent']);
+  mayEdit$.setValue(true);
+  card().trigger('tavrin-badge-go-into-title-edit-mode');
+  expect(titles()).toEqual([]);
+});
+
 test('the first click rule that applies decides', async () => {
   const openEntryModal = vi.fn(() => Promise.resolve());
   const { card, injector, onOpen, entry, digest } = await show({}, 'open-as-modal="{{::isModal}}"', {
@@ -165,6 +195,13 @@ test('the first click rule that applies decides', async () => {
   click();
   expect(isSelected()).toBe(true);
   expect(onOpen).toHaveBeenCalledTimes(1);
+});
+
+test('a card without an address of its own opens too', async () => {
+  const { card, onOpen, entry } = await show({}, 'parent-element="parent"', { scope: { parent: labels } });
+  expect(card().attr('href')).toBe('');
+  card()[0].click();
+  expect(onOpen.mock.calls).toEqual([[{ openAsModal: false, listEntry: entry }]]);
 });
 
 test('the title is edited in place and stored once; tags set categories and leave the title', async () => {

@@ -1,24 +1,72 @@
-import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
-import type { CardScope } from './cardScope';
+import { isSafeLink } from '../../shared/addresses';
+import type { ListElement } from '../../shared/records';
+import { type CardScope, currentValueOf } from './cardScope';
 import { now$ } from './clock';
-import { fitValues, stopFittingValues } from './fitValues';
+import { fitValues } from './fitValues';
 
-/** Draws a card's title, values and picture. Made once for all cards. */
+/** Milliseconds. */
+const restBeforeTelling = 100;
+
+/** Draws a card from what it shows now. Made once for all cards. */
 export function makeCardContent($injector: Injector) {
+  const CollectionService = $injector.get('CollectionService');
+  const ListFilterService = $injector.get('ListFilterService');
   const TavrinBadgeDisplay = $injector.get('TavrinBadgeDisplay');
-  const { isMarkdownReady$ } = $injector.get('TextfieldControlService');
+  const TavrinColorfulEntriesService = $injector.get('TavrinColorfulEntriesService');
+  const TavrinStore = $injector.get('TavrinStore');
+  const { rendered } = $injector.get('TavrinBadgeEvents');
+  const iconClassForUserTag = $injector.get('TavrinUserTagsService').getIconForAssignedTag();
+  const $parse = $injector.get('$parse');
+  const appConfig = $injector.get('appConfig');
   const drawCardValues = $injector.get('drawCardValues');
   const highlightMultiple = $injector.get('highlightMultipleFilter');
+  const utils = $injector.get('utils');
+  const linkCheckbox = $injector.get('$compile')(
+    `<span class="tavrin-badge-checkbox"><tavrin-ui-task-checkbox list-entry="listEntry$" list="list$" task-data="taskData$"
+      ></tavrin-ui-task-checkbox></span>`,
+  );
 
-  function drawTitle(scope: CardScope, element: JQLite) {
-    const named = {
-      list: scope.list$.getValue(),
-      listEntry: scope.listEntry$.getValue(),
-      listElements: scope.listElements$.getValue(),
-    };
+  /** The fields whose values fit on the card. An empty one is not replaced by the next. */
+  function chooseElements(card: CardScope): ListElement[] {
+    const listElements = card.listElements$.getValue();
+    if (!listElements) return [];
+    const [list, listEntry] = [card.list$.getValue(), card.listEntry$.getValue()];
+    const categories = TavrinStore.getEcMap();
+    const isInEdition = appConfig.get('tavrinUiBadge.splitElementsFilter');
+    const { splitElementsFilter, showOnlyTime } = card.attributes;
+    const isForHost = splitElementsFilter && $parse(splitElementsFilter);
+    const candidates = listElements.filter(
+      (listElement) =>
+        !listElement.isPrimary &&
+        !categories[listElement.elementcategory]?.isStatic &&
+        isInEdition?.({ list, listElement, listEntry }) !== false &&
+        (!isForHost || isForHost(card.$parent, { args: { listElement, listEntry } })),
+    );
+    const maximum = Number.parseInt(card.getLooks()[0], 10);
+    const count = Number.isNaN(maximum) ? listElements.length : Math.min(maximum, listElements.length);
+    return CollectionService.getNonEmptyElements(candidates.slice(0, Math.max(0, count - 1)), listEntry, {
+      requireTimeForDate: ['', 'true'].includes(showOnlyTime),
+      checkReferencesForSubentries: Boolean(card.taskData$.getValue()),
+    });
+  }
+
+  function getCustomElements({ list$, listEntry$, attributes, $parent }: CardScope): ListElement[] {
+    const [list, listEntry] = [list$.getValue(), listEntry$.getValue()];
+    const ofHost = attributes.customSplitElements && $parse(attributes.customSplitElements)($parent, { list, listEntry });
+    return [...appConfig.get('tavrinUiBadge.getCustomSplitElements')({ list, listEntry }), ...(ofHost ?? [])];
+  }
+
+  function getImagePosition(card: CardScope) {
+    const [, position, , isOneLine] = card.getLooks();
+    return position === 'top' && isOneLine ? 'right' : (position ?? 'none');
+  }
+
+  function drawTitle(card: CardScope, element: JQLite) {
+    const named = { list: card.list$.getValue(), listEntry: card.listEntry$.getValue(), listElements: card.listElements$.getValue() };
     const title = TavrinBadgeDisplay.getPrimaryDisplayString(named);
-    const terms: string[] = scope.highlightedFilterStringsForPrimaryElement$.getValue();
+    const primaryElement = named.listElements?.find(({ isPrimary }) => isPrimary);
+    const terms: string[] = (primaryElement && ListFilterService.highlightedFilterStrings$.getValue()?.[primaryElement.id]) ?? [];
     const [heading] = element;
     const { firstChild, childNodes } = heading;
     if (terms.length > 0) element.html(highlightMultiple(title, terms));
@@ -30,86 +78,146 @@ export function makeCardContent($injector: Injector) {
   }
 
   /** What few cards have: the done share of their checklists, and a picture. */
-  function drawExtras(scope: CardScope, card: HTMLElement) {
+  function drawExtras(card: CardScope, progress: { checked: number; total: number }) {
+    const [root] = card.element;
     const place = (className: string, isShown: boolean, styles: object) => {
-      let element = card.querySelector<HTMLElement>(`:scope > .${className}`);
+      let element = root.querySelector<HTMLElement>(`:scope > .${className}`);
       if (!isShown) return element?.remove();
       if (!element) {
         element = document.createElement('span');
         element.className = className;
-        card.prepend(element);
+        root.prepend(element);
       }
       Object.assign(element.style, { backgroundImage: '' }, styles);
     };
-    const progress = scope.combinedChecklistsProgress$.getValue();
-    const [badgeImageSrc, badgeImageState] = [scope.badgeImageSrc$.getValue(), scope.badgeImageState$.getValue()];
-    const hasImage = badgeImageState !== 'none' && scope.imagePosition$.getValue() !== 'none';
+    const { state: badgeImageState, source: badgeImageSrc = null } = card.image;
+    const hasImage = badgeImageState !== 'none' && getImagePosition(card) !== 'none';
     place('tavrin-badge-image', hasImage, TavrinBadgeDisplay.getBadgeImageStyles({ badgeImageSrc, badgeImageState }));
     place('tavrin-badge-checklists-progress', progress.total > 0, TavrinBadgeDisplay.getStylesForChecklistsProgress(progress));
   }
 
-  /** Draws once in a digest, whatever has changed before it. */
-  return function drawContent(scope: CardScope, card: JQLite) {
-    const title = card.find('.tavrin-badge-heading');
-    const [element] = card.find('.tavrin-badge-elements-without-heading');
-    const [content] = card.find('.tavrin-badge-content');
-    onScopeEnd(scope, () => stopFittingValues(content));
-    let isWaiting = false;
-    let followTime = (_now: any) => {};
-    const draw = () => {
-      isWaiting = false;
-      if ((scope as any).$$destroyed) return;
-      drawTitle(scope, title);
-      drawExtras(scope, card[0]);
-      followTime = drawCardValues(element, {
-        listEntry: scope.listEntry$.getValue(),
-        listElements: scope.listElements$.getValue() ?? [],
-        splitElements: scope.splitElements$.getValue(),
-        customSplitElements: scope.customSplitElements$.getValue(),
-        taskData: scope.taskData$.getValue(),
-        queuedActions: scope.queuedActions$.getValue(),
-        reminders: scope.reminders$.getValue(),
-        absoluteReminders: scope.absoluteReminders$.getValue(),
-        notificationCount: scope.notificationCount$.getValue(),
-        checklistsProgress: scope.combinedChecklistsProgress$.getValue(),
-        userTags: scope.userTags$.getValue(),
-        iconClassForUserTag: scope.iconClassForAssignedUserTag,
-        showCommentCount: scope.showCommentCount$.getValue(),
-        showOnlyTime: scope.showOnlyTime,
-        maxReferences: scope.maxReferencesToRender$.getValue(),
-        now: now$.getValue(),
+  function drawCheckbox(card: CardScope, isShown: boolean) {
+    if (!isShown) {
+      card.checkbox?.scope.$destroy();
+      card.checkbox?.element.remove();
+      card.checkbox = undefined;
+    } else if (!card.checkbox) {
+      const scope = card.$new();
+      const element = linkCheckbox(scope, (clone) => {
+        clone!.children().attr('checkbox-mode', card.attributes.checkboxMode ?? 'hidden');
+        card.element.children('.tavrin-badge-content').before(clone!);
       });
-      fitValues(content);
-    };
-    const invalidate = () => {
-      if (isWaiting) return;
-      isWaiting = true;
-      scope.$evalAsync(draw);
-    };
-    invalidate();
-    const sources = [
-      scope.splitElements$,
-      scope.customSplitElements$,
-      scope.queuedActions$,
-      scope.reminders$,
-      scope.notificationCount$,
-      scope.userTags$,
-      scope.maxReferencesToRender$,
-      scope.badgeImageState$,
-      scope.imagePosition$,
-      scope.oneLine$,
-      scope.highlightedFilterStringsForPrimaryElement$,
-    ];
-    for (const source of sources) onScopeEnd(scope, source.onChange(invalidate));
-    // outside lists the first card with markdown has it fetched
-    onScopeEnd(scope, isMarkdownReady$.onChange(invalidate));
-    onScopeEnd(
-      scope,
-      now$.onChange((now, last) => {
-        // "Today" is another day now
-        if (last && !now.isSame(last, 'day')) invalidate();
-        else followTime(now);
-      }),
-    );
+      card.checkbox = { element, scope };
+    }
+  }
+
+  /** The card's own element: its link, its classes and the box that stands beside its content. */
+  function drawFrame(card: CardScope) {
+    const [root] = card.element;
+    const [, , position, isOneLine] = card.getLooks();
+    const [list, listEntry, taskData] = [card.list$.getValue(), card.listEntry$.getValue(), card.taskData$.getValue()];
+    const listElements = card.listElements$.getValue();
+    const isVirtualOccurrence = utils.isVirtualOccurrence(listEntry);
+    const taskCheckboxPosition = card.selectionModeIsActive$.getValue() ? 'none' : (position ?? 'fixed');
+    card.taskCheckboxPosition$?.setValue(taskCheckboxPosition);
+
+    const attributes = TavrinBadgeDisplay.getAttributesForBadgeElement({
+      list,
+      listEntry,
+      parentElement: currentValueOf($parse(card.attributes.parentElement)(card.$parent)),
+      badgeIsInEditMode: card.badgeIsInEditMode$.getValue(),
+    });
+    for (const [name, value] of Object.entries(attributes)) {
+      if (name === 'href' && !isSafeLink(value)) root.removeAttribute(name);
+      else if (root.getAttribute(name) !== String(value)) root.setAttribute(name, String(value));
+    }
+
+    const classNames = TavrinBadgeDisplay.getClassNamesForBadgeElement({
+      listEntryIsSelected: card.isSelected,
+      taskCheckboxPosition,
+      listEntry,
+      taskData,
+      colorfulEntriesCategoryId: listElements && TavrinColorfulEntriesService.getColorfulCategoryId({ list, listElements, listEntry }),
+      queuedActions: card.queuedActions,
+      imagePosition: getImagePosition(card),
+      badgeImageState: card.image.state,
+      isVirtualOccurrence,
+      oneLine: Boolean(isOneLine),
+      splitElements: card.splitElements,
+    });
+    // the host and others have classes of their own on it
+    const former = card.classNames;
+    root.classList.remove(...former.filter((name) => !classNames.includes(name)));
+    root.classList.add(...classNames.filter((name) => !former.includes(name)));
+    card.classNames = classNames;
+    drawCheckbox(card, Boolean(taskData) && taskCheckboxPosition === 'fixed' && !isVirtualOccurrence);
+  }
+
+  function drawContent(card: CardScope) {
+    const { element, reminders } = card;
+    const [listEntry, looks] = [card.listEntry$.getValue(), card.getLooks()];
+    const items = (listEntry.checklists ?? []).flatMap((checklist) => checklist.items ?? []);
+    const checklistsProgress = { checked: items.filter(({ checked }) => checked).length, total: items.length };
+    const content = element.children('.tavrin-badge-content');
+    drawTitle(card, content.children('.tavrin-badge-heading').first());
+    drawExtras(card, checklistsProgress);
+    card.followTime = drawCardValues(content.children('.tavrin-badge-elements-without-heading')[0], {
+      listEntry,
+      listElements: card.listElements$.getValue() ?? [],
+      splitElements: card.splitElements,
+      customSplitElements: getCustomElements(card),
+      taskData: card.taskData$.getValue(),
+      queuedActions: card.queuedActions,
+      reminders,
+      absoluteReminders: reminders.filter(({ elementId }) => elementId === null),
+      notificationCount: card.notificationCount,
+      checklistsProgress,
+      userTags: card.userTags,
+      iconClassForUserTag,
+      showCommentCount: card.attributes.showCommentCount !== 'false',
+      showOnlyTime: ['', 'true'].includes(card.attributes.showOnlyTime),
+      maxReferences: (looks[0] ?? 'MAX') === 'MAX' ? 15 : 3,
+      now: now$.getValue(),
+    });
+    fitValues(content[0]);
+  }
+
+  /** For views that place cards by their height. */
+  const timers = new Map<CardScope, ReturnType<typeof setTimeout>>();
+  function tell(card: CardScope) {
+    timers.delete(card);
+    const { element } = card;
+    const listEntryUuid = card.listEntry$.getValue().uuid;
+    if (listEntryUuid && element[0].isConnected) card.$emit(rendered, { listId: card.list$.getValue().id, listEntryUuid, element });
+  }
+
+  /** Cards to be drawn in the next digest, whatever else changes before it: true for those whose content has changed too. */
+  const waiting = new Map<CardScope, boolean>();
+  function draw(card: CardScope) {
+    const isContentOld = waiting.get(card);
+    waiting.delete(card);
+    if (isContentOld === undefined) return;
+    if (isContentOld) card.splitElements = chooseElements(card);
+    drawFrame(card);
+    if (!isContentOld) return;
+    drawContent(card);
+    clearTimeout(timers.get(card));
+    timers.set(card, setTimeout(tell, restBeforeTelling, card));
+  }
+  function invalidate(card: CardScope, isContentOld: boolean) {
+    if ((card as any).$$destroyed) return;
+    const known = waiting.get(card);
+    waiting.set(card, isContentOld || known === true);
+    if (known === undefined) card.$evalAsync(() => draw(card));
+  }
+
+  return {
+    redraw: (card: CardScope) => invalidate(card, true),
+    redrawFrame: (card: CardScope) => invalidate(card, false),
+    end(card: CardScope) {
+      waiting.delete(card);
+      clearTimeout(timers.get(card));
+      timers.delete(card);
+    },
   };
 }

@@ -166,7 +166,7 @@ module('tavrin.ui').factory(
                 relativeToCurrentState: true,
               })
             : '';
-          return { href, listEntryUuid: listEntry.uuid, listId: list.id };
+          return { href, 'list-entry-uuid': listEntry.uuid, 'list-id': list.id };
         },
 
         getClassNamesForBadgeElement({

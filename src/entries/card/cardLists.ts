@@ -1,12 +1,10 @@
-import type { ObservableValue as Observable, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { ChangeCallbackMixin, type ChangeCallbacks } from '../../shared/utils/changeCallback';
 import { renumber } from '../../shared/utils/renumbering';
 import type { TaskData } from '../../shared/utils/tasks';
-
-/** Takes what makes the entry that it shows into the one of now. */
-type UpdateCard = (toCurrent: (shown: ListEntry) => ListEntry) => void;
 
 /** What all cards of one list follow together. */
 export interface CardList {
@@ -17,28 +15,36 @@ export interface CardList {
   selectionModeIsActive$: ReadOnlyObservableValue<boolean>;
   /** False as soon as it is known that the user only reads. */
   mayEdit$: ReadOnlyObservableValue<boolean>;
-  /** Every new state of that entry; of one that was removed the last. */
-  onEntryChanged(uuid: Uuid, callback: UpdateCard): Unsubscribe;
-  release(): void;
+}
+
+interface ListChange {
+  cardList: CardList;
+  /** Makes the entry that a card shows into the one of now; of one that was removed into its last state. Absent where the list itself has changed. */
+  toCurrent?: (shown: ListEntry) => ListEntry;
+}
+
+interface CardLists {
+  /** Release the answer when the card goes. */
+  follow(list: List): CardList;
+  release(cardList: CardList): void;
+  /** One subscription for all cards: they are too many for one each. */
+  onChange: ChangeCallbacks<ListChange>['onChange'];
 }
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Release the answer when the card goes. */
-    followListOfCard: (list: List) => CardList;
+    CardLists: CardLists;
   }
 }
 
-/**
- * A view shows hundreds of cards of one list. The list, its fields and its changes are followed once for all of them: a change
- * of one entry reaches the cards of that entry and no others.
- */
+/** A view shows hundreds of cards of one list. The list, its fields and its changes are followed once for all of them. */
 module('tavrin.ui').factory(
-  'followListOfCard',
+  'CardLists',
   inject(
     ['CollectionServiceSelectedEntries', 'ObservableValue', 'TavrinColorfulEntriesService', 'TavrinStore', 'globals', 'utils'],
-    (selection, ObservableValue, TavrinColorfulEntriesService, TavrinStore, { appType }, utils) => {
-      const followed = new Map<number, { cardList: Omit<CardList, 'release'>; cards: number; end: () => void }>();
+    (selection, ObservableValue, TavrinColorfulEntriesService, TavrinStore, { appType }, utils): CardLists => {
+      const followed = new Map<number, { cardList: CardList; cards: number; end: () => void }>();
+      const { onChange, triggerChange } = ChangeCallbackMixin<ListChange>();
 
       /** Of the running edition; a list that only others know is read as its owner does. */
       function getTaskData(list: List, listElements: ListElement[] | null): TaskData | null {
@@ -61,36 +67,39 @@ module('tavrin.ui').factory(
         const isModeActive = () => selection.isEntrySelectionModeActive({ listId });
         const selectionModeIsActive$ = ObservableValue(isModeActive());
         const mayEdit$ = ObservableValue(true);
-        const cardsOfEntries = new Map<Uuid, Set<UpdateCard>>();
+        const cardList = { list$, listElements$, taskData$, selectionModeIsActive$, mayEdit$ };
         let isOver = false;
 
         function setElements(elements: ListElement[]) {
           if (isOver) return;
-          // cards redraw on new fields: the task field must be known by then
           taskData$.setValue(getTaskData(list$.getValue(), elements));
           listElements$.setValue(elements);
+          triggerChange({ cardList });
         }
 
         const ends = [
           TavrinStore.list({ id: listId }).subscribe((changed) => {
             list$.setValue(changed);
             taskData$.setValue(getTaskData(changed, listElements$.getValue()));
+            triggerChange({ cardList });
           }),
           TavrinStore.elements({ listId }).subscribe(({ elements }) => setElements(elements)),
           TavrinStore.entries({ listId }).subscribe(({ added, changed, removed, renumbered }) => {
             const showsPath = ({ uuid, elementData }: ListElement) => elementData?.showPath && renumbered?.keys.path.startsWith(uuid);
             if (renumbered && listElements$.getValue()?.some(showsPath)) {
-              for (const callbacks of cardsOfEntries.values())
-                for (const callback of callbacks) callback((entry) => renumber(entry, renumbered));
+              triggerChange({ cardList, toCurrent: (shown) => renumber(shown, renumbered) });
             }
-            const told = new Set<Uuid>();
+            const current = new Map<Uuid, ListEntry>();
             for (const entry of [...(added ?? []), ...(changed ?? []), ...(removed ?? [])]) {
-              if (entry.listId !== listId || told.has(entry.uuid)) continue;
-              told.add(entry.uuid);
-              for (const callback of [...(cardsOfEntries.get(entry.uuid) ?? [])]) callback(() => entry);
+              if (entry.listId === listId && !current.has(entry.uuid)) current.set(entry.uuid, entry);
             }
+            if (current.size > 0) triggerChange({ cardList, toCurrent: (shown) => current.get(shown.uuid) ?? shown });
           }),
-          selection.onChange(() => selectionModeIsActive$.setValue(isModeActive())),
+          selection.onChange(() => {
+            if (selectionModeIsActive$.getValue() === isModeActive()) return;
+            selectionModeIsActive$.setValue(isModeActive());
+            triggerChange({ cardList });
+          }),
           TavrinColorfulEntriesService.requestColorsForList(list),
           TavrinStore.currentUser()
             .hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
@@ -102,21 +111,6 @@ module('tavrin.ui').factory(
           .then((elements) => listElements$.getValue() ?? setElements(elements))
           .catch(() => {}); // the cards show their titles
 
-        const cardList = {
-          list$,
-          listElements$,
-          taskData$,
-          selectionModeIsActive$,
-          mayEdit$,
-          onEntryChanged(uuid: Uuid, callback: UpdateCard) {
-            const callbacks = cardsOfEntries.get(uuid) ?? new Set();
-            cardsOfEntries.set(uuid, callbacks.add(callback));
-            return () => {
-              callbacks.delete(callback);
-              if (callbacks.size === 0 && cardsOfEntries.get(uuid) === callbacks) cardsOfEntries.delete(uuid);
-            };
-          },
-        };
         return {
           cardList,
           cards: 0,
@@ -127,19 +121,22 @@ module('tavrin.ui').factory(
         };
       }
 
-      return (list) => {
-        const known = followed.get(list.id) ?? follow(list);
-        followed.set(list.id, known);
-        known.cards += 1;
-        return {
-          ...known.cardList,
-          release() {
-            known.cards -= 1;
-            if (known.cards > 0) return;
-            followed.delete(list.id);
-            known.end();
-          },
-        };
+      return {
+        onChange,
+        follow(list) {
+          const known = followed.get(list.id) ?? follow(list);
+          followed.set(list.id, known);
+          known.cards += 1;
+          return known.cardList;
+        },
+        release({ list$ }) {
+          const { id } = list$.getValue();
+          const known = followed.get(id)!;
+          known.cards -= 1;
+          if (known.cards > 0) return;
+          followed.delete(id);
+          known.end();
+        },
       };
     },
   ),

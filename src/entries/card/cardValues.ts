@@ -39,8 +39,8 @@ interface CardValuesState {
   now: Moment;
 }
 
-/** Puts the values into the element. The answer brings what depends on the time up to date. */
-type DrawCardValues = (element: Element, state: CardValuesState) => (now: Moment) => void;
+/** Puts the values into the element. The answer brings what depends on the time up to date; without such a value there is none. */
+type DrawCardValues = (element: Element, state: CardValuesState) => ((now: Moment) => void) | undefined;
 
 declare module '../../framework/injectables' {
   interface Injectables {
@@ -229,6 +229,7 @@ module('tavrin.ui').factory(
         });
 
         drawn.set(element, { content, nodes: drawShapes(element, drawn.get(element), content) });
+        if (timed.length === 0) return undefined;
         return (time) => {
           for (const tell of timed) tell(time);
         };

@@ -7,38 +7,36 @@ import type { CardScope } from './cardScope';
 /** These handle their own clicks. */
 const controls = '.tavrin-badge-checkbox, .tavrin-badge-hover-buttons, .tavrin-user-tags-control';
 
-/** What a click on a card does: it opens the entry or changes the selection. */
-export function makeCardClicks({ $injector, scope }: { $injector: Injector; scope: CardScope }) {
-  const { list$, listEntry$ } = scope;
+/** What a click on a card does: it opens the entry or changes the selection. Made once for all cards. */
+export function makeCardClicks($injector: Injector, openImage: (card: CardScope) => void) {
+  const $parse = $injector.get('$parse');
 
-  function goTo({ shortId, uuid }: ListEntry) {
-    if (scope.noActionOnOpen) return;
+  /** Tells the host. The answer is whether the card opens the entry itself. */
+  function tellHost({ $parent, attributes }: CardScope, args: { openAsModal: boolean; listEntry: ListEntry }) {
+    const { noActionOnOpen, onOpen } = attributes;
+    const opensItself = noActionOnOpen === undefined || ![true, 'true', ''].includes($parse(noActionOnOpen || 'true')($parent));
+    $parse(onOpen)($parent, { args });
+    return opensItself;
+  }
+
+  function open(card: CardScope, listEntry: ListEntry) {
+    const { shortId, uuid } = listEntry;
+    if (!tellHost(card, { openAsModal: false, listEntry })) return;
     $injector.get('TavrinUrlService').goToEntryState({
-      listShortId: list$.getValue().shortId,
+      listShortId: card.list$.getValue().shortId,
       entryAllId: shortId || uuid,
       relativeToCurrentState: true,
     });
   }
 
-  function open(listEntry: ListEntry) {
-    scope.onOpen({ args: { openAsModal: false, listEntry } });
-    goTo(listEntry);
-  }
-
-  function openDetailsView(event: Event | JQuery.Event) {
-    event.preventDefault();
-    open(listEntry$.getValue());
-  }
-
-  function openModal() {
-    const listEntry = listEntry$.getValue();
-    scope.onOpen({ args: { openAsModal: true, listEntry } });
-    if (scope.noActionOnOpen) return;
-    ignoreCancel($injector.get('EntryService').openEntryModal({ list: list$.getValue(), listEntry, reloadListEntry: true }));
+  function openModal(card: CardScope) {
+    const listEntry = card.listEntry$.getValue();
+    if (!tellHost(card, { openAsModal: true, listEntry })) return;
+    ignoreCancel($injector.get('EntryService').openEntryModal({ list: card.list$.getValue(), listEntry, reloadListEntry: true }));
   }
 
   /** What a repetition promises becomes an entry when somebody wants to open it. */
-  async function createOccurrence({ occurrence }: ListEntry) {
+  async function createOccurrence(card: CardScope, { occurrence }: ListEntry) {
     try {
       await $injector.get('TavrinConfirmService').confirm({
         title: $injector.get('$translate').instant('RECURRENCE.VIRTUAL_OCCURRENCES.CREATE_ENTRY'),
@@ -48,35 +46,33 @@ export function makeCardClicks({ $injector, scope }: { $injector: Injector; scop
         cancelButtonText: $injector.get('$translate').instant('BUTTONS.CANCEL'),
       });
       const { ruleId, sequence } = occurrence!;
-      const path = `lists/${list$.getValue().id}/recurrence/rules/${ruleId}/occurrences`;
-      open((await $injector.get('TavrinRest').post(path, { sequence })) as ListEntry);
+      const path = `lists/${card.list$.getValue().id}/recurrence/rules/${ruleId}/occurrences`;
+      open(card, (await $injector.get('TavrinRest').post(path, { sequence })) as ListEntry);
     } catch {
       // cancelled, or told by the client's own error handling: the card stays as it is
     }
   }
 
-  function onClick(event: JQuery.ClickEvent) {
+  return function onClick(card: CardScope, event: JQuery.ClickEvent) {
     if (event.isDefaultPrevented()) return undefined;
     // the card is a link for the browser's own menu; it goes there itself
     event.preventDefault();
-    if (isReleaseOfGesture(event, $injector.get('TavrinGlobalEventService')) || scope.badgeIsInEditMode$.getValue()) return undefined;
+    if (isReleaseOfGesture(event, $injector.get('TavrinGlobalEventService')) || card.badgeIsInEditMode$.getValue()) return undefined;
 
     const selection = $injector.get('CollectionServiceSelectedEntries');
-    const listEntry = listEntry$.getValue();
-    const listId = list$.getValue().id;
+    const listEntry = card.listEntry$.getValue();
+    const listId = card.list$.getValue().id;
     const ofEntry = { listId, listEntryUuid: listEntry.uuid, isDeprecated: Boolean(listEntry.deprecated_at) };
     if (selection.isEntrySelectionModeActive({ listId })) return selection.toggleListEntrySelected(ofEntry);
     if ((listEntry as { ACCESS_DENIED?: true }).ACCESS_DENIED) return undefined;
-    if (scope.isVirtualOccurrence$.getValue()) return createOccurrence(listEntry);
+    if ($injector.get('utils').isVirtualOccurrence(listEntry)) return createOccurrence(card, listEntry);
 
     const target = event.target as Element;
     if (target.closest(controls) || !target.isConnected) return undefined;
-    if (target.closest('.tavrin-badge-image')) return scope.filesController.onBadgeImageClick();
+    if (target.closest('.tavrin-badge-image')) return openImage(card);
     if (event.altKey) {
       return selection.setSelectionOfListEntryByUuid({ ...ofEntry, isSelected: !selection.isListEntrySelected(ofEntry) });
     }
-    return scope.openAsModal ? openModal() : openDetailsView(event);
-  }
-
-  return { onClick, openDetailsView };
+    return card.openAsModal ? openModal(card) : open(card, listEntry);
+  };
 }

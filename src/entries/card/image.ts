@@ -1,4 +1,3 @@
-import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
 import type { FileRecord } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entryValue';
@@ -6,12 +5,11 @@ import type { CardScope } from './cardScope';
 
 const heightOfImage = 300;
 
-/** The card's picture: the last one in the list's first field for files. */
-export function makeCardImage({ $injector, scope }: { $injector: Injector; scope: CardScope }) {
-  const { listElements$, listEntry$, list$, badgeImageSrc$, badgeImageState$ } = scope;
+/** The card's picture: the last one in the list's first field for files. Made once for all cards. */
+export function makeCardImages({ $injector, redraw }: { $injector: Injector; redraw: (card: CardScope) => void }) {
   const files = $injector.get('TavrinFileService');
 
-  function findImage() {
+  function findImage({ listElements$, listEntry$ }: CardScope) {
     const elements = listElements$.getValue();
     if (!elements) return undefined;
     const categories = $injector.get('TavrinStore').getEcMap();
@@ -21,52 +19,53 @@ export function makeCardImage({ $injector, scope }: { $injector: Injector; scope
     return file && { file, element: element! };
   }
 
-  let wanted: string | undefined;
+  function setState(card: CardScope, state: CardScope['image']['state']) {
+    if (card.image.state === state) return;
+    card.image.state = state;
+    redraw(card);
+  }
 
-  async function load() {
-    const image = findImage();
+  async function load(card: CardScope) {
+    const found = findImage(card);
     const src =
-      image &&
+      found &&
       files.imageUrl({
-        fileId: image.file.shortId,
-        listId: image.file.listId ?? list$.getValue().id,
+        fileId: found.file.shortId,
+        listId: found.file.listId ?? card.list$.getValue().id,
         height: heightOfImage,
         relative: true,
       });
+    const { image } = card;
     // other changes of the entry leave the picture alone
-    if (src === wanted && badgeImageState$.getValue() !== 'failed') return;
-    wanted = src;
-    if (!src) {
-      badgeImageState$.setValue('none');
-      return;
-    }
-    badgeImageState$.setValue('loading');
+    if (src === image.wanted && image.state !== 'failed') return;
+    image.wanted = src;
+    if (!src) return setState(card, 'none');
+    setState(card, 'loading');
     try {
       const source = await $injector.get('TavrinUiSrcPool').load({ src, cacheResult: true });
-      if (wanted !== src) return;
-      badgeImageSrc$.setValue(source);
-      badgeImageState$.setValue('loaded');
+      if (image.wanted !== src) return;
+      image.source = source;
+      setState(card, 'loaded');
     } catch {
-      if (wanted === src) badgeImageState$.setValue('failed');
+      if (image.wanted === src) setState(card, 'failed');
     }
   }
-  void load();
-  onScopeEnd(scope, listElements$.onChange(load));
-  onScopeEnd(scope, listEntry$.onChange(load));
 
   return {
-    onBadgeImageClick() {
-      if (badgeImageState$.getValue() === 'failed') {
-        void load();
+    load: (card: CardScope) => void load(card),
+
+    onClick(card: CardScope) {
+      if (card.image.state === 'failed') {
+        void load(card);
         return;
       }
-      const image = findImage();
-      if (!image) return;
+      const found = findImage(card);
+      if (!found) return;
       files.openPreview({
-        ...image,
-        entry: listEntry$.getValue(),
+        ...found,
+        entry: card.listEntry$.getValue(),
         async handleAnnotations({ file, filePreviewDialog }) {
-          await scope.uploadFilesForEntry([file]);
+          await card.getTitleEdit().uploadFilesForEntry([file]);
           filePreviewDialog.cancel();
         },
       });

@@ -1,30 +1,33 @@
-import { onScopeEnd } from '../../binding/screen';
 import type { TavrinStore } from '../../shell/contracts';
 import type { CardScope } from './cardScope';
 
 /** Milliseconds until an entry with a change on its way shows it: most changes arrive sooner. */
 const patienceForQueue = 1000;
 
-/** A change on its way is shown when it takes long; that it has arrived is shown at once. */
-export function followQueue(scope: CardScope, TavrinStore: TavrinStore) {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const read = () => {
+/** A change on its way is shown when it takes long; that it has arrived is shown at once. Made once for all cards. */
+export function makeQueueFollower(TavrinStore: TavrinStore, redraw: (card: CardScope) => void) {
+  const timers = new Map<CardScope, ReturnType<typeof setTimeout>>();
+  const read = (card: CardScope) => {
     if (TavrinStore.getQueue().length === 0) return [];
-    const { uuid } = scope.listEntry$.getValue();
-    return TavrinStore.getQueuedActionsFor({ resource: 'LIST_ENTRY', identifiers: { uuid, listId: scope.list$.getValue().id } });
+    const { uuid } = card.listEntry$.getValue();
+    return TavrinStore.getQueuedActionsFor({ resource: 'LIST_ENTRY', identifiers: { uuid, listId: card.list$.getValue().id } });
   };
-  const update = () => {
-    if (read().length === 0) {
-      if (scope.queuedActions$.getValue().length > 0) scope.queuedActions$.setValue([]);
-      return;
-    }
-    timer ??= setTimeout(() => {
-      timer = undefined;
-      scope.queuedActions$.setValue(read());
-    }, patienceForQueue);
+  function show(card: CardScope) {
+    timers.delete(card);
+    const queued = read(card);
+    if (queued.length === 0 && card.queuedActions.length === 0) return;
+    card.queuedActions = queued;
+    redraw(card);
+  }
+  return {
+    update(card: CardScope) {
+      if (read(card).length === 0) {
+        if (card.queuedActions.length > 0) show(card);
+      } else if (!timers.has(card)) timers.set(card, setTimeout(show, patienceForQueue, card));
+    },
+    end(card: CardScope) {
+      clearTimeout(timers.get(card));
+      timers.delete(card);
+    },
   };
-  update();
-  onScopeEnd(scope, TavrinStore.onQueueChange(update));
-  onScopeEnd(scope, scope.listEntry$.onChange(update));
-  onScopeEnd(scope, () => clearTimeout(timer));
 }

@@ -1,122 +1,147 @@
 import { isAttributeTruthy, isSwitchedOn } from '../../binding/attributes';
-import { onScopeEnd } from '../../binding/screen';
+import { inDigest } from '../../binding/digest';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
-import { inject } from '../../framework/injectables';
+import { type Injector, inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { ListElement, ListEntry } from '../../shared/records';
+import type { ListEntry } from '../../shared/records';
 import { makeCardContent } from './cardContent';
 import { type CardScope, makeCardScopes } from './cardScope';
 import { makeCardClicks } from './clicks';
-import { keepClockRunning } from './clock';
-import { makeCardImage } from './image';
-import { followQueue } from './queuedActions';
-import { followCardRoute, tellWhenRendered } from './rendered';
+import { stopFittingValues } from './fitValues';
+import { makeCardFollower } from './followCards';
+import { makeCardImages } from './image';
 import { makeTitleEdit } from './titleEdit';
+
+const firstPointer = ['mouseenter', 'focusin'];
+
+/** What all cards do, made with the first of them: a card has no functions of its own for it. */
+function makeCards($injector: Injector) {
+  const events = $injector.get('TavrinBadgeEvents');
+  const CardLists = $injector.get('CardLists');
+  const isOnMobile = $injector.get('tavrinIsOnMobile');
+  const { redraw, redrawFrame, end: endDrawing } = makeCardContent($injector);
+  const images = makeCardImages({ $injector, redraw });
+  const follower = makeCardFollower($injector, { redraw, redrawFrame, loadImage: images.load });
+  const onClick = makeCardClicks($injector, images.onClick);
+  const setUp = makeCardScopes($injector);
+  const byElement = new WeakMap<Element, CardScope>();
+  let linkButtons: angular.ITemplateLinkingFunction | undefined;
+
+  function getTitleEdit(this: CardScope) {
+    this.titleEdit ??= makeTitleEdit({ $injector, scope: this });
+    return this.titleEdit;
+  }
+
+  /** Most cards are never pointed at. */
+  function showButtons(card: CardScope) {
+    const { list$, listElements$, listEntry$, taskData$, badgeIsInEditMode$, mayEdit$, transclude } = card;
+    expose(card, {
+      badgeIsInEditMode$,
+      listEntry$,
+      taskData$,
+      taskCheckboxPosition$: ObservableValue('none'),
+      isTitleEditable$: computed(card, [list$, listElements$, listEntry$, mayEdit$], () => card.getTitleEdit().isAllowed()),
+      hasButtonsRight: (transclude as any).isSlotFilled('additionalHoverButtonsRight'),
+    });
+    linkButtons ??= $injector.get('$compile')($injector.get('$templateCache').get<string>('/templates/tavrinUi/tavrin-ui-badge-buttons')!);
+    linkButtons(card, (clone) => void card.element.append(clone!), { parentBoundTranscludeFn: transclude });
+    redrawFrame(card);
+  }
+
+  /** Shared by all cards, which they find by their element. */
+  const listeners: Record<string, (card: CardScope, event: any, ...details: any[]) => void> = {
+    click: (card, event) => inDigest(card, () => void onClick(card, event)),
+    contextmenu(card, event) {
+      if (isOnMobile) return;
+      event.preventDefault();
+      inDigest(card, card.getTitleEdit().startInlineEdit);
+    },
+    'tavrin-assign-user': (card, _event, user) => card.$applyAsync(() => void card.getTitleEdit().assignUser(user)),
+    [events.goIntoTitleEditMode]: (card) => card.getTitleEdit().startWithoutMenu(),
+  };
+  const onEvent = (event: any, ...details: any[]) => {
+    const card = byElement.get(event.currentTarget);
+    if (card) listeners[event.type](card, event, ...details);
+  };
+  const onFirstPointer = ({ currentTarget }: Event) => {
+    for (const type of firstPointer) currentTarget!.removeEventListener(type, onFirstPointer);
+    const card = byElement.get(currentTarget as Element);
+    card?.$evalAsync(() => showButtons(card));
+  };
+  const startTitleEdit = ({ currentScope }: angular.IAngularEvent) => (currentScope as CardScope).getTitleEdit().startWithoutMenu();
+  const setEditStatus = ({ currentScope }: angular.IAngularEvent, isEdited: unknown) =>
+    (currentScope as CardScope).getTitleEdit().setEditState(isEdited);
+  const endEdit = ({ currentScope }: angular.IAngularEvent) => (currentScope as CardScope).titleEdit?.setEditState(false);
+  const showOther = ({ currentScope }: angular.IAngularEvent, entry?: ListEntry) => {
+    if (entry) (currentScope as CardScope).listEntry$.setValue(entry);
+    else console.warn('tavrin-badge-rerender requires a listEntry to be passed.');
+  };
+
+  return {
+    start(card: CardScope, element: JQLite, attributes: angular.IAttributes, transclude: angular.ITranscludeFunction) {
+      setUp(card, attributes, redraw);
+      card.element = element;
+      byElement.set(element[0], card);
+      // before the framework's own listener, which prevents the default of links without an address
+      element.on(Object.keys(listeners).join(' '), onEvent);
+      card.transclude = transclude;
+      card.getTitleEdit = getTitleEdit;
+    },
+
+    link(card: CardScope) {
+      const { attributes, element, transclude } = card;
+      // hosts may write it with an expression in braces, which has its value only now
+      card.openAsModal = isAttributeTruthy(attributes, 'openAsModal');
+      if ((transclude as any).isSlotFilled('prepend')) {
+        const attach = (content?: JQLite) => {
+          angular.element('<span class="tavrin-badge-prepend"></span>').append(content!).prependTo(element);
+        };
+        transclude(attach, undefined as any, 'prepend');
+      }
+      // not through jQuery, which keeps a record for each listener
+      if (!isOnMobile) for (const type of firstPointer) element[0].addEventListener(type, onFirstPointer);
+      card.$on(events.rerender, showOther);
+      card.$on(events.goIntoTitleEditMode, startTitleEdit);
+      card.$on(events.setEditStatus, setEditStatus);
+      card.$on(events.detached, endEdit);
+      card.badgeIsInEditMode$.onChange(() => redrawFrame(card));
+      follower.add(card);
+      onScopeEnd(card, () => {
+        follower.remove(card);
+        endDrawing(card);
+        stopFittingValues(element.children('.tavrin-badge-content')[0]);
+        CardLists.release(card);
+      });
+      if (isSwitchedOn(attributes.startInEditMode)) setTimeout(() => inDigest(card, () => card.getTitleEdit().startWithoutMenu()));
+    },
+  };
+}
 
 /** The entry card: see `contracts/card.ts` for what it takes and tells. */
 module('tavrin.ui').directive(
   'tavrinBadge',
-  inject(
-    ['$injector', 'CollectionService', 'TavrinBadgeDisplay', 'TavrinBadgeEvents', 'TavrinStore', 'appConfig'],
-    ($injector, CollectionService, TavrinBadgeDisplay, events, TavrinStore, appConfig) => {
-      const setUp = makeCardScopes($injector);
-      const drawContent = makeCardContent($injector);
-
-      /** The fields whose values fit on the card. An empty one is not replaced by the next. */
-      function chooseElements(scope: CardScope): ListElement[] {
-        const listElements = scope.listElements$.getValue();
-        if (!listElements) return [];
-        const [list, listEntry] = [scope.list$.getValue(), scope.listEntry$.getValue()];
-        const categories = TavrinStore.getEcMap();
-        const isInEdition = appConfig.get('tavrinUiBadge.splitElementsFilter');
-        const candidates = listElements.filter(
-          (listElement) =>
-            !listElement.isPrimary &&
-            !categories[listElement.elementcategory]?.isStatic &&
-            isInEdition?.({ list, listElement, listEntry }) !== false &&
-            (!scope.splitElementsFilter || scope.splitElementsFilter({ args: { listElement, listEntry } })),
-        );
-        return CollectionService.getNonEmptyElements(candidates.slice(0, Math.max(0, scope.maxListElements$.getValue() - 1)), listEntry, {
-          requireTimeForDate: scope.showOnlyTime,
-          checkReferencesForSubentries: Boolean(scope.taskData$.getValue()),
-        });
-      }
-
-      function followEntry(scope: CardScope) {
-        const { cardList, listEntry$, listEntryUuid$ } = scope;
-        let end = () => {};
-        function update(toCurrent: (shown: ListEntry) => ListEntry) {
-          const shown = listEntry$.getValue();
-          const entry = toCurrent(shown);
-          if (entry !== shown) listEntry$.setValue(entry);
-        }
-        const follow = () => {
-          end();
-          // a virtual occurrence shares the UUID of the entry that it repeats, and must not turn into that entry
-          if (scope.isVirtualOccurrence$.getValue()) return;
-          end = cardList.onEntryChanged(listEntryUuid$.getValue(), update);
-        };
-        follow();
-        onScopeEnd(scope, listEntryUuid$.onChange(follow));
-        onScopeEnd(scope, () => end());
-
-        scope.$on(events.rerender, (_event, entry?: ListEntry) => {
-          if (entry) listEntry$.setValue(entry);
-          else console.warn('tavrin-badge-rerender requires a listEntry to be passed.');
-        });
-      }
-
-      return {
-        restrict: 'EA',
-        replace: true,
-        scope: {},
-        templateUrl: '/templates/tavrinUi/tavrin-ui-badge',
-        transclude: {
-          prepend: '?tavrinBadgePrepend',
-          additionalControls: '?tavrinUiListRow',
-          additionalHoverButtonsRight: '?tavrinBadgeHoverButtonsRight',
-        },
-        controller: inject(['$scope', '$attrs', '$transclude'], function (this: unknown, $scope, $attrs, $transclude) {
-          const scope = $scope as CardScope;
-          setUp(scope, $attrs);
-          scope.badgeController = Object.create(TavrinBadgeDisplay);
-          scope.transcludePrepend = (attach: angular.ICloneAttachFunction) =>
-            ($transclude as any).isSlotFilled('prepend') && $transclude(attach, undefined as any, 'prepend');
-          scope.hasButtonsRight = ($transclude as any).isSlotFilled('additionalHoverButtonsRight');
-          scope.transcludeAdditionalControls = (attach: angular.ICloneAttachFunction) =>
-            ($transclude as any).isSlotFilled('additionalControls') && $transclude(attach, undefined as any, 'additionalControls');
-
-          const choose = () => scope.splitElements$.setValue(chooseElements(scope));
-          choose();
-          for (const source of [scope.listEntry$, scope.listElements$, scope.maxListElements$, scope.taskData$]) {
-            onScopeEnd(scope, source.onChange(choose));
-          }
-          // before the template is linked: it names them
-          Object.assign(scope.badgeController, makeCardClicks({ $injector, scope }));
-          scope.filesController = makeCardImage({ $injector, scope });
-          scope.badgeInlineEditController = makeTitleEdit({ $injector, scope });
-        }),
-        link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
-          const card = scope as CardScope;
-          onScopeEnd(card, keepClockRunning());
-          // hosts may write it with an expression in braces, which has its value only now
-          card.openAsModal = isAttributeTruthy(attributes, 'openAsModal');
-          card.transcludePrepend((content: JQLite) => {
-            angular.element('<span class="tavrin-badge-prepend"></span>').append(content).prependTo(element);
-          });
-          followEntry(card);
-          followQueue(card, TavrinStore);
-          drawContent(card, element);
-          tellWhenRendered({ scope: card, element, event: events.rendered });
-          followCardRoute({ $injector, scope: card, element });
-
-          if (!card.isOnMobile) {
-            const show = () => scope.$evalAsync(() => card.hoverButtonsAreThere$.setValue(true));
-            element.one('mouseenter focusin', show);
-          }
-          card.badgeInlineEditController.link(element, isSwitchedOn(attributes.startInEditMode));
-        },
-      };
-    },
-  ),
+  inject(['$injector'], ($injector) => {
+    let made: ReturnType<typeof makeCards> | undefined;
+    const getCards = () => {
+      made ??= makeCards($injector);
+      return made;
+    };
+    return {
+      restrict: 'EA',
+      replace: true,
+      scope: {},
+      templateUrl: '/templates/tavrinUi/tavrin-ui-badge',
+      transclude: {
+        prepend: '?tavrinBadgePrepend',
+        additionalControls: '?tavrinUiListRow',
+        additionalHoverButtonsRight: '?tavrinBadgeHoverButtonsRight',
+      },
+      controller: inject(['$scope', '$element', '$attrs', '$transclude'], ($scope, $element, $attrs, $transclude) =>
+        getCards().start($scope as CardScope, $element, $attrs, $transclude),
+      ),
+      link: (scope: angular.IScope) => getCards().link(scope as CardScope),
+    };
+  }),
 );

@@ -1,7 +1,9 @@
 import { inDigest } from '../../binding/digest';
+import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
 import { toPlainText } from '../../shared/compute/plainText';
+import { userAddons } from '../../shared/constants/addons';
 import { textTypes } from '../../shared/constants/texts';
 import type { ListElement, User } from '../../shared/records';
 import { entryValueKey } from '../../shared/utils/entryValue';
@@ -11,17 +13,29 @@ import type { CardScope } from './cardScope';
 
 const fadeMilliseconds = 300;
 
-/** Editing the title where it stands, with the card's menu around it; and what is dropped or pasted onto the card meanwhile. */
+export type TitleEdit = ReturnType<typeof makeTitleEdit>;
+
+/**
+ * Editing the title where it stands, with the card's menu around it; and what is dropped or pasted onto the card meanwhile. Made
+ * when a card first needs it.
+ */
 export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope: CardScope }) {
-  const { list$, listEntry$, listElements$, primaryElement$, badgeIsInEditMode$, isVirtualOccurrence$ } = scope;
+  const { list$, listEntry$, listElements$, badgeIsInEditMode$, element, transclude } = scope;
+  const isOnMobile = $injector.get('tavrinIsOnMobile');
   const TavrinStore = $injector.get('TavrinStore');
   const events = $injector.get('TavrinBadgeEvents');
-  let element: JQLite | undefined;
   /** The next edit starts without the menu. */
   let skipsMenu = false;
   let closeMenu: (() => void) | undefined;
 
-  const keyOfTitle = () => entryValueKey(primaryElement$.getValue()!, 'text');
+  const findPrimaryElement = () => listElements$.getValue()?.find(({ isPrimary }) => isPrimary);
+  const keyOfTitle = () => entryValueKey(findPrimaryElement()!, 'text');
+
+  function isAllowed() {
+    const [list, listElement, listEntry] = [list$.getValue(), findPrimaryElement(), listEntry$.getValue()];
+    if (!listElement || !scope.mayEdit$.getValue() || $injector.get('utils').isVirtualOccurrence(listEntry)) return false;
+    return Boolean($injector.get('appConfig').getInContext('tavrinUiBadge.isEntryValueEditable', { list, listElement, listEntry }));
+  }
 
   const update = (values: Record<`${string}_${string}`, unknown>) => {
     const { uuid } = listEntry$.getValue();
@@ -30,12 +44,19 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
 
   /** The card rises over the page, with its actions beside it. */
   function openMenu() {
-    if (closeMenu || !element) return;
+    if (closeMenu) return;
+    const tags = $injector.get('TavrinUserTagsService');
     const menuScope: angular.IScope = Object.assign(scope.$new(), {
       list: list$.getValue(),
       listEntry: listEntry$.getValue(),
       badgeDomElement: element,
+      userTags$: ObservableValue(scope.userTags),
+      userTagsAddon$: ObservableValue($injector.get('TavrinAddonService').getUserAddon(userAddons.USER_TAGS.id)),
+      transcludeAdditionalControls: (attach: angular.ICloneAttachFunction) =>
+        (transclude as any).isSlotFilled('additionalControls') && transclude(attach, undefined as any, 'additionalControls'),
     });
+    const readTags = () => (menuScope as any).userTags$.setValue(tags.getTagsForListEntry(listEntry$.getValue()));
+    onScopeEnd(menuScope, tags.onTagsChanged(readTags), tags.onTagAssignmentsChanged(readTags));
     const menu = $injector.get('$compile')(
       `<tavrin-badge-edit-shadow list="list" list-entry="listEntry" badge-dom-element="badgeDomElement"
           transclude-additional-controls="transcludeAdditionalControls" user-tags="userTags$"
@@ -70,16 +91,16 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
         });
       }
       // the pointer selects text now
-      element?.removeClass('tavrin-undraggable-link');
+      element.removeClass('tavrin-undraggable-link');
     } else {
-      element?.addClass('tavrin-undraggable-link');
+      element.addClass('tavrin-undraggable-link');
       closeMenu?.();
     }
-    if (!listEntry$.getValue().id) element?.find('.tavrin-badge-view-creation-in-progress-overlay').toggle(!isEdited);
+    if (!listEntry$.getValue().id) element.find('.tavrin-badge-view-creation-in-progress-overlay').toggle(!isEdited);
     scope.$emit(events.editStatusChanged, isEdited, listEntry$.getValue(), list$.getValue(), element);
   }
 
-  const findInlineEdit = (): InlineEditHandle | undefined => element?.find('[tavrin-inline-edit]').data('tavrinInlineEditApi');
+  const findInlineEdit = (): InlineEditHandle | undefined => element.find('[tavrin-inline-edit]').data('tavrinInlineEditApi');
 
   function startInlineEdit() {
     findInlineEdit()?.start();
@@ -107,12 +128,11 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
       files,
     });
   }
-  scope.uploadFilesForEntry = uploadFilesForEntry;
   // uploads tell of their failures, a user without the right to create the field sees that nothing comes
   const attachPasted = (files: readonly File[]) => void uploadFilesForEntry(files).catch((error) => console.info(error));
 
   async function assignUser(user: User) {
-    if (!scope.cardList.mayEdit$.getValue()) return;
+    if (!scope.mayEdit$.getValue()) return;
     const { uuid } = listEntry$.getValue();
     let persons: ListElement;
     try {
@@ -133,11 +153,29 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
     update({ [key]: changed[key] });
   }
 
+  onScopeEnd(scope, () => {
+    // the page is left, or the card scrolled far away, in the middle of a word: what was written counts
+    if (badgeIsInEditMode$.getValue()) findInlineEdit()?.end();
+    setEditState(false);
+  });
+
+  let endPasting: (() => void) | undefined;
+  const followPasting = (isEdited: boolean) => {
+    endPasting?.();
+    endPasting = isEdited ? $injector.get('TavrinFileService').onFilesPasted(attachPasted) : undefined;
+  };
+  onScopeEnd(scope, badgeIsInEditMode$.onChange(followPasting), () => endPasting?.());
+
   return {
+    assignUser,
+    isAllowed,
+    setEditState,
     startInlineEdit,
+    startWithoutMenu,
+    uploadFilesForEntry,
 
     onInlineEditStart() {
-      if (scope.isOnMobile || isVirtualOccurrence$.getValue() || !scope.isPrimaryElementValueEditable$.getValue()) return false;
+      if (isOnMobile || !isAllowed()) return false;
       setEditState(true);
       const { [keyOfTitle()]: text, [`${keyOfTitle()}Type`]: textType } = listEntry$.getValue() as Record<string, any>;
       // a formatted title is edited as it is read, or its tags would become words
@@ -157,36 +195,6 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
         listEntry: listEntry$.getValue(),
       });
       return update({ ...values, [keyOfTitle()]: escapeHtml(values[keyOfTitle()]) });
-    },
-
-    /** From when the card is in the page. */
-    link(card: JQLite, startsInEditMode: boolean) {
-      element = card;
-      scope.$on(events.goIntoTitleEditMode, startWithoutMenu);
-      scope.$on(events.setEditStatus, (_event, isEdited) => setEditState(isEdited));
-      scope.$on(events.detached, () => setEditState(false));
-      card.on(events.goIntoTitleEditMode, startWithoutMenu);
-      card.on('tavrin-assign-user', (_event: unknown, user: any) => scope.$applyAsync(() => void assignUser(user)));
-      card.on('contextmenu', (event) => {
-        if (scope.isOnMobile) return;
-        event.preventDefault();
-        inDigest(scope, startInlineEdit);
-      });
-      onScopeEnd(scope, () => {
-        // the page is left, or the card scrolled far away, in the middle of a word: what was written counts
-        if (badgeIsInEditMode$.getValue()) findInlineEdit()?.end();
-        setEditState(false);
-      });
-
-      let endPasting: (() => void) | undefined;
-      const followPasting = (isEdited: boolean) => {
-        endPasting?.();
-        endPasting = isEdited ? $injector.get('TavrinFileService').onFilesPasted(attachPasted) : undefined;
-      };
-      onScopeEnd(scope, badgeIsInEditMode$.onChange(followPasting));
-      onScopeEnd(scope, () => endPasting?.());
-
-      if (startsInEditMode) setTimeout(() => !(scope as any).$$destroyed && inDigest(scope, startWithoutMenu));
     },
   };
 }

@@ -131,8 +131,8 @@ test('a list that cannot be loaded is not called empty, and its message leaves w
 test('what the host says of the cards reaches them', async () => {
   const { element, texts } = await showList(named('Bread'), 'badge-config="{ openAsModal: true, checkboxMode: \'round\' }"');
   await expect.poll(texts).toEqual(['Bread']);
-  const { openAsModal, taskCheckboxMode$ } = (element.find('.tavrin-badge') as any).isolateScope();
-  expect([openAsModal, taskCheckboxMode$.getValue()]).toEqual([true, 'round']);
+  const { openAsModal, attributes } = (element.find('.tavrin-badge') as any).isolateScope();
+  expect([openAsModal, attributes.checkboxMode]).toEqual([true, 'round']);
 });
 
 test('of a long list only a part is drawn and loaded, and more when the user comes near', async () => {
