@@ -5,6 +5,7 @@
  * with its time and title, and gets its real card in idle time once it is near the viewport. Updates touch only what has changed.
  */
 import { isEqual } from 'lodash-es';
+import type { ObservableValue as Observable } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
@@ -45,10 +46,9 @@ declare module '../../framework/injectables' {
   }
 }
 
-const timeTemplate =
-  '<span class="tavrin-calendar-time" tav-if="time$"><span tav-bind="time$.start"></span><span class="tavrin-calendar-time__end" tav-bind="time$.end"></span></span>';
-const entryTemplate = `<div><tavrin-badge list="list" list-entry="event.listEntry" one-line="oneLine$" checkbox-position="'none'"
-  max-list-elements="grid.badgeConfig$.maxListElements" image-position="showsImage$ ? grid.badgeConfig$.imagePosition : 'none'"
+const timeTemplate = '<span class="tavrin-calendar-time" tavrin-calendar-event-time></span>';
+const entryTemplate = `<div><tavrin-badge list="list" list-entry="event.listEntry" one-line="shape$ === 'line'" checkbox-position="'none'"
+  max-list-elements="grid.badgeConfig$.maxListElements" image-position="shape$ === 'card' ? grid.badgeConfig$.imagePosition : 'none'"
   split-elements-filter="splitElementsFilter(args.listElement)"><tavrin-badge-prepend>${timeTemplate}</tavrin-badge-prepend></tavrin-badge></div>`;
 const externalTemplate = `<div><tavrin-calendar-external-event-badge event="event.externalEvent"
   calendar="grid.externalCalendarsByUuid$[event.externalEvent.calendarUuid]">${timeTemplate}</tavrin-calendar-external-event-badge></div>`;
@@ -60,12 +60,24 @@ const batchTime = 4;
 /** Milliseconds after the last scroll event until cards are built again. */
 const scrollPause = 120;
 
+interface TimeText {
+  start: string;
+  end: string;
+}
+
+interface CardValues {
+  time$: Observable<TimeText | null>;
+  shape$: Observable<PlacedEvent['shape']>;
+}
+
 function make(tag: string, className: string, ...children: (Node | string)[]): HTMLElement {
   const element = document.createElement(tag);
   element.className = className;
   element.append(...children);
   return element;
 }
+
+const drawTime = ({ start, end }: TimeText) => [start, make('span', 'tavrin-calendar-time__end', end)];
 
 function setAttribute(element: Element, name: string, value: string | number | boolean | undefined) {
   if (value === undefined) element.removeAttribute(name);
@@ -91,9 +103,13 @@ function whenIdle(run: (hasTimeLeft: () => boolean) => void) {
   else setTimeout(() => run(() => false));
 }
 
+interface Upgradable {
+  upgrade(): void;
+}
+
 /** Calls `upgrade` of elements that come near the viewport: a few at a time, and not while something scrolls. */
 function makeUpgradeQueue($rootScope: angular.IScope) {
-  const upgrades = new WeakMap<Element, () => void>();
+  const upgrades = new WeakMap<Element, Upgradable>();
   const waiting = new Set<Element>();
   /** The element under the pointer comes first: it may be clicked. */
   let pointed: Element | undefined;
@@ -116,7 +132,7 @@ function makeUpgradeQueue($rootScope: angular.IScope) {
       inDigest($rootScope, () => {
         for (const element of batch) {
           waiting.delete(element);
-          upgrades.get(element)?.();
+          upgrades.get(element)?.upgrade();
         }
       });
     } while (waiting.size > 0 && hasTimeLeft());
@@ -141,9 +157,9 @@ function makeUpgradeQueue($rootScope: angular.IScope) {
   );
 
   return {
-    add(element: Element, upgrade: () => void) {
+    add(element: Element, item: Upgradable) {
       if (upgrades.has(element)) return;
-      upgrades.set(element, upgrade);
+      upgrades.set(element, item);
       observer.observe(element);
     },
     prefer(element: Element) {
@@ -164,35 +180,48 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
     const [linkEntryCard, linkExternalCard] = [$compile(entryTemplate), $compile(externalTemplate)];
     const queue = makeUpgradeQueue($rootScope);
 
-    function getTimeText({ event, time }: PlacedEvent, format: string) {
+    function getTimeText({ event, time }: PlacedEvent, format: string): TimeText | null {
       const ownTime = event?.hasTime ? { start: event.startDate, end: event.endDate } : null;
       const shown = time === undefined ? ownTime : time;
       return shown && { start: shown.start.format(format), end: shown.end.isAfter(shown.start) ? ` – ${shown.end.format(format)}` : '' };
     }
 
-    function makeItem(scope: angular.IScope, grid: GridContext) {
-      const element = make('div', '');
-      let placed: PlacedEvent;
-      let content: Element | undefined;
-      let controls: HTMLElement[] = [];
-      let card: { scope: angular.IScope; update(): void } | undefined;
+    /** A month shows hundreds of them, so that they share their functions. */
+    class Item implements Upgradable {
+      readonly element = make('div', '');
+      placed!: PlacedEvent;
+      content?: Element;
+      controls?: HTMLElement[];
+      /** Kept while they stay the same: the pointer or the focus may be on one. */
+      drawnControls: unknown;
+      card?: angular.IScope & CardValues;
 
-      const getList = () => placed.event?.listEntry && grid.listsById$.getValue()[placed.event.listEntry.listId];
+      constructor(
+        readonly scope: angular.IScope,
+        readonly grid: GridContext,
+      ) {}
 
-      function isDraggable() {
-        const { listEntry, isVirtualOccurrence } = placed.event ?? {};
-        return Boolean(listEntry && !isVirtualOccurrence && grid.mayUpdateByListId$.getValue()[listEntry.listId]);
+      getList() {
+        const { event } = this.placed;
+        return event?.listEntry && this.grid.listsById$.getValue()[event.listEntry.listId];
       }
 
-      function show(next: Element) {
-        if (content) content.replaceWith(next);
-        else element.prepend(next);
-        content = next;
+      isDraggable() {
+        const { listEntry, isVirtualOccurrence } = this.placed.event ?? {};
+        return Boolean(listEntry && !isVirtualOccurrence && this.grid.mayUpdateByListId$.getValue()[listEntry.listId]);
       }
 
-      function drawStandIn() {
+      show(next: Element) {
+        if (this.content) this.content.replaceWith(next);
+        else this.element.prepend(next);
+        this.content = next;
+      }
+
+      drawStandIn() {
+        const { placed, grid } = this;
         const { listEntry, externalEvent } = placed.event ?? {};
-        const title = listEntry ? TavrinBadgeDisplay.getPrimaryDisplayString({ list: getList(), listEntry }) : (externalEvent?.title ?? '');
+        const list = this.getList();
+        const title = listEntry ? TavrinBadgeDisplay.getPrimaryDisplayString({ list, listEntry }) : (externalEvent?.title ?? '');
         const standIn = make(
           'div',
           placed.shape === 'line' ? 'tavrin-badge tavrin-badge--one-line' : 'tavrin-badge',
@@ -201,66 +230,50 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         const categoryId = listEntry && grid.getColorfulCategoryId(listEntry);
         if (categoryId) standIn.classList.add('tavrin-badge--colorful', `tavrin-calendar-time-span-tail--colorful--${categoryId}`);
         const time = getTimeText(placed, grid.timeFormat$.getValue());
-        if (time) standIn.prepend(make('span', 'tavrin-calendar-time', time.start, make('span', 'tavrin-calendar-time__end', time.end)));
-        show(standIn);
+        if (time) standIn.prepend(make('span', 'tavrin-calendar-time', ...drawTime(time)));
+        this.show(standIn);
       }
 
-      function upgrade() {
-        const [{ event, overlay }, list] = [placed, getList()];
+      upgrade() {
+        const { placed, grid, element } = this;
+        const [{ event, overlay }, list] = [placed, this.getList()];
         queue.remove(element);
-        if (card || overlay || !event || (!list && !event.isExternal)) return;
-        const time$ = ObservableValue.withOptions<ReturnType<typeof getTimeText>>(null, { distinctUntilChanged: true });
-        const [oneLine$, showsImage$] = [ObservableValue(false), ObservableValue(false)];
-        const splitElementsFilter = ({ id, listId }: ListElement) => id !== grid.sourcesByListId$.getValue()[listId]?.dateElementId;
-        card = {
-          scope: Object.assign(scope.$new(), { grid, event, list, time$, oneLine$, showsImage$, splitElementsFilter }),
-          // the card follows its entry by itself
-          update() {
-            time$.setValue(getTimeText(placed, grid.timeFormat$.getValue()));
-            oneLine$.setValue(placed.shape === 'line');
-            showsImage$.setValue(placed.shape === 'card');
-            drawControls();
-          },
-        };
-        card.update();
-        (event.isExternal ? linkExternalCard : linkEntryCard)(card.scope, (clone) => clone && show(clone[0]));
-      }
-      // What is about to be clicked must be the real card. A scroll only brings elements under a pointer that does not move.
-      element.addEventListener('mousemove', () => {
-        if (!card) inDigest(scope, upgrade);
-      });
-      element.addEventListener('mouseenter', () => {
-        if (!card) queue.prefer(element);
-        markHovered(placed.event?.key);
-      });
-      element.addEventListener('mouseleave', () => markHovered(undefined));
-
-      function makeUnscheduleButton() {
-        const button = make('button', 'tavrin-ui-icon-button tavrin-calendar-event__unschedule', make('i', 'fa fa-calendar-times-o'));
-        Object.assign(button, { type: 'button', title: $translate.instant('CALENDAR_VIEW.UNSCHEDULE') });
-        button.addEventListener('click', () => placed.event?.listEntry && void grid.unscheduleListEntry(placed.event.listEntry));
-        return button;
+        if (this.card || overlay || !event || (!list && !event.isExternal)) return;
+        const time$ = ObservableValue.withOptions(getTimeText(placed, grid.timeFormat$.getValue()), { distinctUntilChanged: true });
+        this.card = Object.assign(this.scope.$new(), { event, list, time$, shape$: ObservableValue(placed.shape) });
+        this.drawControls();
+        (event.isExternal ? linkExternalCard : linkEntryCard)(this.card, (clone) => clone && this.show(clone[0]));
       }
 
-      /** Kept while they stay the same: the pointer or the focus may be on one. */
-      let drawnControls: unknown;
-      function drawControls() {
-        const dragModes = isDraggable() ? placed.dragModes : undefined;
-        const offersUnschedule = isDraggable() && placed.offersUnschedule;
-        if (isEqual(drawnControls, [dragModes, offersUnschedule])) return;
-        drawnControls = [dragModes, offersUnschedule];
-        for (const control of controls) control.remove();
-        controls = sides.flatMap((side) => {
+      drawControls() {
+        const { placed } = this;
+        const dragModes = this.isDraggable() ? placed.dragModes : undefined;
+        const offersUnschedule = this.isDraggable() && placed.offersUnschedule;
+        if (isEqual(this.drawnControls, [dragModes, offersUnschedule])) return;
+        this.drawnControls = [dragModes, offersUnschedule];
+        for (const control of this.controls ?? []) control.remove();
+        this.controls = sides.flatMap((side) => {
           if (dragModes?.[side] === undefined) return [];
           const handle = make('span', `tavrin-calendar-event__handle tavrin-calendar-event__handle--${side}`);
           setAttribute(handle, 'data-drag-mode', dragModes[side]);
           return handle;
         });
-        if (offersUnschedule) controls.push(makeUnscheduleButton());
-        element.append(...controls);
+        if (offersUnschedule) this.controls.push(this.makeUnscheduleButton());
+        this.element.append(...this.controls);
       }
 
-      function draw() {
+      makeUnscheduleButton() {
+        const button = make('button', 'tavrin-ui-icon-button tavrin-calendar-event__unschedule', make('i', 'fa fa-calendar-times-o'));
+        Object.assign(button, { type: 'button', title: $translate.instant('CALENDAR_VIEW.UNSCHEDULE') });
+        button.addEventListener('click', () => {
+          const { event } = this.placed;
+          if (event?.listEntry) void this.grid.unscheduleListEntry(event.listEntry);
+        });
+        return button;
+      }
+
+      draw() {
+        const { element, placed, grid, card } = this;
         const { event, style, shape, overlay } = placed;
         const listEntry = event?.listEntry;
         const color = event && grid.getColor(event);
@@ -271,44 +284,51 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         if (color) element.style.setProperty('--event-color', color);
         setAttribute(element, 'data-event-key', event?.key);
         setAttribute(element, 'data-entry-uuid', event?.isVirtualOccurrence ? undefined : listEntry?.uuid);
-        setAttribute(element, 'data-is-draggable', isDraggable());
-        setAttribute(element, 'data-drag-mode', isDraggable() ? placed.dragModes?.body : undefined);
+        setAttribute(element, 'data-is-draggable', this.isDraggable());
+        setAttribute(element, 'data-drag-mode', this.isDraggable() ? placed.dragModes?.body : undefined);
         setAttribute(element, 'data-is-overlay', overlay);
-        fade();
+        this.fade();
 
+        if (card) {
+          // the card follows its entry by itself
+          card.time$.setValue(getTimeText(placed, grid.timeFormat$.getValue()));
+          card.shape$.setValue(shape);
+          this.drawControls();
+          return;
+        }
         // a stand-in would not have the height of the card
-        if (shape === 'card') upgrade();
-        if (card) return card.update();
-        drawStandIn();
-        if (overlay) drawControls();
-        else queue.add(element, upgrade);
+        if (shape === 'card') this.upgrade();
+        if (this.card) return;
+        this.drawStandIn();
+        if (overlay) this.drawControls();
+        else queue.add(element, this);
       }
 
-      function fade() {
+      fade() {
+        const { element, placed, grid } = this;
         element.classList.toggle('tavrin-calendar-event--dragged', !placed.overlay && placed.event?.key === grid.draggedKey$.getValue());
       }
 
-      return {
-        element,
-        draw,
-        fade,
-        update(next: PlacedEvent) {
-          const last: PlacedEvent | undefined = placed;
-          placed = next;
-          if (!last || !looksTheSame(last, next)) draw();
-        },
-        remove() {
-          queue.remove(element);
-          card?.scope.$destroy();
-          // through jQuery, which releases the card's data and listeners
-          if (card) angular.element(element).remove();
-          else element.remove();
-        },
-      };
+      update(next: PlacedEvent) {
+        const last: PlacedEvent | undefined = this.placed;
+        this.placed = next;
+        if (!last || !looksTheSame(last, next)) this.draw();
+      }
+
+      remove() {
+        const { element, card } = this;
+        queue.remove(element);
+        card?.$destroy();
+        // through jQuery, which releases the card's data and listeners
+        if (card) angular.element(element).remove();
+        else element.remove();
+      }
     }
 
     return (scope: angular.IScope, container: HTMLElement, grid: GridContext): EventCards => {
-      const items = new Map<string, ReturnType<typeof makeItem>>();
+      const items = new Map<string, Item>();
+      const splitElementsFilter = ({ id, listId }: ListElement) => id !== grid.sourcesByListId$.getValue()[listId]?.dateElementId;
+      const cardsScope = Object.assign(scope.$new(), { grid, splitElementsFilter });
 
       function render(events: readonly PlacedEvent[] | null | undefined) {
         const next = new Map(events?.map((placed) => [placed.event?.key ?? 'new', placed]));
@@ -319,7 +339,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         }
         let cursor = container.firstElementChild;
         for (const [key, placed] of next) {
-          const item = items.get(key) ?? makeItem(scope, grid);
+          const item = items.get(key) ?? new Item(cardsScope, grid);
           items.set(key, item);
           if (item.element === cursor) cursor = cursor.nextElementSibling;
           else container.insertBefore(item.element, cursor);
@@ -330,6 +350,26 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
           }
         }
       }
+
+      const findItem = ({ target }: Event) =>
+        items.get((target as Element).closest<HTMLElement>('.tavrin-calendar-event')?.dataset.eventKey ?? '');
+      let pointed: Item | undefined;
+      function point(item?: Item) {
+        if (item === pointed) return;
+        pointed = item;
+        if (item && !item.card) queue.prefer(item.element);
+        markHovered(item?.placed.event?.key);
+      }
+      const listeners = new AbortController();
+      const { signal } = listeners;
+      container.addEventListener('mouseover', (event) => point(findItem(event)), { signal });
+      container.addEventListener('mouseleave', () => point(), { signal });
+      // What is about to be clicked must be the real card. A scroll only brings elements under a pointer that does not move.
+      const onMove = (event: MouseEvent) => {
+        const item = findItem(event);
+        if (item && !item.card && !item.placed.overlay) inDigest(scope, () => item.upgrade());
+      };
+      container.addEventListener('mousemove', onMove, { signal });
 
       const forAllItems = (operation: 'draw' | 'fade' | 'remove') => () => {
         for (const item of items.values()) item[operation]();
@@ -343,6 +383,8 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         ),
         grid.draggedKey$.onChange(forAllItems('fade')),
         forAllItems('remove'),
+        () => listeners.abort(),
+        () => cardsScope.$destroy(),
       ];
       return {
         render,
@@ -365,6 +407,20 @@ lazyModule('tavrin.viewModi.calendarShared').directive(
         ObservableValueFromTavgularExpression({ scope, expression: attributes.tavrinCalendarEvents }).stream(render),
         destroy,
       );
+    },
+  })),
+);
+
+lazyModule('tavrin.viewModi.calendarShared').directive(
+  'tavrinCalendarEventTime',
+  inject([], () => ({
+    restrict: 'A',
+    link(scope: angular.IScope, [element]: JQLite) {
+      // ends with the card, which alone has this observable
+      (scope as angular.IScope & CardValues).time$.stream((time) => {
+        element.hidden = !time;
+        element.replaceChildren(...(time ? drawTime(time) : []));
+      });
     },
   })),
 );
