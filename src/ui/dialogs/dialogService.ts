@@ -72,14 +72,18 @@ module('tavrin.ui').factory(
         linkContainer(Object.assign($rootScope.$new(), { dialogConfig }), angular.noop);
       }
 
+      /** Those that a container has taken in: it closes them, and is still about to when it is no longer found. */
+      const placed = new WeakSet<DialogConfig>();
       async function place(config: DialogConfig): Promise<void> {
         if (config.isClosed) return;
         const container = findContainer('containerKey', config.containerKey);
         if (container) {
           const isTaken = await container.controller.handleAdditionalDialog(config);
-          if (!isTaken) await place(config);
+          if (isTaken) placed.add(config);
+          else await place(config);
           return;
         }
+        placed.add(config);
         const recyclable = findContainer('recyclableAs', config.recyclableAs);
         if (recyclable) recyclable.controller.recycleDialogController(config);
         else createContainer(config);
@@ -133,7 +137,7 @@ module('tavrin.ui').factory(
           cancel(reason) {
             const container = findOpen();
             if (container) void container.cancelDialog(latest!, reason);
-            else if (latest) {
+            else if (latest && !placed.has(latest)) {
               // what it waits for takes a moment: it is not shown any more
               latest.isClosed = true;
               latest.deferred?.reject(reason);

@@ -69,6 +69,7 @@ export function makePageStack(needs: Needs) {
   async function close({ page, isSubmit = false, reason, removal = 'slide', afterwards = () => {} }: CloseStep) {
     if (page.isClosed || isLeaving || isAsking()) return;
     let isDecided = false;
+    let isDecidedAtOnce = false;
     let hasEnded = false;
 
     const decide = (settle: () => void) => {
@@ -93,13 +94,18 @@ export function makePageStack(needs: Needs) {
     inProgress$.setValue([first.id]);
     try {
       const answer = $q.when(page.closeHandler(request));
-      if (isDecided) digest();
+      isDecidedAtOnce = isDecided;
+      if (isDecidedAtOnce) {
+        digest();
+        // whoever has waited for the result may now close the page beneath
+        inProgress$.setValue([]);
+      }
       await answer;
     } catch (error) {
       // the page stays open; whatever failed has told the user, unless it is a mistake of the handler's own
       if (error instanceof Error) console.error(error);
     }
-    inProgress$.setValue([]);
+    if (!isDecidedAtOnce) inProgress$.setValue([]);
     hasEnded = true;
     if (page.isClosed) await afterwards();
   }

@@ -62,14 +62,14 @@ module('tavrin.ui').component('tavrinUiFilesSelect', {
       const accept: string | undefined = imageOnly ? 'image/*' : given.accept;
       const accepted = readAccept(accept, { images: allowImages, videos: allowVideos, audio: allowAudio, links: allowLinks });
 
-      // the menu around the rows, when it is one
-      const sheet = $element.closest('.tavrin-ui-action-sheet-window').length > 0 ? ($scope.$parent as any).$dialog : undefined;
+      // the menu around the rows, when it is one: they are drawn before they stand in it
+      const findSheet = () => ($element.closest('.tavrin-ui-action-sheet-window').length > 0 ? ($scope.$parent as any).$dialog : undefined);
 
       function select(files: readonly ChosenFile[]) {
         const taken = files.filter((file) => accepted.accepts(mimetypeOf(file)));
         if (taken.length > 0) {
           onFilesSelected({ files: taken });
-          sheet?.cancel();
+          findSheet()?.cancel();
         } else if (files.length > 0) {
           ToastService.create({
             type: ToastService.ERROR,

@@ -159,6 +159,10 @@ test('one picture is uploaded at a time, and can be taken away', async () => {
     const dataTransfer = new DataTransfer();
     dataTransfer.items.add(new File(['x'], name, { type: 'image/png' }));
     (await menu()).find('tavrin-ui-files-select')[0].dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true }));
+    await vi.waitFor(() => {
+      digest();
+      expect(boxes()).toHaveLength(0);
+    });
     await closed();
   };
   await drop('a.png');
