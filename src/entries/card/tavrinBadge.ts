@@ -109,6 +109,8 @@ function makeCards($injector: Injector) {
       card.badgeIsInEditMode$.onChange(() => redrawFrame(card));
       follower.add(card);
       onScopeEnd(card, () => {
+        // whoever still holds the element, as the last press does, must not hold the card and its list with it
+        byElement.delete(element[0]);
         follower.remove(card);
         endDrawing(card);
         stopFittingValues(element.children('.tavrin-badge-content')[0]);

@@ -383,6 +383,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         ),
         grid.draggedKey$.onChange(forAllItems('fade')),
         forAllItems('remove'),
+        () => items.clear(),
         () => listeners.abort(),
         () => cardsScope.$destroy(),
       ];
