@@ -10,6 +10,8 @@ export interface ValueTarget {
   domElement: Element | JQLite;
   /** The field's name by default. */
   title?: string;
+  /** For a cell that shows the values before the store has them. */
+  save?(values: Record<string, unknown>): PromiseLike<unknown>;
 }
 
 /** A dialog that saves its result to the entry for which it was opened. */

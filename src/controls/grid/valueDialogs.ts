@@ -39,7 +39,8 @@ lazyModule('tavrin.controls.grid').factory(
       const elementModel = ({ list, listElement }: ValueTarget) => TavrinStore.element({ listId: list.id, uuid: listElement.uuid });
       const categoryNameOf = ({ elementcategory }: { elementcategory: number }) => TavrinStore.getEcMap()[elementcategory]?.name;
       const titleOf = ({ title, listElement }: ValueTarget) => title ?? listElement.name;
-      const save = (target: ValueTarget, values: object) => TavrinStore.dispatch(entryModel(target).update({ ...values }));
+      const save = (target: ValueTarget, values: object): PromiseLike<unknown> =>
+        target.save?.({ ...values }) ?? TavrinStore.dispatch(entryModel(target).update({ ...values }));
 
       function show<Result>(
         { domElement }: ValueTarget,
@@ -120,13 +121,14 @@ lazyModule('tavrin.controls.grid').factory(
             ...(!isModal && { dialogClassNames: ['tavrin-rich-text-dialog', 'tavrin-rich-text-dialog--over-cell'] }),
           });
           const options: DialogOptions = { mode: isModal ? 'modal' : 'dropdown', isForm: true };
-          const shown = show(target, dialog, options, async (result) => {
-            if (result.defaultTextType !== defaultTextType) {
-              const businessData = { ...listElement.businessData, textType: result.defaultTextType };
-              await TavrinStore.dispatch(elementModel(target).update({ businessData }));
-            }
+          const shown = show(target, dialog, options, (result) => {
+            const businessData = { ...listElement.businessData, textType: result.defaultTextType };
             const isChanged = result.text !== (getEntryValue(listEntry, listElement, 'text') ?? '') || result.textType !== textType;
-            if (isChanged) await save(target, toEntryValues(listElement, { text: result.text, textType: result.textType }));
+            // Neither waits for the other: the user may open the text again at once.
+            return $q.all([
+              result.defaultTextType !== defaultTextType && TavrinStore.dispatch(elementModel(target).update({ businessData })),
+              isChanged && save(target, toEntryValues(listElement, { text: result.text, textType: result.textType })),
+            ]);
           });
           return { ...shown, abandon: shown.submit };
         },
@@ -169,7 +171,9 @@ lazyModule('tavrin.controls.grid').factory(
             reminder: oldReminder as DateEditParameters['reminder'],
           });
           return show(target, dialog, {}, async (result) => {
-            await save(target, DateControlService.convertDateEditDialogResultToEntryUpdates({ result, listElementUUID: listElement.uuid }));
+            const updates = DateControlService.convertDateEditDialogResultToEntryUpdates({ result, listElementUUID: listElement.uuid });
+            const isChanged = Object.entries(updates).some(([key, value]) => !isEqual(value ?? null, listEntry[key as never] ?? null));
+            if (isChanged) await save(target, updates);
             if (!result.date || (!oldReminder && !result.reminder)) return;
             // An entry that was created a moment ago has its id only now.
             const entryId = listEntry.id ?? (await entryModel(target).load()).id;

@@ -77,6 +77,60 @@ test('what is typed into an empty cell stays when the row arrives once more with
   await expect.poll(async () => (await ask(app.user, 'GET', `lists/${list.id}/entries/${entry.id}`))[`${notes.uuid}_text`]).toBe('Four');
 });
 
+test('a dialog that is opened again at once starts from what was just saved, and writes nothing by itself', async () => {
+  const list = await makeList(app.user, { titles: ['Nails'] });
+  const [notes, due] = [await makeField(app.user, list, 'Notes', 'Textfield'), await makeField(app.user, list, 'Due', 'Date')];
+  const [entry] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+  const url = `lists/${list.id}/entries/${entry.id}`;
+  const before = { [`${notes.uuid}_text`]: 'One\nTwo', [`${due.uuid}_date`]: '2031-03-04', [`${due.uuid}_hasTime`]: false };
+  await ask(app.user, 'PUT', url, before);
+  await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table'));
+  const cell = (uuid: string) => document.querySelector<HTMLElement>(`[role="gridcell"][list-element-uuid="${uuid}"]`);
+  await expect.element(page.getByRole('gridcell', { name: 'Two' })).toBeVisible();
+
+  const TavrinStore = app.get('TavrinStore');
+  const { dispatch } = TavrinStore;
+  let save = () => {};
+  const isSaving = new Promise<void>((resolve) => (save = resolve));
+  const dispatched = vi
+    .spyOn(TavrinStore, 'dispatch')
+    .mockImplementation(((action: never) => isSaving.then(() => dispatch(action))) as typeof dispatch);
+  const field = page.getByRole('dialog').getByRole('textbox');
+  const isClosed = () => expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  async function openAgain(uuid: string) {
+    await isClosed();
+    await expect.poll(() => cell(uuid)?.contains(document.activeElement)).toBe(true);
+    await vi.waitFor(async () => {
+      await userEvent.keyboard('{F2}');
+      expect(document.querySelector('[role="dialog"]')).not.toBeNull();
+    });
+    await expect.element(field.first()).toHaveFocus();
+  }
+
+  await userEvent.click(page.getByRole('gridcell', { name: 'Two' }));
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard('{Control>}{End}{/Control}abc');
+  await userEvent.click(page.getByRole('button', { name: 'Done' }));
+  await openAgain(notes.uuid);
+  await expect.element(field).toHaveTextContent('Twoabc');
+  await userEvent.click(page.getByRole('button', { name: 'Done' }));
+  await isClosed();
+  expect(dispatched).toHaveBeenCalledTimes(1);
+
+  await userEvent.click(page.getByRole('gridcell', { name: '03/04/2031' }));
+  await expect.element(field.first()).toHaveFocus();
+  await userEvent.keyboard('05/06/2032{Enter}');
+  await openAgain(due.uuid);
+  await expect.element(field.first()).toHaveValue('05/06/2032');
+  await userEvent.keyboard('{Enter}');
+  await isClosed();
+  expect(dispatched).toHaveBeenCalledTimes(2);
+
+  save();
+  const after = { [`${notes.uuid}_text`]: 'One\nTwoabc', [`${due.uuid}_date`]: '2032-05-06' };
+  await expect.poll(() => ask(app.user, 'GET', url)).toMatchObject(after);
+});
+
 test('rows that are reused while scrolling show their own values', async () => {
   const list = await makeList(app.user, { titles: [] });
   const [hours, notes] = [await makeField(app.user, list, 'Hours', 'Number'), await makeField(app.user, list, 'Notes', 'Textfield')];

@@ -170,10 +170,14 @@ export class TableCell implements TableCellControlScope {
   async update() {
     const values = this.hasChanges() ? this.#changes : undefined;
     this.dropChanges();
-    if (values) this.#stored = { ...this.#stored, ...values };
-    this.compileControl();
-    if (!values) return;
+    if (values) await this.#store(values);
+    else this.compileControl();
+  }
 
+  /** The values show at once, and the next edit starts from them. */
+  async #store(values: Values) {
+    this.#stored = { ...this.#stored, ...values };
+    this.compileControl();
     const { $injector, navigation, list, saves } = this.context;
     const TavrinStore = $injector.get('TavrinStore');
     const { uuid } = this.#stored;
@@ -240,7 +244,13 @@ export class TableCell implements TableCellControlScope {
   showDialog(open: (target: ValueTarget) => OpenValueDialog) {
     const { list, navigation, openDialogs } = this.context;
     if (this.#dialog) return;
-    const dialog = open({ list, listElement: this.element, listEntry: this.#stored, domElement: this.root.parentElement ?? this.root });
+    const dialog = open({
+      list,
+      listElement: this.element,
+      listEntry: this.#stored,
+      domElement: this.root.parentElement ?? this.root,
+      save: (values) => this.#store(values),
+    });
     this.setToRead();
     this.dropChanges();
     this.compileControl();
