@@ -6,7 +6,8 @@ import { getEntryValue } from '../../shared/utils/entryValue';
 
 lazyModule('tavrin.controls.grid').factory(
   'enterControlEditMode',
-  inject(['$translate', 'TavrinStore', 'ValueDialogs'], ($translate, TavrinStore, dialogs) => ({ initialInput, ...target }) => {
+  inject(['$translate', 'TavrinStore', 'ValueDialogs'], ($translate, TavrinStore, dialogs) => ({ initialInput, ...cell }) => {
+    const target = { ...cell, listEntry: TavrinStore.withOwnChanges(cell.listEntry) };
     const { list, listEntry, listElement } = target;
     const typed = initialInput ?? '';
     const openControl = () => dialogs.control({ ...target, addsIfEmpty: true });

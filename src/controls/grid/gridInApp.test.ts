@@ -77,6 +77,15 @@ test('enterControlEditMode starts with the typed character; Enter saves and Esca
   await expect.element(dialog.getByRole('textbox')).toHaveTextContent('Notes');
   await userEvent.keyboard('{Escape}');
   await stored('Link', 'link').toBe('a.example');
+  await expect.element(dialog).not.toBeInTheDocument();
+
+  // the row has not heard of the change yet
+  const TavrinStore = app.get('TavrinStore');
+  const change = TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid }).update({ [`${fieldOf('Textfield').uuid}_text`]: 'Newer' });
+  void TavrinStore.dispatch(change);
+  edit('Textfield', 's');
+  await expect.element(dialog.getByRole('textbox')).toHaveTextContent('Newers');
+  await userEvent.keyboard('{Escape}');
 });
 
 test('tavrinValuesCopyAndPaste copies the one selected cell, and pastes what fits its field', async () => {

@@ -22,6 +22,7 @@ beforeAll(async () => {
   injector = controlInjector({
     TavrinStore: {
       getEcMap: () => ecMap,
+      withOwnChanges: (entry: object) => entry,
       currentUser: () => ({
         setupObservablePermissions: () => (permitted$: any) => ObservableValue(true).stream((isOn) => permitted$.setValue(isOn)),
         hasPermissions: async () => true,

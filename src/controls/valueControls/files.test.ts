@@ -30,6 +30,7 @@ beforeAll(async () => {
     TavrinFileUploadService: {},
     TavrinStore: {
       getEcMap: () => ecMap,
+      withOwnChanges: (entry: object) => entry,
       currentUser: () => ({ setupObservablePermissions: () => (permitted$: any) => permitted$.setValue(true) }),
       entry: () => ({ update: action('update'), updateFile: action('updateFile') }),
       dispatch: async (dispatched: unknown) => done.push(dispatched),

@@ -37,6 +37,7 @@ beforeAll(async () => {
     {
       TavrinStore: {
         getEcMap: () => ecMap,
+        withOwnChanges: (entry: object) => entry,
         currentUser: () => ({
           hasPermissions: async () => true,
           setupObservablePermissions: () => (permitted$: any) => {

@@ -108,8 +108,9 @@ lazyModule('tavrin.controls.values').directive(
         const setEdited = (suffix: string) => (value: unknown) =>
           listEntryEdit$.setValue({ ...listEntryEdit$.getValue()!, [keyOf(suffix)]: value });
         const takeStoredEntry = () => {
-          listEntryEdit$.setValue(listEntry$.getValue());
-          listEntryBeforeEdit$.setValue(listEntry$.getValue());
+          const entry = TavrinStore.withOwnChanges(listEntry$.getValue());
+          listEntryEdit$.setValue(entry);
+          listEntryBeforeEdit$.setValue(entry);
         };
         const isDirty = () => {
           const [before, edited] = [listEntryBeforeEdit$.getValue(), listEntryEdit$.getValue()];

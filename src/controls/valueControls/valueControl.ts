@@ -13,7 +13,7 @@ export interface ValueControl extends ValueControlScope {
   listEntry$: ReadOnlyObservableValue<ListEntry>;
   /** The user may change entries of the list, and this one is not archived. */
   canEdit$: ReadOnlyObservableValue<boolean>;
-  /** The value of the field under one of its suffixes; null when there is none. */
+  /** The value of the field under one of its suffixes, as the user has saved it last; null when there is none. */
   getStored(suffix: string): any;
   /** Stores values by suffix. */
   save(values: Record<string, unknown>): angular.IPromise<unknown>;
@@ -53,7 +53,7 @@ lazyModule('tavrin.controls.values').factory(
             (isPermitted, { deprecated_at }) => Boolean(isPermitted) && !deprecated_at,
           ),
           getStored: (suffix: string) =>
-            (control.listEntry$.getValue() as any)[`${control.listElement$.getValue().uuid}_${suffix}`] ?? null,
+            (TavrinStore.withOwnChanges(control.listEntry$.getValue()) as any)[`${control.listElement$.getValue().uuid}_${suffix}`] ?? null,
           save(values: Record<string, unknown>) {
             const { uuid } = control.listElement$.getValue();
             const entry = control.listEntry$.getValue();

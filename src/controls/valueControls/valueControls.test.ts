@@ -22,6 +22,7 @@ beforeAll(async () => {
   injector = controlInjector({
     TavrinStore: {
       getEcMap: () => ecMap,
+      withOwnChanges: (entry: object) => entry,
       currentUser: () => permissions,
       dispatch: async (action: object) => saved.push(action),
       entry: () => ({ update: (values: object) => values }),

@@ -1,6 +1,6 @@
 import type { Unsubscribe } from '../../binding/contracts';
 import type { DropOutcome } from '../../sdk/types';
-import type { Access, ElementCategory, WorkspaceWithLists } from '../../shared/records';
+import type { Access, ElementCategory, ListEntry, WorkspaceWithLists } from '../../shared/records';
 import type { ActionName, CommandName, ResourceKind, tavrinSDKConstants, WorkerErrorType } from '../../shared/sdkConstants';
 import type { ResourceModels } from './resourceModels';
 
@@ -162,6 +162,12 @@ export interface TavrinStore extends Commands, ResourceModels {
   debugActions(): void;
   /** All actions dispatched with the transaction's id are sent together, or taken back together when the body fails. */
   runInTransaction<Result>(body: (transaction: Transaction) => Result | PromiseLike<Result>): angular.IPromise<Result>;
+  /**
+   * The entry with the user's changes that the SDK has not answered yet. An editor starts from it: who saves and edits again at once
+   * must not write the text from before.
+   */
+  withOwnChanges(listEntry: ListEntry): ListEntry;
+
   /** Joins the given transaction; without one it makes its own. */
   useOrCreateTransaction<Result>(
     transactionId: string | null | undefined,

@@ -49,7 +49,7 @@ interface Options {
   isMobileApp: boolean;
   commands: Pick<TavrinStore, 'revertAction' | 'beginTransaction' | 'commitTransaction' | 'rollbackTransaction'>;
   reportWorkerError: (error: WorkerError) => void;
-  unanswered: Omit<UnansweredChanges, 'handOverLeft'>;
+  unanswered: Omit<UnansweredChanges, 'handOverLeft' | 'withOwnChanges'>;
 }
 
 type DispatchMembers = Pick<

@@ -107,6 +107,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   void unanswered.handOverLeft();
   Object.assign(
     store,
+    { withOwnChanges: unanswered.withOwnChanges },
     makeDispatch({
       $q,
       ask: channel.ask,

@@ -1,5 +1,6 @@
 import { v4 as createUUID } from 'uuid';
 import type { KeyValueStorage } from '../../binding/contracts';
+import type { ListEntry, Uuid } from '../../shared/records';
 import type { ActionObject } from '../contracts';
 import { secretNames } from './channel';
 
@@ -113,6 +114,13 @@ export function makeUnansweredChanges({ storage, getUserId, handOver }: Options)
       for (const { action } of [...changes.values()]) if (groupOf(action) === transactionId) forget(action.uuid);
     },
     handOverLeft,
+
+    withOwnChanges(entry: ListEntry): ListEntry {
+      const own = [...changes.values()].filter(
+        ({ action }) => action.action === 'UPDATE_LIST_ENTRY' && (action.identifiers as { uuid?: Uuid }).uuid === entry.uuid,
+      );
+      return own.length > 0 ? Object.assign({ ...entry }, ...own.map(({ action }) => action.payload)) : entry;
+    },
   };
 }
 
