@@ -124,6 +124,45 @@ test('every kind of value is edited by keyboard alone', async ({ page, service }
   await expect(page.getByRole('button', { name: 'Title', exact: true })).toBeFocused();
 });
 
+test('what is typed right behind the key that opens the dialog of a cell goes into its field', async ({ page, service }) => {
+  const { ada, list, cell, cursor, dialog } = await openTable(page, service, 1);
+  const values = { [`${list.fields.Title.uuid}_text`]: 'Entry 2', [`${list.fields.Notes.uuid}_text`]: 'One\nTwo' };
+  await ask(ada, 'POST', `lists/${list.id}/entries`, { uuid: randomUUID(), sortOrder: 'highest', ...values });
+  await expect(cell(2, 'Title')).toHaveText('Entry 2');
+  await page.getByRole('grid').focus();
+  await press(page, 'ArrowUp', 'ArrowDown', 'Tab', 'Tab');
+  await expect(cell(2, 'Area')).toHaveClass(/control-selected/);
+  /** No key waits for what the one before it has done. */
+  const pressAtOnce = (...keys: string[]) => Promise.all(keys.flatMap((key) => [page.keyboard.down(key), page.keyboard.up(key)]));
+
+  await pressAtOnce('Enter', ...'Presz', 'Backspace', 's');
+  await expect(dialog.getByRole('textbox')).toHaveValue('Press');
+  await press(page, 'Escape');
+  await dialogHasClosed(page);
+
+  // through the dialog and out of it again
+  await pressAtOnce('Tab', 'Enter', ...'03/04/2031', 'Enter', 'Tab');
+  await expect(cell(2, 'Due')).toHaveText('03/04/2031');
+  await expect(cell(2, 'Owner')).toHaveClass(/control-selected/);
+  await dialogHasClosed(page);
+
+  await pressAtOnce('Tab', 'Enter', ...'125');
+  await expect(cursor.getByRole('textbox')).toHaveValue('125');
+
+  await pressAtOnce('Tab', 'Tab', 'Tab', 'Tab', 'Enter', ...'ac', 'ArrowLeft', 'b', 'End', 'Enter', 'd');
+  await expect(dialog.getByRole('textbox')).toContainText('Twoabc');
+  await dialog.getByRole('button', { name: 'Done' }).press('Enter');
+  await stored(ada, list, 2, 'Notes', 'text').toBe('One\nTwoabc\nd');
+  await stored(ada, list, 2, 'Budget', 'number').toBe(125);
+  await dialogHasClosed(page);
+
+  // an empty cell opens the search for people at once
+  await press(page, ...Array(5).fill('Shift+Tab'));
+  await expect(cell(2, 'Owner')).toHaveClass(/control-selected/);
+  await pressAtOnce('Enter', ...'Ada');
+  await expect(dialog.getByRole('textbox')).toHaveValue('Ada');
+});
+
 test('cells are edited by mouse, copied and pasted', async ({ page, service }) => {
   const { ada, list, cell, cursor, dialog } = await openTable(page, service, 14);
   await cell(1, 'Budget').click();

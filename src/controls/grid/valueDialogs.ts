@@ -2,6 +2,7 @@ import { isEmpty, isEqual } from 'lodash-es';
 import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource } from '../../binding/screen';
+import { holdKeysDuring } from '../../binding/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
@@ -12,6 +13,7 @@ import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
 import { mergeChanges } from '../../shared/utils/mergeChanges';
 import type { DialogHandle, DialogOptions, DialogPage } from '../../ui/contracts';
 import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
+import { awaitFocus } from './awaitFocus';
 
 /** A submit and a click outside keep the input; every other cancel drops it. */
 function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () => Result) {
@@ -19,6 +21,9 @@ function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () =
     isSubmit || reasonToClose === reasonsToCloseDialog.clickOutside ? resolve(getResult()) : reject(),
   );
 }
+
+/** The controls that open a chooser with a search field when they are empty. */
+const controlParts = { Persons: 'persons', References: 'references', Dependencies: 'references' } as const;
 
 /** The editors that open over a cell. Each remembers its entry: the cell may be gone by the time it closes. */
 lazyModule('tavrin.controls.grid').factory(
@@ -47,6 +52,7 @@ lazyModule('tavrin.controls.grid').factory(
         dialog: DialogHandle<Result> | PromiseLike<DialogHandle<Result>>,
         options: DialogOptions,
         handleResult: (result: Result) => unknown,
+        hasField = true,
       ): OpenValueDialog {
         let handle: DialogHandle<Result> | undefined;
         let isWithdrawn = false;
@@ -62,6 +68,8 @@ lazyModule('tavrin.controls.grid').factory(
           handle = undefined;
         };
         const closed = result.then(forget, forget);
+        // What is typed right behind the key that opens the dialog is meant for its field.
+        if (!isOnMobile) holdKeysDuring(() => awaitFocus({ closed, hasField }));
         const close = (how: 'submit' | 'cancel', reason?: string) => () => {
           isWithdrawn = true;
           handle?.[how](reason);
@@ -232,7 +240,9 @@ lazyModule('tavrin.controls.grid').factory(
             }),
           });
           // Every change is saved at once: a Cancel button would promise what it cannot keep.
-          return show(target, dialog, { isForm: false }, () => {});
+          const part = controlParts[categoryName as keyof typeof controlParts];
+          const opensChooser = addsIfEmpty && part !== undefined && isEmpty(getEntryValue(listEntry, listElement, part));
+          return show(target, dialog, { isForm: false }, () => {}, opensChooser);
         },
       };
     },

@@ -1,5 +1,6 @@
 import { getFocused, isControl, isTextField } from '../../../binding/focus';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
+import { holdLate, record } from '../../../binding/typeAhead';
 import type { Injector } from '../../../framework/injectables';
 import type { ShortcutAction } from '../../../ui/contracts';
 import type { TableNavigationParameters } from '../../contracts';
@@ -24,11 +25,13 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   /** Each action starts from the state that the previous one left, however fast the user types. */
   let queue: Promise<unknown> = Promise.resolve();
   let queuedCount = 0;
-  function enqueue(event: Pick<Event, 'preventDefault'>, action: () => unknown) {
+  function enqueue(event: KeyboardEvent | ClipboardEvent | JQuery.TriggeredEvent, action: () => unknown) {
     event.preventDefault();
     queuedCount += 1;
+    const play = record(((event as JQuery.TriggeredEvent).originalEvent ?? event) as KeyboardEvent | ClipboardEvent);
     queue = queue
-      .then(action)
+      // a dialog that an earlier key has opened gets the key
+      .then(() => holdLate(play) || action())
       .catch(warn)
       .finally(() => {
         queuedCount -= 1;

@@ -1,5 +1,5 @@
 import type { Utils } from '../../../binding/contracts';
-import { runEditCommand } from './typeAhead';
+import { runEditCommand } from '../../../binding/typeAhead';
 
 export type EditedText = ReturnType<typeof makeEditedText>;
 

@@ -1,5 +1,6 @@
 import type { ObservableValue as Writable } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
+import { hasCommandKey, holdKeysDuring, whenComposed } from '../../../binding/typeAhead';
 import { angular } from '../../../framework/angular';
 import type { Injector } from '../../../framework/injectables';
 import type { ListEntry, Uuid } from '../../../shared/records';
@@ -8,7 +9,6 @@ import type { Blocks } from './blocks';
 import { type EditedText, makeEditedText } from './editedText';
 import { names } from './names';
 import type { Rows } from './rows';
-import { hasCommandKey, holdKeysDuring, whenComposed } from './typeAhead';
 
 /** Until a new block has its row. As long as a list is not available offline, that takes the server's response. */
 const LONGEST_WAIT_FOR_ROW = 5000;

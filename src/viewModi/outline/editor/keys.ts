@@ -1,9 +1,9 @@
+import { hasCommandKey, holdKeysDuring, runEditCommand } from '../../../binding/typeAhead';
 import { angular } from '../../../framework/angular';
 import type { Editor } from './editor';
 import { type Edit, isSelectAllBlocks } from './inlineEdit';
 import { makeSteps } from './steps';
 import { setupAutocomplete } from './suggestions';
-import { hasCommandKey, holdKeysDuring, runEditCommand } from './typeAhead';
 
 const closingBrackets: Record<string, string | undefined> = { '(': ')', '[': ']' };
 const keysOfMenu = new Set(['Enter', 'Tab', 'ArrowUp', 'ArrowDown']);

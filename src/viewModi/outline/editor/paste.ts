@@ -1,9 +1,9 @@
+import { holdKeysDuring } from '../../../binding/typeAhead';
 import type { Injector } from '../../../framework/injectables';
 import type { FileRecord, ListEntry } from '../../../shared/records';
 import type { ChosenFile } from '../../../ui/contracts';
 import type { Editor } from './editor';
 import type { Edit } from './inlineEdit';
-import { holdKeysDuring } from './typeAhead';
 
 /** Into the block's own field of files. The store tells the user of a failure. */
 export async function uploadFiles($injector: Injector, { listId, uuid }: ListEntry, files: readonly ChosenFile[]): Promise<FileRecord[]> {

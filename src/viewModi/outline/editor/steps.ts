@@ -1,8 +1,8 @@
 import { difference } from 'lodash-es';
+import { whenComposed } from '../../../binding/typeAhead';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import type { Editor } from './editor';
 import type { Edit } from './inlineEdit';
-import { whenComposed } from './typeAhead';
 
 /**
  * The steps of editing that write. Each first saves what was typed, outside its transaction: undoing a split or a join then brings

@@ -1,4 +1,5 @@
 import { isEqual, sortBy } from 'lodash-es';
+import { holdKeysDuring } from '../../../binding/typeAhead';
 import { angular } from '../../../framework/angular';
 import type { ListEntry } from '../../../shared/records';
 import * as syntax from '../../../shared/utils/noteReferences';
@@ -6,7 +7,6 @@ import type { AutocompleteState, AutocompleteSuggestion } from '../../../ui/cont
 import { getActionSuggestions } from './blockActions';
 import type { Editor } from './editor';
 import type { Edit } from './inlineEdit';
-import { holdKeysDuring } from './typeAhead';
 
 const MOST_SUGGESTIONS = 10;
 type Match = syntax.OutlineAutocompleteMatch;

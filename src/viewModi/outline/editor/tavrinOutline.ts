@@ -1,6 +1,7 @@
 import type { ReadOnlyObservableValue as Observable, ObservableValue as Writable } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
+import { holdKeysDuring } from '../../../binding/typeAhead';
 import { type Injector, inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { FilterTree, ListEntry, Uuid } from '../../../shared/records';
@@ -14,7 +15,6 @@ import { setupPaste } from './paste';
 import { followPointer } from './pointer';
 import { makeRows } from './rows';
 import { makeToolbar } from './toolbar';
-import { holdKeysDuring } from './typeAhead';
 
 interface Bindings {
   rootEntryUuid$: Observable<Uuid | null>;

@@ -1,0 +1,31 @@
+import { afterEach, expect, test } from 'vitest';
+import { holdKeysDuring } from './typeAhead';
+
+afterEach(() => document.body.replaceChildren());
+
+/** Whether the key has reached the page at once. */
+const press = (key: string) =>
+  (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+
+test('keys during a step go to what has the focus afterwards, in their order', async () => {
+  const [first, second] = [1, 2].map(() => document.body.appendChild(document.createElement('input')));
+  first.focus();
+  let endStep = () => {};
+  const step = new Promise<void>((resolve) => {
+    endStep = resolve;
+  });
+  holdKeysDuring(() => step);
+  expect(['a', 'c', 'ArrowLeft', 'b', 'Delete', 'Tab', 'd'].map(press)).not.toContain(true);
+  endStep();
+  await expect.poll(() => [first.value, second.value]).toEqual(['ab', 'd']);
+  await expect.poll(() => press('e')).toBe(true);
+});
+
+test('keys whose place does not come are dropped, and the keyboard is free again', async () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  holdKeysDuring(async () => false);
+  press('a');
+  await expect.poll(() => press('b')).toBe(true);
+  expect(field.value).toBe('');
+});
