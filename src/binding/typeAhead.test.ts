@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { holdKeysDuring } from './typeAhead';
 
 afterEach(() => document.body.replaceChildren());
@@ -26,6 +26,38 @@ test('keys whose place does not come are dropped, and the keyboard is free again
   field.focus();
   holdKeysDuring(async () => false);
   press('a');
+  await expect.poll(() => press('b')).toBe(true);
+  expect(field.value).toBe('');
+});
+
+test.each([
+  ['a click', 'abc', (field: HTMLElement) => field.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }))],
+  ['a script', 'a', () => {}],
+])('keys never go to a field that %s moves the focus to', async (_mover, expected, prepare) => {
+  const [first, second] = [1, 2].map(() => document.body.appendChild(document.createElement('input')));
+  first.focus();
+  let isFreeAtOnce = false;
+  async function leave() {
+    await Promise.resolve();
+    prepare(second);
+    second.focus();
+    isFreeAtOnce = press('d');
+  }
+  first.addEventListener('input', leave, { once: true });
+  holdKeysDuring(async () => {});
+  ['a', 'b', 'c'].map(press);
+  await expect.poll(() => isFreeAtOnce).toBe(true);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect([first.value, second.value]).toEqual([expected, '']);
+});
+
+test('Escape ends the wait for a place that does not come', async () => {
+  const field = document.body.appendChild(document.createElement('input'));
+  field.focus();
+  const cancel = vi.fn();
+  holdKeysDuring(() => new Promise(() => {}), cancel);
+  expect(['a', 'Escape'].map(press)).toEqual([false, false]);
+  expect(cancel).toHaveBeenCalledOnce();
   await expect.poll(() => press('b')).toBe(true);
   expect(field.value).toBe('');
 });

@@ -32,11 +32,12 @@ function isForEditor(event: KeyboardEvent) {
 }
 
 let isWriting = false;
-function write(action: () => void) {
+function write<Result>(action: () => Result) {
   const wasWriting = isWriting;
   isWriting = true;
-  action();
+  const result = action();
   isWriting = wasWriting;
+  return result;
 }
 
 /** As typing would, with the browser's own undo. */
@@ -50,14 +51,12 @@ function moveFocus(isBackward: boolean) {
 }
 
 /** The browser does nothing for an event that a script has made. */
-function runDefaultAction(event: KeyboardEvent) {
+function runDefaultAction(event: KeyboardEvent): boolean {
   const { key, shiftKey, ctrlKey, altKey } = event;
   const target = document.activeElement as HTMLElement;
-  if (key === 'Tab') return moveFocus(shiftKey);
-  if (!isTextField(target)) {
-    if (['Enter', ' '].includes(key) && isControl(target) && !event.repeat) target.click();
-    return;
-  }
+  if (key === 'Tab') moveFocus(shiftKey);
+  else if (!isTextField(target) && ['Enter', ' '].includes(key) && isControl(target) && !event.repeat) target.click();
+  if (key === 'Tab' || !isTextField(target)) return false;
   const selection = document.getSelection();
   const byWord = ctrlKey || altKey;
   const movement = movements[key];
@@ -73,6 +72,8 @@ function runDefaultAction(event: KeyboardEvent) {
   } else if (isCharacter(event)) runEditCommand('insertText', key);
   else if (key === 'Enter' && target.matches('textarea')) runEditCommand('insertText', '\n');
   else if (key === 'Enter' && target.isContentEditable) runEditCommand('insertParagraph');
+  else return false;
+  return true;
 }
 
 /** Elsewhere a key could hit something that the user did not mean, such as the selected entries. */
@@ -86,9 +87,9 @@ function playKey(held: KeyboardEvent) {
   const isTyped = isCharacter(held) && !hasCommandKey(held);
   for (const type of isTyped ? ['keydown', 'keypress'] : ['keydown']) {
     const target = document.activeElement;
-    if (!takesHeldKeys(target) || !target.dispatchEvent(new KeyboardEvent(type, event))) return;
+    if (!takesHeldKeys(target) || !target.dispatchEvent(new KeyboardEvent(type, event))) return false;
   }
-  runDefaultAction(held);
+  return runDefaultAction(held);
 }
 
 /** The browser empties the clipboard data of an event once it is over. */
@@ -104,14 +105,20 @@ let composition: Promise<void> | undefined;
 /** For a step that is about to change the edited text or to move the focus. */
 export const whenComposed = async () => composition;
 
+function insert(text: string) {
+  runEditCommand('insertText', text);
+  return true;
+}
+
 function playPaste(clipboardData: DataTransfer | null) {
   const target = document.activeElement;
   const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
-  if (!takesHeldKeys(target) || !target.dispatchEvent(paste) || !isTextField(target)) return;
-  runEditCommand('insertText', clipboardData?.getData('text/plain') ?? '');
+  if (!takesHeldKeys(target) || !target.dispatchEvent(paste) || !isTextField(target)) return false;
+  return insert(clipboardData?.getData('text/plain') ?? '');
 }
 
-type Play = () => void;
+/** True if it has done no more than edit the text of the focused field. */
+type Play = () => boolean;
 /** How an event that is over is done once more. */
 export function record(event: KeyboardEvent | ClipboardEvent): Play {
   if (event instanceof KeyboardEvent) return () => playKey(event);
@@ -124,7 +131,12 @@ let runningSteps = 0;
 let isPlaying = false;
 /** How many keys at the start of the queue came before the step. */
 let lateCount = 0;
-const isHolding = () => runningSteps > 0 || isPlaying;
+/** The field that the last played key has edited. What follows is meant for it as well. */
+let field: Element | null = null;
+let hasLeftField = false;
+const isHolding = () => runningSteps > 0 || (isPlaying && !hasLeftField);
+/** Gives up the place that the running step waits for. */
+let escape: (() => void) | undefined;
 let listening: AbortController | undefined;
 
 function listen() {
@@ -136,11 +148,40 @@ function listen() {
     event.stopImmediatePropagation();
     queue.push(play);
   }
-  window.addEventListener('keydown', (event) => isForEditor(event) && holdBack(event, record(event)), options);
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (!isForEditor(event)) return;
+      const isEscape = event.key === 'Escape' && !isWriting && escape !== undefined;
+      holdBack(event, record(event));
+      if (isEscape) escape?.();
+    },
+    options,
+  );
+  // A click may take the focus from the field: what was typed before it comes first.
+  window.addEventListener(
+    'pointerdown',
+    () => {
+      if (runningSteps > 0 || !isPlaying) return;
+      let isInField = field !== null && field === document.activeElement;
+      while (isInField && runningSteps === 0 && queue.length > 0) isInField = write(queue.shift()!);
+      if (runningSteps === 0) queue.length = 0;
+    },
+    options,
+  );
+  window.addEventListener(
+    'focusin',
+    ({ target }) => {
+      if (runningSteps > 0 || isWriting || !field?.isConnected || target === field) return;
+      hasLeftField = true;
+      queue.length = 0;
+    },
+    options,
+  );
   // Text that comes without a key: from an on-screen keyboard, or from dictation.
   window.addEventListener(
     'beforeinput',
-    (event) => event.inputType === 'insertText' && holdBack(event, () => runEditCommand('insertText', event.data ?? '')),
+    (event) => event.inputType === 'insertText' && holdBack(event, () => insert(event.data ?? '')),
     options,
   );
   window.addEventListener(
@@ -153,7 +194,7 @@ function listen() {
           // It belongs where the caret is after the step.
           for (const _character of data) document.getSelection()?.modify('extend', 'backward', 'character');
           if (data) runEditCommand('delete');
-          if (data) queue.push(() => runEditCommand('insertText', data));
+          if (data) queue.push(() => insert(data));
           resolve();
         };
         window.addEventListener('compositionend', finish, { ...options, once: true });
@@ -176,12 +217,15 @@ async function playQueue() {
   isPlaying = true;
   // A key that is played may start the next step.
   while (runningSteps === 0 && queue.length > 0) {
-    write(queue.shift()!);
+    field = null;
+    hasLeftField = false;
+    if (write(queue.shift()!)) field = document.activeElement;
     // Its consequences come before the next key, and so do the timers that they start: a dialog that closes gives the keys back in one.
     await wait();
     await wait();
   }
   isPlaying = false;
+  field = null;
   if (runningSteps > 0) return;
   listening?.abort();
   listening = undefined;
@@ -189,19 +233,29 @@ async function playQueue() {
 
 /**
  * Runs one step of editing, and holds the keyboard back until it has settled. The store tells the user of a failure. False means that
- * the place for the held keys has not come: they are dropped.
+ * the place for the held keys has not come: they are dropped. With `onEscape`, Escape does not wait for the step: it ends the holding.
  */
-export function holdKeysDuring(step: () => PromiseLike<unknown>): void {
+export function holdKeysDuring(step: () => PromiseLike<unknown>, onEscape?: () => void): void {
+  let giveUp: (() => void) | undefined;
+  const escaped = new Promise<false>((resolve) => {
+    if (!onEscape) return;
+    giveUp = () => {
+      resolve(false);
+      onEscape();
+    };
+    escape = giveUp;
+  });
   async function run() {
     if (runningSteps === 0) lateCount = 0;
     runningSteps++;
     if (!listening) listen();
     let hasPlace = true;
     try {
-      hasPlace = (await step()) !== false;
+      hasPlace = (await Promise.race([step(), escaped])) !== false;
     } catch (error) {
       console.warn('A step of editing has failed.', error);
     }
+    if (escape === giveUp) escape = undefined;
     await composition;
     if (!hasPlace) queue.length = 0;
     runningSteps--;

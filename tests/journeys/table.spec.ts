@@ -140,6 +140,11 @@ test('what is typed right behind the key that opens the dialog of a cell goes in
   await press(page, 'Escape');
   await dialogHasClosed(page);
 
+  // Escape takes the key back, whether the dialog is there yet or not
+  await pressAtOnce('Enter', 'x', 'Escape');
+  await expect(cell(2, 'Area')).toHaveClass(/control-selected/);
+  await dialogHasClosed(page);
+
   // through the dialog and out of it again
   await pressAtOnce('Tab', 'Enter', ...'03/04/2031', 'Enter', 'Tab');
   await expect(cell(2, 'Due')).toHaveText('03/04/2031');
@@ -150,7 +155,7 @@ test('what is typed right behind the key that opens the dialog of a cell goes in
   await expect(cursor.getByRole('textbox')).toHaveValue('125');
 
   await pressAtOnce('Tab', 'Tab', 'Tab', 'Tab', 'Enter', ...'ac', 'ArrowLeft', 'b', 'End', 'Enter', 'd');
-  await expect(dialog.getByRole('textbox')).toContainText('Twoabc');
+  await expect(dialog.getByRole('textbox')).toContainText(/Twoabc\s*d/);
   await dialog.getByRole('button', { name: 'Done' }).press('Enter');
   await stored(ada, list, 2, 'Notes', 'text').toBe('One\nTwoabc\nd');
   await stored(ada, list, 2, 'Budget', 'number').toBe(125);

@@ -1,8 +1,8 @@
 import { isTextField } from '../../binding/focus';
 
-const longestLoad = 10_000;
-/** A dialog whose field does not come must still close by Esc. */
-const longestWaitForField = 3000;
+const longestLoad = 3000;
+/** A dialog may have no field that the user can edit. */
+const longestWaitForField = 1500;
 
 /**
  * Resolves when a dialog that is about to open can take keys: when its field has the focus or, without a field, the dialog itself.

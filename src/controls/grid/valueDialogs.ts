@@ -68,13 +68,13 @@ lazyModule('tavrin.controls.grid').factory(
           handle = undefined;
         };
         const closed = result.then(forget, forget);
-        // What is typed right behind the key that opens the dialog is meant for its field.
-        if (!isOnMobile) holdKeysDuring(() => awaitFocus({ closed, hasField }));
         const close = (how: 'submit' | 'cancel', reason?: string) => () => {
           isWithdrawn = true;
           handle?.[how](reason);
         };
         const cancel = close('cancel', reasonsToCloseDialog.toggleButtonDestroyed);
+        // What is typed right behind the key that opens the dialog is meant for its field.
+        if (!isOnMobile) holdKeysDuring(() => awaitFocus({ closed, hasField }), close('cancel', reasonsToCloseDialog.escKeyPress));
         return { closed, submit: close('submit'), cancel, abandon: cancel };
       }
 
