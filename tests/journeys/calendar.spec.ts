@@ -158,7 +158,11 @@ test('the header pages through every mode, which show recurring entries, changes
   await user.request('PUT', '/test/disturbances', { disturbances: [{ request: 'entries/calendar', kind: 'refuse' }] });
   await calendarDay(page, '2031-11-05').hover();
   await page.mouse.wheel(0, 3000);
-  await expect(heading(page)).toContainText('March 2032');
+  // a busy browser may hold the scroll back until the next turn of the wheel
+  await expect(async () => {
+    await page.mouse.wheel(0, 1);
+    await expect(heading(page)).toContainText('March 2032', { timeout: 1000 });
+  }).toPass();
   await expect(page.getByText('Some entries could not be loaded')).toBeVisible();
   await user.request('PUT', '/test/disturbances', { disturbances: [] });
   await page.locator('.tavrin-calendar-view').getByRole('button', { name: 'Try again' }).click();

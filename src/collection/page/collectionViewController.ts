@@ -72,7 +72,8 @@ module('tavrin.collection').controller(
       const workspace$ = ObservableValue<any>(initialWorkspace);
       onScopeEnd(
         $scope,
-        allWorkspaces$.onChange((workspaces) => {
+        // also what has changed since the page loaded its list
+        allWorkspaces$.stream((workspaces) => {
           const workspace = workspaces.find(({ id }) => id === initialList.workspaceId);
           const list = workspaces.flatMap(({ lists }) => lists ?? []).find(({ id }) => id === initialList.id);
           if (workspace) workspace$.setValue(workspace);
