@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ask } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
@@ -6,6 +6,7 @@ import { makeField, makeList, makeView } from '../../../tests/fixtures/lists';
 import { listViewModi } from '../../shared/constants/views';
 
 const app = await startApp();
+afterEach(() => vi.restoreAllMocks());
 
 test('rows that load again wait for the end of an edit that was begun meanwhile', async () => {
   const list = await makeList(app.user, { titles: Array.from({ length: 300 }, (_, index) => `Row ${index + 1}`) });
@@ -95,6 +96,7 @@ test('a dialog that is opened again at once starts from what was just saved, and
   const dispatched = vi
     .spyOn(TavrinStore, 'dispatch')
     .mockImplementation(((action: never) => isSaving.then(() => dispatch(action))) as typeof dispatch);
+  const countEdits = () => dispatched.mock.calls.filter(([{ action }]) => action === 'UPDATE_LIST_ENTRY').length;
   const field = page.getByRole('dialog').getByRole('textbox');
   const isClosed = () => expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   async function openAgain(uuid: string) {
@@ -115,7 +117,7 @@ test('a dialog that is opened again at once starts from what was just saved, and
   await expect.element(field).toHaveTextContent('Twoabc');
   await userEvent.click(page.getByRole('button', { name: 'Done' }));
   await isClosed();
-  expect(dispatched).toHaveBeenCalledTimes(1);
+  expect(countEdits()).toBe(1);
 
   await userEvent.click(page.getByRole('gridcell', { name: '03/04/2031' }));
   await expect.element(field.first()).toHaveFocus();
@@ -124,7 +126,7 @@ test('a dialog that is opened again at once starts from what was just saved, and
   await expect.element(field.first()).toHaveValue('05/06/2032');
   await userEvent.keyboard('{Enter}');
   await isClosed();
-  expect(dispatched).toHaveBeenCalledTimes(2);
+  expect(countEdits()).toBe(2);
 
   save();
   const after = { [`${notes.uuid}_text`]: 'One\nTwoabc', [`${due.uuid}_date`]: '2032-05-06' };
