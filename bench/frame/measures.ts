@@ -33,10 +33,12 @@ async function measurePerFrame(subject: Subject, work: () => Promise<unknown>) {
   return { script: perFrame('ScriptDuration'), all: perFrame('TaskDuration') };
 }
 
-/** Resolves with the page's time when an item shows the text. */
+/** Resolves with the page's time when an item shows the text, outside the editor in which it is typed. */
 const waitForText = async ({ page, view }: Subject, text: string) => {
   const isShown = ([item, wanted]: string[]) =>
-    [...document.querySelectorAll(item)].some(({ textContent }) => textContent?.includes(wanted)) && performance.now();
+    [...document.querySelectorAll(item)].some(
+      (element) => element.textContent?.includes(wanted) && !element.querySelector(':read-write:focus'),
+    ) && performance.now();
   return (await (await page.waitForFunction(isShown, [view.item, text])).jsonValue()) as number;
 };
 
