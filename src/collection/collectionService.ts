@@ -28,9 +28,9 @@ module('tavrin.collection').factory(
     let elements: ListElement[] | null = [];
     let filter: ListFilter | null = null;
     let savedFilters: ListFilter[] | null = [];
-    let visibleEntries: ListEntry[] = [];
+    let getVisibleEntries = (): ListEntry[] => [];
     let skippedEntries = 0;
-    const findVisible = (entry?: Pick<ListEntry, 'id'> | null) => (entry ? visibleEntries.findIndex(({ id }) => id === entry.id) : -1);
+    const findVisible = (entry?: Pick<ListEntry, 'id'> | null) => (entry ? getVisibleEntries().findIndex(({ id }) => id === entry.id) : -1);
     let entriesCount = 0;
     let filteredEntriesCount = 0;
     let countedListId: number | undefined;
@@ -109,16 +109,16 @@ module('tavrin.collection').factory(
         filteredEntriesCount = count;
         countChanges.triggerChange();
       },
-      getVisibleEntries: () => visibleEntries,
+      getVisibleEntries: () => getVisibleEntries(),
       setVisibleEntries(value, skipped = 0) {
         skippedEntries = skipped;
-        visibleEntries = value;
+        getVisibleEntries = typeof value === 'function' ? value : () => value;
         visibleEntryChanges.triggerChange();
       },
-      countVisibleEntries: () => visibleEntries.length,
+      countVisibleEntries: () => getVisibleEntries().length,
       indexOfEntry: (entry) => (findVisible(entry) === -1 ? -1 : skippedEntries + findVisible(entry)),
-      getNextEntry: (entry) => visibleEntries[findVisible(entry) + 1] ?? null,
-      getPreviousEntry: (entry) => visibleEntries[findVisible(entry) - 1] ?? null,
+      getNextEntry: (entry) => getVisibleEntries()[findVisible(entry) + 1] ?? null,
+      getPreviousEntry: (entry) => getVisibleEntries()[findVisible(entry) - 1] ?? null,
 
       onSelectedListChanged: listChanges.onChange,
       onSelectedViewChanged: viewChanges.onChange,

@@ -34,8 +34,11 @@ export interface CollectionService {
   setFilteredEntriesCount(count: number): void;
   /** In the order in which the view shows them. */
   getVisibleEntries(): ListEntry[];
-  /** `skipped` entries stand before them in the view, and are not loaded. */
-  setVisibleEntries(entries: ListEntry[], skipped?: number): void;
+  /**
+   * `skipped` entries stand before them in the view, and are not loaded. A view that holds little of what is out of sight gives
+   * a function, which is called whenever they are asked for.
+   */
+  setVisibleEntries(entries: ListEntry[] | (() => ListEntry[]), skipped?: number): void;
   countVisibleEntries(): number;
   /** Among all entries of the view, also the skipped ones. */
   indexOfEntry(entry: Pick<ListEntry, 'id'> | null | undefined): number;

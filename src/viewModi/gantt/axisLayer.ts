@@ -5,11 +5,11 @@ import type { Schedule } from './schedule';
 import type { Gantt } from './timeline';
 
 /** The time axis, with the milestones marked in its header. */
-export function drawAxis({ $injector, scope, list, element, timeline }: Gantt, { milestones$, timeSpans$ }: Schedule) {
+export function drawAxis({ $injector, scope, list, element, rows, timeline }: Gantt, { milestones$ }: Schedule) {
   const milestonesByDay$ = computed(
     scope,
-    [milestones$, timeSpans$],
-    (milestones, { own }) => new Map(milestones.map((entry) => [own.get(entry.uuid)?.end, entry])),
+    [milestones$],
+    (milestones) => new Map(milestones.map(({ slot, timeSpan }) => [timeSpan?.end, slot])),
   );
   drawTimeAxis({
     $injector,
@@ -19,7 +19,8 @@ export function drawAxis({ $injector, scope, list, element, timeline }: Gantt, {
     timeline,
     redrawOn: [milestonesByDay$],
     getMilestoneTitle(day) {
-      const listEntry = milestonesByDay$.getValue().get(day);
+      const slot = milestonesByDay$.getValue().get(day) ?? -1;
+      const listEntry = rows.entries$.getValue().getRecord(slot);
       if (!listEntry) return undefined;
       const name = $injector.get('CollectionService').getDisplayString({ listEntry, list, escapeHtmlAndAngular: false });
       return `${name}\n${$injector.get('$translate').instant('MILESTONE')}`;

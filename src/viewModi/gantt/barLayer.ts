@@ -11,17 +11,22 @@ import { getTaskProgress, isTaskDone } from '../../shared/utils/tasks';
 import { getX, type TimeSpan } from '../timeAxis/days';
 import { drawOnChange, makeGuard, makeLayer, makeShapeLayer, place, type Shape, setAttributes } from '../timeAxis/drawing';
 import { type Dependency, getDependencyArrow, getDependencyTag, getHeadPoints } from './dependencyArrows';
+import type { Slot } from './entryTable';
 import { findPart } from './findPart';
 import { applyDndStateToTimeSpanStyles, getStylesForTimeSpan, joinTimeSpans, ROW_HEIGHT } from './geometry';
 import type { Gestures } from './gestures';
 import type { Schedule } from './schedule';
 import type { Gantt } from './timeline';
 
-interface Bar {
+interface Row {
   key: string;
+  slot: Slot;
   listEntry: ListEntry;
-  timeSpan: TimeSpan;
   rowIndex: number;
+}
+
+interface Bar extends Row {
+  timeSpan: TimeSpan;
 }
 
 interface Arrow {
@@ -53,7 +58,8 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
   const selection = $injector.get('CollectionServiceSelectedEntries');
   const { axis$, scrollerLogic, totalWidthOfFixedColumns$ } = timeline;
   const { firstRenderedRowIndex$, lastRenderedRowIndex$, scrollLeft$, canvasHeight$ } = scrollerLogic;
-  const { timeSpans$, secondaryTimeSpans$, getLinks$, criticalUuids$ } = schedule;
+  const { criticalUuids$ } = schedule;
+  const { entries$ } = rows;
 
   const getName = (listEntry: ListEntry) =>
     $injector.get('CollectionService').getDisplayString({ listEntry, list, escapeHtmlAndAngular: false });
@@ -76,11 +82,11 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
 
   /* ---------------------------------------------------------------- bars */
 
-  function fillBadge(badge: HTMLAnchorElement, listEntry: ListEntry, isCritical: boolean) {
+  function fillBadge(badge: HTMLAnchorElement, listEntry: ListEntry, isCritical: boolean, doneChildren: number) {
     const taskData = fields.taskData$.getValue();
     const children = getEntryValue(listEntry, fields.subentriesElement$.getValue(), 'references') ?? [];
-    const stored = getEntryValue(listEntry, fields.subentriesElement$.getValue(), 'references_sort') ?? [];
-    const listEntries = [listEntry, ...children.map((uuid) => rows.findRow(uuid) ?? stored.find((child) => child.uuid === uuid) ?? {})];
+    const doneTask = taskData ? { [taskData.listElementKey]: [taskData.done?.id] } : {};
+    const listEntries = [listEntry, ...children.map((_, index) => (index < doneChildren ? doneTask : {}))];
     const background = getFill(isCritical, taskData ? getTaskProgress({ taskData, listEntries }).percentage : undefined);
     const fill = drawElement('span', `${block}fill ${isCritical ? `${block}fill--critical` : ''}`);
     fill.style.background = background ?? '';
@@ -123,11 +129,11 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
     const ifChanged = makeGuard();
     return {
       node,
-      update({ listEntry, timeSpan, rowIndex }) {
+      update({ slot, listEntry, timeSpan, rowIndex }) {
         const isCritical = criticalUuids$.getValue().has(key);
-        const children = (getEntryValue(listEntry, fields.subentriesElement$.getValue(), 'references') ?? []).map(rows.findRow);
+        const doneChildren = rows.hasChildren(listEntry) ? entries$.getValue().countDoneChildren(slot) : 0;
         const sources = [fields.taskData$, fields.dateElement$, fields.assignmentsElement$].map((source$) => source$.getValue());
-        ifChanged([listEntry, isCritical, ...sources, ...children], () => fillBadge(badge, listEntry, isCritical));
+        ifChanged([listEntry, isCritical, doneChildren, ...sources], () => fillBadge(badge, listEntry, isCritical, doneChildren));
 
         const box = getBox(key, timeSpan, rowIndex);
         place(node, box);
@@ -146,18 +152,14 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
 
   /* ---------------------------------------------------------------- behind the bars */
 
-  function getShapesOfRow(listEntry: ListEntry, rowIndex: number): Shape[] {
+  function getShapesOfRow({ slot, listEntry, rowIndex }: Row): Shape[] {
     const { uuid } = listEntry;
-    const [axis, spans, secondarySpans, drag] = [
-      axis$.getValue(),
-      timeSpans$.getValue(),
-      secondaryTimeSpans$.getValue(),
-      dndState$.getValue(),
-    ];
+    const [axis, drag] = [axis$.getValue(), dndState$.getValue()];
+    const { dates: spans, secondaryDates } = entries$.getValue();
     const isCollapsed = rows.isListEntryCollapsed(uuid) && rows.hasChildren(listEntry);
     const shapes: Shape[] = [];
 
-    const secondary = isCollapsed ? secondarySpans.getTimeSpanHull(uuid) : secondarySpans.own.get(uuid);
+    const secondary = isCollapsed ? secondaryDates.getHull(slot) : secondaryDates.getOwn(slot);
     if (secondary) {
       const field = fields.secondaryDateElement$.getValue();
       const box = getStylesForTimeSpan(axis, secondary, rowIndex, { insetY: 1 });
@@ -169,9 +171,9 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
       });
     }
 
-    let own = spans.own.get(uuid);
+    let own = spans.getOwn(slot);
     if (own && drag?.listEntry.uuid === uuid) own = { start: own.start + drag.startDateDelta, end: own.end + drag.endDateDelta };
-    const hull = isCollapsed && joinTimeSpans(own, spans.descendants.get(uuid));
+    const hull = isCollapsed && joinTimeSpans(own, spans.getHullOfDescendants(slot));
     if (hull) {
       const title = getName(listEntry);
       shapes.push({
@@ -187,10 +189,7 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
 
   function getLagShapes(first: number, last: number): Shape[] {
     const drag = dndState$.getValue();
-    const lags = getLinks$
-      .getValue()()
-      .lags.filter(({ rowIndex }) => rowIndex >= first && rowIndex <= last);
-    return lags.map(({ id, targetUuid, timeSpan, rowIndex, lag }) => {
+    return schedule.findLags(first, last).map(({ id, targetUuid, timeSpan, rowIndex, lag }) => {
       const box = getStylesForTimeSpan(axis$.getValue(), timeSpan, rowIndex, {
         minWidth: 5,
         insetY: 0,
@@ -205,8 +204,7 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
 
   function getMilestoneShapes(): Shape[] {
     const { widthPerDay } = axis$.getValue();
-    return schedule.milestones$.getValue().flatMap(({ uuid }) => {
-      const timeSpan = timeSpans$.getValue().own.get(uuid);
+    return schedule.milestones$.getValue().flatMap(({ uuid, timeSpan }) => {
       if (!timeSpan) return [];
       const box = getBox(uuid, timeSpan, 0, { minWidth: 0 });
       const [left, width] = [box.left + box.width - (5 * widthPerDay) / 8, Math.max(5, widthPerDay / 4)];
@@ -218,15 +216,18 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
 
   async function openDependencyArrowSettings({ source, target }: Dependency) {
     const listElement = fields.dependenciesElement$.getValue();
-    if (!listElement || !fields.canUpdateListEntries$.getValue()) return;
-    const parameters = { list: fields.list$.getValue(), listElement, sourceListEntry: source.listEntry, targetListEntry: target.listEntry };
+    const [sourceListEntry, targetListEntry] = [source.listEntry, target.listEntry];
+    if (!listElement || !sourceListEntry || !targetListEntry || !fields.canUpdateListEntries$.getValue()) return;
+    const parameters = { list: fields.list$.getValue(), listElement, sourceListEntry, targetListEntry };
     const dialog = await $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'DependencySettingsDialog')(parameters);
     await ignoreCancel(dialog.open());
   }
 
   const getArrowTooltip = ({ source, target, tag }: Dependency) =>
     toLines(
-      $translate.instant('DEPENDENCIES.IS_DEPENDENT_ON', { entryA: getName(source.listEntry), entryB: getName(target.listEntry) }),
+      source.listEntry &&
+        target.listEntry &&
+        $translate.instant('DEPENDENCIES.IS_DEPENDENT_ON', { entryA: getName(source.listEntry), entryB: getName(target.listEntry) }),
       $translate.instant((dependencyTypes[tag.type] ?? dependencyTypes.sf).titleTranslateId),
       tag.text,
     );
@@ -238,12 +239,18 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
       setAttributes(target, { 'stroke-width': '10', fill: 'none', class: `${block}arrow-target` });
       node.append(title, target, line, head);
       let dependency: Dependency | undefined;
+      const ifChanged = makeGuard();
       node.addEventListener('click', () => dependency && void openDependencyArrowSettings(dependency));
       return {
         node,
         update(arrow) {
-          if (arrow.dependency && arrow.dependency !== dependency) title.textContent = getArrowTooltip(arrow.dependency);
           dependency = arrow.dependency;
+          if (dependency) {
+            const { source, target, tag } = dependency;
+            ifChanged([source.listEntry, target.listEntry, tag], () => {
+              title.textContent = getArrowTooltip({ source, target, tag });
+            });
+          }
           const modifiers = arrow.modifiers.filter(Boolean).map((name) => ` ${block}arrow--${name}`);
           setAttributes(node, { class: `${block}arrow${modifiers.join('')}` });
           for (const path of [line, target]) setAttributes(path, { d: arrow.path });
@@ -256,12 +263,13 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
     const { source, target } = dependency;
     const { path, head, isValid } = getDependencyArrow(axis$.getValue(), dependency, dndState$.getValue());
     const modifiers = [!isValid && 'invalid-timing', (source.isHidden || target.isHidden) && 'points-to-or-from-hull'];
-    return { key: `${source.listEntry.uuid}-${target.listEntry.uuid}`, path, head, modifiers, dependency };
+    return { key: `${source.uuid}-${target.uuid}`, path, head, modifiers, dependency };
   }
 
   function getPreviewArrows(): Arrow[] {
     const [drag, cell] = [dependencyDndState$.getValue(), hoveredCell$.getValue()];
-    const source = drag && schedule.findArrowEnd(drag.sourceListEntry);
+    const { find } = entries$.getValue();
+    const source = drag && schedule.findArrowEnd(find(drag.sourceListEntry.uuid));
     if (!drag || !source) return [];
     const { targetListEntry } = drag;
     if (!targetListEntry) {
@@ -270,13 +278,13 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
       const path = `M ${left - 5},${y}L${left + Math.min(drag.clientXDelta, -20)},${y}`;
       return [{ key: 'dependency-dnd--no-target', path, head: getHeadPoints([left, y], -1), modifiers: ['virtual'] }];
     }
-    const target =
-      schedule.findArrowEnd(targetListEntry) ?? (cell && schedule.findArrowEnd(targetListEntry, { start: cell.day, end: cell.day }));
+    const targetSlot = find(targetListEntry.uuid);
+    const target = schedule.findArrowEnd(targetSlot) ?? (cell && schedule.findArrowEnd(targetSlot, { start: cell.day, end: cell.day }));
     if (!target) return [];
     const arrow = toArrow({
       source,
       target,
-      tag: getDependencyTag(source.listEntry, fields.dependenciesElement$.getValue(), targetListEntry.uuid),
+      tag: getDependencyTag(drag.sourceListEntry, fields.dependenciesElement$.getValue(), targetListEntry.uuid),
     });
     return [{ ...arrow, modifiers: ['virtual', ...arrow.modifiers] }];
   }
@@ -287,16 +295,17 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
     const [axis, drag, link, cell] = [axis$.getValue(), dndState$.getValue(), dependencyDndState$.getValue(), hoveredCell$.getValue()];
     const shape = (name: string, box: Omit<Shape, 'key' | 'className'>): Shape => ({ key: name, className: block + name, ...box });
     const dayWidth = Math.max(1, axis.widthPerDay);
-    const dragged = drag && timeSpans$.getValue().own.get(drag.listEntry.uuid);
+    const getOwnTimeSpan = ({ uuid }: ListEntry) => entries$.getValue().dates.getOwn(entries$.getValue().find(uuid));
+    const dragged = drag && getOwnTimeSpan(drag.listEntry);
     if (drag && dragged) {
       const day = drag.dragMode === 'end-date' ? dragged.end + drag.endDateDelta : dragged.start + drag.startDateDelta;
       return [shape('target-day', { left: getX(axis, day), top: 0, width: dayWidth, height: canvasHeight$.getValue() })];
     }
     const cellBox = cell && { left: getX(axis, cell.day), top: cell.rowIndex * ROW_HEIGHT, width: dayWidth, height: ROW_HEIGHT };
-    const isUndated = cell && !timeSpans$.getValue().own.has(cell.listEntry.uuid);
+    const isUndated = cell && !getOwnTimeSpan(cell.listEntry);
     if (!link) return cellBox && isUndated ? [shape('hovered-cell', cellBox)] : [];
 
-    const rowIndex = rows.rowIndices$.getValue().get((link.targetListEntry ?? link.sourceListEntry).uuid) ?? 0;
+    const rowIndex = rows.getRowIndex((link.targetListEntry ?? link.sourceListEntry).uuid);
     const row = shape('target-row', {
       left: 0,
       top: rowIndex * ROW_HEIGHT,
@@ -314,13 +323,12 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
 
   const [drawShapes, drawPointerShapes] = ['shapes', 'pointer-shapes'].map((name) => makeShapeLayer(findPart(element, name)));
   const [drawArrows, drawPreviewArrows] = ['stored-arrows', 'preview-arrow'].map((name) => makeArrowLayer(findPart(element, name)));
-  const placement = [axis$, firstRenderedRowIndex$, lastRenderedRowIndex$, getLinks$, dndState$];
+  const placement = [axis$, firstRenderedRowIndex$, lastRenderedRowIndex$, rows.rows$, rows.arrivals$, dndState$];
 
-  function getRenderedRows() {
-    const first = Math.max(1, firstRenderedRowIndex$.getValue());
-    const entries = rows.listEntries$.getValue().slice(first - 1, lastRenderedRowIndex$.getValue());
-    return entries.map((listEntry, index) => ({ key: listEntry.uuid, listEntry, rowIndex: first + index }));
-  }
+  const getRenderedRows = () =>
+    rows
+      .getRows(firstRenderedRowIndex$.getValue(), lastRenderedRowIndex$.getValue())
+      .flatMap(({ listEntry, ...row }): Row | [] => (listEntry ? { ...row, listEntry } : []));
 
   const selectionChanges$ = ObservableValue(0);
   onScopeEnd(
@@ -331,22 +339,20 @@ export function drawBars(gantt: Gantt, schedule: Schedule, { dndState$, dependen
   drawOnChange(scope, [...placement, ...looks], () =>
     drawBarNodes(
       getRenderedRows().flatMap((row) => {
-        const timeSpan = timeSpans$.getValue().own.get(row.key);
+        const timeSpan = entries$.getValue().dates.getOwn(row.slot);
         return timeSpan ? { ...row, timeSpan } : [];
       }),
     ),
   );
 
-  drawOnChange(scope, [...placement, secondaryTimeSpans$, canvasHeight$], () => {
+  drawOnChange(scope, [...placement, canvasHeight$], () => {
     const [first, last] = [firstRenderedRowIndex$.getValue(), lastRenderedRowIndex$.getValue()];
-    const ofRows = getRenderedRows().flatMap(({ listEntry, rowIndex }) => getShapesOfRow(listEntry, rowIndex));
+    const ofRows = getRenderedRows().flatMap(getShapesOfRow);
     drawShapes([...getMilestoneShapes(), ...getLagShapes(first, last), ...ofRows]);
-    const isInViewport = ({ source, target }: Dependency) =>
-      Math.max(source.rowIndex, target.rowIndex) >= first && Math.min(source.rowIndex, target.rowIndex) <= last;
-    drawArrows(getLinks$.getValue()().dependencies.filter(isInViewport).map(toArrow));
+    drawArrows(schedule.findDependencies(first, last).map(toArrow));
   });
 
-  drawOnChange(scope, [axis$, timeSpans$, dndState$, dependencyDndState$, hoveredCell$], () => {
+  drawOnChange(scope, [axis$, rows.rows$, dndState$, dependencyDndState$, hoveredCell$], () => {
     drawPointerShapes(getPointerShapes());
     drawPreviewArrows(getPreviewArrows());
   });

@@ -1,6 +1,6 @@
 /** The geometry of dependencies. The source of an arrow depends on its target, and carries the head. */
 import type { unitOfTime } from '../../shared/dateTime';
-import type { DependencyTag, ListElement, ListEntry } from '../../shared/records';
+import type { DependencyTag, ListElement, ListEntry, Uuid } from '../../shared/records';
 import { getDefaultDependencyTag, getMinDiffForDependencyType } from '../../shared/utils/dates';
 import { splitDurationString } from '../../shared/utils/durations';
 import { getEntryValue } from '../../shared/utils/entryValue';
@@ -8,7 +8,9 @@ import { type Axis, type Day, fromDay, type TimeSpan, toDay } from '../timeAxis/
 import { applyDndStateToTimeSpanStyles, type DndState, getStylesForTimeSpan, ROW_HEIGHT } from './geometry';
 
 export interface ArrowEnd {
-  listEntry: ListEntry;
+  uuid: Uuid;
+  /** Missing until it has been loaded, if the entry is out of view. */
+  listEntry: ListEntry | undefined;
   timeSpan: TimeSpan;
   /** The hull for an entry that is collapsed, or hidden in a collapsed one. */
   drawnTimeSpan: TimeSpan;
@@ -84,7 +86,7 @@ export function getPathData(type: DependencyTag['type'], start: Point, end: Poin
 export const getHeadPoints = ([x, y]: Point, side: number) => `${x},${y} ${x + 5 * side},${y - 5} ${x + 5 * side},${y + 5}`;
 
 export function getDependencyArrow(axis: Axis, { source, target, tag }: Dependency, dndState: DndState | null) {
-  function locate({ listEntry: { uuid }, timeSpan, drawnTimeSpan, rowIndex }: ArrowEnd, isStart: boolean) {
+  function locate({ uuid, timeSpan, drawnTimeSpan, rowIndex }: ArrowEnd, isStart: boolean) {
     const box = applyDndStateToTimeSpanStyles(axis, getStylesForTimeSpan(axis, drawnTimeSpan, rowIndex), uuid, dndState);
     const drag = dndState?.listEntry.uuid === uuid ? dndState : { startDateDelta: 0, endDateDelta: 0 };
     const point: Point = [box.left + (isStart ? 0 : box.width), box.top + box.height / 2];

@@ -8,11 +8,11 @@ import type { CurrentUser, FilterTree, List, ListElement, ListEntry, OrderTerm, 
 import type { Permission } from '../../shared/roles';
 import { getEntryValue } from '../../shared/utils/entryValue';
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
-import { makeValueSharing } from '../../shared/utils/shareValues';
 import { getListEntrySortingHandler, sortListEntries } from '../../shared/workerUtils/sorting';
-import type { EntryChanges } from '../../shell/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { Unit } from '../timeAxis/days';
+import { followConnectedEntries } from './connectedEntries';
+import type { Slot } from './entryTable';
 
 export interface GanttBindings {
   list: List;
@@ -39,7 +39,6 @@ export interface GanttContext extends GanttBindings {
   scope: angular.IScope;
 }
 
-const PAGE_SIZE = 500;
 export const distinct = { distinctUntilChanged: true };
 
 export function makeGanttFields({ $injector, scope, list, view, listElements }: GanttContext) {
@@ -90,12 +89,14 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
   /** The store reports a failed save. */
   const saveView = () => void view.save().catch(() => {});
 
+  const { isOnMobilePhone } = $injector.get('$rootScope');
   return {
     list$,
     listElements$,
     elementcategories,
     view$,
     viewSettings$,
+    showResourcePlanning$: computed(scope, [viewSettings$], (settings) => !isOnMobilePhone && Boolean(settings.showResourcePlanning)),
     visibleListElements$,
     subentriesElement$: findElement('Subentries', 'subentriesElementShortId'),
     dateElement$: findElement('Date', 'dateElementShortId'),
@@ -123,68 +124,15 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
 }
 export type GanttFields = ReturnType<typeof makeGanttFields>;
 
-/** Keeps the order of the entries, which is mostly that of the rows already. */
-function mergeEntryChanges(entries: readonly ListEntry[], changes: readonly EntryChanges[], tree: ListElement | undefined) {
-  const byUuid = new Map(entries.map((entry) => [entry.uuid, entry]));
-  for (const { added, changed, removed, deleted } of changes) {
-    for (const entry of [...(changed ?? []), ...(added ?? [])]) byUuid.set(entry.uuid, entry);
-    for (const { uuid } of [...(removed ?? []), ...(deleted ?? [])]) byUuid.delete(uuid);
-  }
-  return [...byUuid.values()].filter((entry) => !entry.deprecated_at && getEntryValue(entry, tree, 'connected'));
-}
-
-/** Loads every connected entry, and keeps them up to date. */
-function followConnectedEntries({ $injector, scope, list }: GanttContext, { subentriesElement$, getFilterBuilder }: GanttFields) {
-  const model = $injector.get('TavrinStore').entries({ listId: list.id });
-  const loadedListEntries$ = ObservableValue<ListEntry[]>([]);
-  const loadState$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
-  /** What changes while pages load may be newer than they are. */
-  let changesDuringLoad: EntryChanges[] = [];
-  let latestLoad = 0;
-
-  async function reload() {
-    const tree = subentriesElement$.getValue();
-    if (!tree) return;
-    const load = ++latestLoad;
-    const builder = getFilterBuilder();
-    const filter = builder.filterTree({ terms: [builder.subentryTerm({ elementId: tree.id, connected: true })] });
-    const orderBy: OrderTerm[] = [
-      { elementId: tree.id, direction: 'asc' },
-      { column: 'id', direction: 'asc' },
-    ];
-    const entries: ListEntry[] = [];
-    const shareValues = makeValueSharing();
-    changesDuringLoad = [];
-    loadState$.setValue('loading');
-    try {
-      for (let skip = 0; entries.length === skip; skip += PAGE_SIZE) {
-        entries.push(...shareValues(await model.load({ filter, orderBy, skip, limit: PAGE_SIZE, loadFromCache: false })));
-        if (load !== latestLoad) return;
-        // The top of a long tree shows while the rest loads.
-        const isFirstOfMany = entries.length === PAGE_SIZE && loadedListEntries$.getValue().length === 0;
-        if (isFirstOfMany) loadedListEntries$.setValue(mergeEntryChanges(entries, changesDuringLoad, tree));
-      }
-    } catch (error) {
-      console.warn('The timeline could not be loaded.', error);
-      if (load === latestLoad) loadState$.setValue('failed');
-      return;
-    }
-    loadedListEntries$.setValue(mergeEntryChanges(entries, changesDuringLoad.splice(0), tree));
-    loadState$.setValue('loaded');
-  }
-
-  onScopeEnd(
-    scope,
-    model.subscribe((changes) => {
-      if (loadState$.getValue() === 'loading') changesDuringLoad.push(changes);
-      if (loadState$.getValue() !== 'loaded' && loadedListEntries$.getValue().length === 0) return;
-      loadedListEntries$.setValue(mergeEntryChanges(loadedListEntries$.getValue(), [changes], subentriesElement$.getValue()));
-    }),
-    model.onReloadNeeded(() => void reload()),
-    computed(scope, [subentriesElement$], (tree) => tree?.uuid, distinct).stream(() => void reload()),
-    () => latestLoad++,
-  );
-  return { loadedListEntries$, loadState$, reload };
+/** The page keeps `get` also after the view has ended, and must not keep the view with it. */
+function makeEnding(read: () => ListEntry[]) {
+  let current: typeof read | undefined = read;
+  return {
+    get: () => current?.() ?? [],
+    end: () => {
+      current = undefined;
+    },
+  };
 }
 
 export function makeGanttRows(context: GanttContext, fields: GanttFields) {
@@ -193,7 +141,7 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
   const [TavrinStore, CollectionService] = [$injector.get('TavrinStore'), $injector.get('CollectionService')];
   const model = TavrinStore.entries({ listId: list.id });
   const connected = followConnectedEntries(context, fields);
-  const { loadedListEntries$ } = connected;
+  const { entries$ } = connected;
 
   const selectedFilterTree$ = ObservableValue.withOptions<FilterTree>(context.filter?.buildFilterCriteria() ?? {}, distinct);
   const currentUser$ = ObservableValue.fromPromise<CurrentUser>(TavrinStore.currentUser().load());
@@ -213,25 +161,73 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
     },
     distinct,
   );
+  const isInTreeOrder$ = computed(scope, [orderBy$, subentriesElement$], ([first], tree) =>
+    isEqual(first, { elementId: tree?.id, direction: 'asc' }),
+  );
   const isOrderedBySubentriesAscending$ = computed(
     scope,
-    [orderBy$, subentriesElement$, fields.visibleListElements$],
-    ([first], tree, columns) => isEqual(first, { elementId: tree?.id, direction: 'asc' }) && columns.some(({ isPrimary }) => isPrimary),
+    [isInTreeOrder$, fields.visibleListElements$],
+    (isInTreeOrder, columns) => isInTreeOrder && columns.some(({ isPrimary }) => isPrimary),
+  );
+  /** Whether rows or bars depend on values of entries out of view. */
+  const needsAllRecords$ = computed(
+    scope,
+    [selectedFilterTree$, isInTreeOrder$, fields.showResourcePlanning$],
+    (filter, isInTreeOrder, showsWorkload) => !isFilterEmpty(filter) || !isInTreeOrder || showsWorkload,
   );
 
-  const listEntries$ = computed(
+  let shown: ArrayLike<Slot> = [];
+  const rows$ = computed(
     scope,
-    [loadedListEntries$, collapsed$, subentriesElement$, selectedFilterTree$, orderBy$, listElements$, currentUser$],
-    (loaded, collapsed, tree, filter, orderBy, listElements, currentUser): ListEntry[] => {
-      const open = loaded.filter((entry) => !getEntryValue(entry, tree, 'parents')?.some((uuid) => collapsed.has(uuid)));
-      const matching = isFilterEmpty(filter)
-        ? open
-        : model.applyFilterSync({ listEntries: open, filter, listElements, elementcategories, currentUser });
-      return sortListEntries(matching, getListEntrySortingHandler({ orderBy, listElements, elementcategories }));
+    [entries$, collapsed$, selectedFilterTree$, orderBy$, listElements$, currentUser$],
+    (entries, collapsed, filter, orderBy, listElements, currentUser) => {
+      const visibleAncestors = entries.findVisibleAncestors(collapsed);
+      const open = entries.getSlots().filter((slot) => visibleAncestors[slot] === slot);
+      if (isFilterEmpty(filter) && isInTreeOrder$.getValue()) shown = open;
+      // Until all records are there the rows stay as they are.
+      else if (entries.isWhole()) {
+        const records = [...open].flatMap((slot) => entries.getRecord(slot) ?? []);
+        const matching = isFilterEmpty(filter)
+          ? records
+          : model.applyFilterSync({ listEntries: records, filter, listElements, elementcategories, currentUser });
+        const sorted = sortListEntries(matching, getListEntrySortingHandler({ orderBy, listElements, elementcategories }));
+        shown = sorted.map(({ uuid }) => entries.find(uuid));
+      }
+      const indices = new Int32Array(visibleAncestors.length);
+      for (let index = 0; index < shown.length; index += 1) indices[shown[index]] = index + 1;
+      return { slots: shown, length: shown.length, indices, visibleAncestors };
     },
   );
   /** The header is row 0. */
-  const rowIndices$ = computed(scope, [listEntries$], (entries) => new Map(entries.map(({ uuid }, index) => [uuid, index + 1])));
+  const getRowIndex = (uuid: Uuid | null | undefined): number => rows$.getValue().indices[entries$.getValue().find(uuid)] ?? 0;
+  const getRecordOfRow = (rowIndex: number): ListEntry | undefined => entries$.getValue().getRecord(rows$.getValue().slots[rowIndex - 1]);
+  /** With the record if it is there: it may be missing for a moment when a row has just come into view. */
+  function getRows(first: number, last: number) {
+    const [entries, { slots, length }] = [entries$.getValue(), rows$.getValue()];
+    const found: { key: Uuid; slot: Slot; rowIndex: number; listEntry: ListEntry | undefined }[] = [];
+    for (let rowIndex = Math.max(1, first); rowIndex <= Math.min(last, length); rowIndex += 1) {
+      const slot = slots[rowIndex - 1];
+      found.push({ key: entries.getUuid(slot), slot, rowIndex, listEntry: entries.getRecord(slot) });
+    }
+    return found;
+  }
+
+  let listed: ListEntry[] | undefined;
+  /** In their order, as other parts of the page ask for them: those out of view with no more than what identifies them. */
+  function listEntries(): ListEntry[] {
+    if (listed) return listed;
+    const entries = entries$.getValue();
+    listed = Array.from(rows$.getValue().slots, (slot) => {
+      const identifiers = { id: entries.getId(slot), uuid: entries.getUuid(slot), listId: list.id };
+      return entries.getRecord(slot) ?? (identifiers as ListEntry);
+    });
+    setTimeout(() => {
+      listed = undefined;
+    });
+    return listed;
+  }
+
+  const visibleEntries = makeEnding(listEntries);
 
   let latestCount = 0;
   async function count() {
@@ -253,7 +249,12 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
   onScopeEnd(
     scope,
     CollectionService.onSelectedFilterChanged((selected) => selectedFilterTree$.setValue(selected?.buildFilterCriteria() ?? {})),
-    listEntries$.stream((entries) => CollectionService.setVisibleEntries(entries)),
+    rows$.stream(() => {
+      listed = undefined;
+      CollectionService.setVisibleEntries(visibleEntries.get);
+    }),
+    visibleEntries.end,
+    needsAllRecords$.onChange((needsAll) => needsAll && !entries$.getValue().isWhole() && void connected.reload()),
     selectedFilterTree$.onChange(countSoon),
     model.subscribe(({ added, removed }) => (added?.length || removed?.length) && countSoon()),
     countSoon.cancel,
@@ -273,22 +274,22 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
     collapsed$,
     orderBy$,
     isOrderedBySubentriesAscending$,
-    listEntries$,
-    rowIndices$,
+    needsAllRecords$,
+    rows$,
+    getRows,
+    getRowIndex,
+    getRecordOfRow,
+    /** The record of an entry that has a row. */
+    findRow: (uuid: Uuid | null | undefined): ListEntry | undefined => getRecordOfRow(getRowIndex(uuid)),
     hasChildren,
-    findRow: (uuid: Uuid | null | undefined): ListEntry | undefined =>
-      listEntries$.getValue()[(rowIndices$.getValue().get(uuid ?? '') ?? 0) - 1],
     isListEntryCollapsed: (uuid: Uuid) => collapsed$.getValue().has(uuid),
     collapseListEntry: (uuid: Uuid) => collapsedEntryUuids$.setValue(union(collapsedEntryUuids$.getValue(), [uuid])),
     openCollapsedListEntry: (uuid: Uuid) => collapsedEntryUuids$.setValue(without(collapsedEntryUuids$.getValue(), uuid)),
     openAllEntries: () => collapseInTreeOrder([]),
-    collapseAllEntries: () =>
-      collapseInTreeOrder(
-        loadedListEntries$
-          .getValue()
-          .filter(hasChildren)
-          .map(({ uuid }) => uuid),
-      ),
+    collapseAllEntries() {
+      const entries = entries$.getValue();
+      collapseInTreeOrder(Array.from(entries.getSlots().filter(entries.hasChildren), entries.getUuid));
+    },
     /** Ascending, then descending, then as a tree. */
     orderByListElement({ id }: ListElement) {
       const [first] = orderBy$.getValue();
@@ -309,7 +310,7 @@ export function followAggregations({ $injector, scope, list, view }: GanttContex
   async function load() {
     const request = ++latestRequest;
     const [tree, baseTree] = [fields.subentriesElement$.getValue(), rows.selectedFilterTree$.getValue()];
-    if (!tree || rows.loadedListEntries$.getValue().length === 0) return aggregations$.setValue({});
+    if (!tree || rows.entries$.getValue().getSize() === 0) return aggregations$.setValue({});
     const builder = fields.getFilterBuilder();
     const terms = [builder.subentryTerm({ elementId: tree.id, connected: true })];
     const choices = fields.listElements$.getValue().map(({ uuid }) => [uuid, view.getSettings()[uuid]?.aggregationId]);
@@ -333,10 +334,10 @@ export function followAggregations({ $injector, scope, list, view }: GanttContex
   if ($injector.get('$rootScope').isOnMobilePhone) return aggregations$;
   onScopeEnd(
     scope,
-    ObservableValue.onChange([rows.selectedFilterTree$, fields.listElements$, fields.view$, rows.loadedListEntries$], loadSoon),
+    ObservableValue.onChange([rows.selectedFilterTree$, fields.listElements$, fields.view$, rows.entries$], loadSoon),
     ObservableValue.when(
-      rows.loadedListEntries$,
-      ({ length }) => length > 0,
+      rows.entries$,
+      (entries) => entries.getSize() > 0,
       () => void load(),
     ),
     loadSoon.cancel,

@@ -1,5 +1,6 @@
 /** The keyboard and the selection in the fixed columns. */
 import { clamp, difference } from 'lodash-es';
+import { inDigest } from '../../binding/digest';
 import { isControl } from '../../binding/focus';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
@@ -35,8 +36,22 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     }),
   );
 
+  /** What has been typed while the record of the selected entry is still on its way. */
+  let typedAhead: string | undefined;
+  async function editOnceLoaded(uuid: Uuid, input = '') {
+    const isFirst = typedAhead === undefined;
+    typedAhead = (typedAhead ?? '') + input;
+    if (!isFirst) return;
+    await rows.complete([uuid]);
+    const initialInput = typedAhead || undefined;
+    typedAhead = undefined;
+    if (rows.findRow(uuid) && getSelectedRows()[0] === uuid) inDigest(scope, () => enterEditModeOfSelectedControl(initialInput));
+  }
+
   function enterEditModeOfSelectedControl(initialInput?: string) {
-    const [listEntry, listElement] = [rows.findRow(getSelectedRows()[0]), findSelectedField()];
+    const [uuid] = getSelectedRows();
+    const [listEntry, listElement] = [rows.findRow(uuid), findSelectedField()];
+    if (!listEntry && rows.getRowIndex(uuid) > 0) return void editOnceLoaded(uuid, initialInput);
     const domElement = element.querySelector('.tavrin-gantt-view__row--selected .tavrin-gantt-view__column--selected');
     const isOneCell = selection.countSelectedListEntries(ofList) === 1 && getSelectedFields().length === 1;
     if (!isOneCell || !listEntry || !listElement || !domElement || !fields.canUpdateListEntries$.getValue()) return;
@@ -45,19 +60,19 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
 
   function select({ directionX, directionY, amount = 1, extend, tabBehavior }: ShortcutAction, event: Event) {
     const page = Math.max(1, timeline.scrollerLogic.viewport$.getValue().rows.completelyVisible.total);
-    function move(items: readonly { uuid: Uuid }[], selected: Uuid[], direction: number | undefined) {
-      const steps = typeof amount === 'number' ? amount : amount === 'AMOUNT_ONE_PAGE' ? page : items.length;
-      return direction === undefined
-        ? undefined
-        : moveSelection(
-            items.map(({ uuid }) => uuid),
-            selected,
-            direction * steps,
-            extend,
-          );
+    const countSteps = (total: number) => (typeof amount === 'number' ? amount : amount === 'AMOUNT_ONE_PAGE' ? page : total);
+    function moveField(direction: number) {
+      const sequence = fields.visibleListElements$.getValue().map(({ uuid }) => uuid);
+      return moveSelection(sequence, getSelectedFields(), direction * countSteps(sequence.length), extend);
     }
-    const listElementUuids = move(fields.visibleListElements$.getValue(), getSelectedFields(), directionX);
-    const selectedUuids = move(rows.listEntries$.getValue(), getSelectedRows(), directionY);
+    function moveRow(direction: number) {
+      const steps = countSteps(rows.rows$.getValue().length);
+      const anchor = rows.getRowIndex(getSelectedRows().at(-1));
+      const withinReach = rows.getRows(anchor - steps, anchor + steps).map(({ key }) => key);
+      return moveSelection(withinReach, getSelectedRows(), direction * steps, extend);
+    }
+    const listElementUuids = directionX === undefined ? undefined : moveField(directionX);
+    const selectedUuids = directionY === undefined ? undefined : moveRow(directionY);
     // At the last cell Tab goes on to the next control, or the keyboard could never leave the grid.
     if (tabBehavior && !selectedUuids && difference(listElementUuids, getSelectedFields()).length === 0) return;
     event.preventDefault();

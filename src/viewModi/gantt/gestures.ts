@@ -63,7 +63,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     const isOverRows = bounds && y >= bounds.top + ROW_HEIGHT && fields.canCreateListEntries$.getValue();
     if (!bounds || !isOverRows) return hoveredCell$.setValue(null);
     const rowIndex = Math.floor((y - bounds.top + scrollTop$.getValue()) / ROW_HEIGHT);
-    const [listEntry, day] = [rows.listEntries$.getValue()[rowIndex - 1], Math.floor(timeline.getDayAt(x - bounds.left))];
+    const [listEntry, day] = [rows.getRecordOfRow(rowIndex), Math.floor(timeline.getDayAt(x - bounds.left))];
     const before = hoveredCell$.getValue();
     if (before?.listEntry === listEntry && before?.day === day && before.rowIndex === rowIndex) return;
     hoveredCell$.setValue(listEntry ? { listEntry, rowIndex, day } : null);
@@ -193,7 +193,8 @@ export function startGestures({ $injector, scope, view, element, scroller, field
         const [target, field] = [dependencyDndState$.getValue()?.targetListEntry, fields.dependenciesElement$.getValue()];
         if (!target || !field) return;
         assignDateToHoveredCell();
-        const source = rows.findRow(sourceListEntry.uuid) ?? sourceListEntry;
+        await rows.complete([sourceListEntry.uuid]);
+        const source = rows.findRecord(sourceListEntry.uuid) ?? sourceListEntry;
         await rows.updateEntry(
           source,
           toEntryValues(field, { references: union(getEntryValue(source, field, 'references'), [target.uuid]) }),
@@ -239,7 +240,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
 
   onScopeEnd(
     scope,
-    ObservableValue.onChange([clientX$, clientY$, scrollLeft$, scrollTop$, axis$, rows.listEntries$], updateHoveredCell),
+    ObservableValue.onChange([clientX$, clientY$, scrollLeft$, scrollTop$, axis$, rows.rows$, rows.arrivals$], updateHoveredCell),
     () => cancelDrag?.(),
   );
   return { dndState$, dependencyDndState$, hoveredCell$ };

@@ -1,5 +1,5 @@
 /** Moving rows in the tree, and columns among each other. */
-import { range } from 'lodash-es';
+import { compact, range } from 'lodash-es';
 import { drawElement } from '../../binding/drawElement';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { ListEntriesDndConfig, SubentriesDragAndDropParameters } from '../../entries/contracts';
@@ -28,7 +28,7 @@ const applyInsetToDomElementClone: SubentriesDragAndDropParameters['applyInsetTo
 export function makeSubentriesDragAndDrop({ $injector, scope, element, fields, rows, timeline }: Omit<Gantt, 'scroller'>) {
   const { start, end } = $injector.get('TavrinUiDragAndDropScrollInterface').events;
   const logic = $injector.get('SubentriesDragAndDropLogic')({
-    listEntries$: rows.listEntries$,
+    listEntries$: computed(scope, [rows.rows$], () => compact([rows.getRecordOfRow(1)])),
     subentriesElement$: fields.subentriesElement$,
     availableWidth$: computed(
       scope,

@@ -9,14 +9,16 @@ import { getEntryValue } from '../../shared/utils/entryValue';
 import { subentryPathToDepth } from '../../shared/utils/subentryPaths';
 import { isTaskDone } from '../../shared/utils/tasks';
 import { type Drawn, drawMarker, drawOnChange, makeGuard, makeLayer, setAttributes } from '../timeAxis/drawing';
+import type { Slot } from './entryTable';
 import { findPart } from './findPart';
 import { ROW_HEIGHT } from './geometry';
-import type { Schedule } from './schedule';
 import type { Gantt } from './timeline';
 
 interface Row {
   key: string;
-  listEntry: ListEntry;
+  slot: Slot;
+  /** Missing for a moment when the row has just come into view. */
+  listEntry: ListEntry | undefined;
   rowIndex: number;
 }
 
@@ -31,11 +33,7 @@ interface Cell {
 const block = 'tavrin-gantt-view__';
 const taskCheckbox = '<tavrin-ui-task-checkbox list-entry="listEntry$" list="list$" task-data="taskData$"></tavrin-ui-task-checkbox>';
 
-export function drawRows(
-  { $injector, scope, list, element, fields, rows, timeline }: Gantt,
-  { timeSpans$ }: Schedule,
-  tree: SubentriesDragAndDrop,
-) {
+export function drawRows({ $injector, scope, list, element, fields, rows, timeline }: Gantt, tree: SubentriesDragAndDrop) {
   const [$translate, selection] = [$injector.get('$translate'), $injector.get('CollectionServiceSelectedEntries')];
   const { firstRenderedRowIndex$, lastRenderedRowIndex$ } = timeline.scrollerLogic;
   const ofList = { listId: list.id };
@@ -120,14 +118,15 @@ export function drawRows(
     return {
       node,
       destroy: () => drawCells([]),
-      update({ listEntry, rowIndex }) {
+      update({ slot, listEntry, rowIndex }) {
+        if (index.textContent !== String(rowIndex)) index.textContent = String(rowIndex);
+        if (!listEntry) return;
         const isSelected = selection.isListEntrySelected({ ...ofList, listEntryUuid: key });
         const taskData = fields.taskData$.getValue();
         node.classList.toggle(`${block}row--selected`, isSelected);
         node.classList.toggle(`${block}row--parent`, rows.hasChildren(listEntry));
         node.classList.toggle(`${block}row--done`, Boolean(taskData && isTaskDone(listEntry, taskData)));
         setAttributes(checkbox, { 'aria-checked': String(isSelected) });
-        if (index.textContent !== String(rowIndex)) index.textContent = String(rowIndex);
         drawCells(
           timeline.columns$.getValue().map(({ listElement, width }) => ({
             key: [listElement.uuid, listElement.elementcategory, listElement.isPrimary, Boolean(taskData)].join(),
@@ -138,7 +137,7 @@ export function drawRows(
           })),
         );
 
-        const [span, visible] = [timeSpans$.getValue().own.get(key), timeline.visibleDays$.getValue()];
+        const [span, visible] = [rows.entries$.getValue().dates.getOwn(slot), timeline.visibleDays$.getValue()];
         const side = span && (span.end < visible.start ? 'left' : span.start > visible.end ? 'right' : undefined);
         ifMarkerChanged([side, span], () => {
           if (!span || !side) return markerCell.replaceChildren();
@@ -152,22 +151,21 @@ export function drawRows(
   const drawRowNodes = makeLayer(container, createRow);
   let [first, last] = [1, 0];
   const sources = [
-    rows.listEntries$,
+    rows.rows$,
+    rows.arrivals$,
     rows.isOrderedBySubentriesAscending$,
     fields.taskData$,
     timeline.columns$,
     timeline.visibleDays$,
-    timeSpans$,
   ];
   const redraw = drawOnChange(scope, [...sources, firstRenderedRowIndex$, lastRenderedRowIndex$, tree.dndListEntry$], () => {
     const dragged = tree.dndListEntry$.getValue();
     // During a drag rows are only added: the dragged one must stay in the page.
     first = Math.min(Math.max(1, firstRenderedRowIndex$.getValue()), dragged ? first : Number.POSITIVE_INFINITY);
     last = Math.max(lastRenderedRowIndex$.getValue(), dragged ? last : 0);
-    const entries = rows.listEntries$.getValue();
-    const shown = entries.slice(first - 1, last).map((listEntry, index) => ({ key: listEntry.uuid, listEntry, rowIndex: first + index }));
-    Object.assign(container.style, { paddingTop: `${(first - 1) * ROW_HEIGHT}px`, height: `${entries.length * ROW_HEIGHT}px` });
-    drawRowNodes(shown, dragged?.uuid);
+    const height = rows.rows$.getValue().length * ROW_HEIGHT;
+    Object.assign(container.style, { paddingTop: `${(first - 1) * ROW_HEIGHT}px`, height: `${height}px` });
+    drawRowNodes(rows.getRows(first, last), dragged?.uuid);
   });
   onScopeEnd(scope, selection.onChange(redraw));
 

@@ -1,69 +1,66 @@
 /** What the entries' dates and dependencies amount to, before any of it has a place on the screen. */
-import { debounce, once } from 'lodash-es';
+import { debounce } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entryValue';
-import { getTimeSpan, type TimeSpan } from '../timeAxis/days';
-import { type ArrowEnd, type Dependency, getDependencyTag, getLagTimeSpan } from './dependencyArrows';
+import type { TimeSpan } from '../timeAxis/days';
+import { type ArrowEnd, type Dependency, getLagTimeSpan } from './dependencyArrows';
+import type { Slot } from './entryTable';
 import { distinct, type GanttContext, type GanttFields, type GanttRows } from './ganttData';
-import { joinTimeSpans } from './geometry';
 
 export function makeSchedule({ $injector, scope, list }: GanttContext, fields: GanttFields, rows: GanttRows) {
-  const { dateElement$, dependenciesElement$, subentriesElement$ } = fields;
-  const { loadedListEntries$ } = rows;
-
-  /** `descendants` holds the hull of everything below an entry. */
-  function followTimeSpans(element$: typeof dateElement$) {
-    // Entries are replaced, never changed in place: an edit reads the dates of one entry.
-    const cache$ = computed(scope, [element$], (element) => ({ element, spans: new WeakMap<ListEntry, TimeSpan | undefined>() }));
-    return computed(scope, [loadedListEntries$, cache$, subentriesElement$], (entries, { element, spans }, tree) => {
-      const [own, descendants] = [new Map<Uuid, TimeSpan>(), new Map<Uuid, TimeSpan | undefined>()];
-      for (const entry of element ? entries : []) {
-        if (!spans.has(entry)) spans.set(entry, getTimeSpan(entry, element));
-        const span = spans.get(entry);
-        if (!span) continue;
-        own.set(entry.uuid, span);
-        for (const uuid of getEntryValue(entry, tree, 'parents') ?? []) descendants.set(uuid, joinTimeSpans(descendants.get(uuid), span));
-      }
-      return { own, descendants, getTimeSpanHull: (uuid: Uuid) => joinTimeSpans(own.get(uuid), descendants.get(uuid)) };
-    });
-  }
-  const timeSpans$ = followTimeSpans(dateElement$);
-  const secondaryTimeSpans$ = followTimeSpans(fields.secondaryDateElement$);
+  const { dateElement$, dependenciesElement$ } = fields;
+  const { entries$, rows$ } = rows;
 
   /** An entry inside collapsed ones is drawn at the outermost of them. Nothing is drawn for one that the filter hides. */
-  function findArrowEnd(listEntry: ListEntry, timeSpan = timeSpans$.getValue().own.get(listEntry.uuid)): ArrowEnd | undefined {
-    const uuid = getEntryValue(listEntry, subentriesElement$.getValue(), 'parents')?.find(rows.isListEntryCollapsed) ?? listEntry.uuid;
-    const rowIndex = rows.rowIndices$.getValue().get(uuid);
+  function findArrowEnd(slot: Slot, timeSpan = entries$.getValue().dates.getOwn(slot)): ArrowEnd | undefined {
+    const [entries, { indices, visibleAncestors }] = [entries$.getValue(), rows$.getValue()];
+    const drawnSlot = visibleAncestors[slot];
+    const rowIndex = indices[drawnSlot];
     if (!timeSpan || !rowIndex) return undefined;
-    const hull = rows.isListEntryCollapsed(uuid) ? timeSpans$.getValue().getTimeSpanHull(uuid) : undefined;
-    return { listEntry, timeSpan, drawnTimeSpan: hull ?? timeSpan, rowIndex, isHidden: uuid !== listEntry.uuid };
+    const hull = rows.isListEntryCollapsed(entries.getUuid(drawnSlot)) ? entries.dates.getHull(drawnSlot) : undefined;
+    return {
+      uuid: entries.getUuid(slot),
+      listEntry: entries.getRecord(slot),
+      timeSpan,
+      drawnTimeSpan: hull ?? timeSpan,
+      rowIndex,
+      isHidden: drawnSlot !== slot,
+    };
   }
 
-  function findLinks() {
-    const [timeSpans, rowIndices, element] = [timeSpans$.getValue(), rows.rowIndices$.getValue(), dependenciesElement$.getValue()];
-    const entries = new Map(loadedListEntries$.getValue().map((entry) => [entry.uuid, entry]));
-    const dependencies: Dependency[] = [];
-    const lags: { id: string; targetUuid: Uuid; rowIndex: number; timeSpan: TimeSpan; lag: string }[] = [];
-    for (const entry of entries.values()) {
-      for (const targetUuid of getEntryValue(entry, element, 'references') ?? []) {
-        const [targetEntry, targetSpan] = [entries.get(targetUuid), timeSpans.own.get(targetUuid)];
-        if (!targetEntry || !targetSpan) continue;
-        const tag = getDependencyTag(entry, element, targetUuid);
-        const [source, target] = [findArrowEnd(entry), findArrowEnd(targetEntry)];
-        if (source && target && source.rowIndex !== target.rowIndex) dependencies.push({ source, target, tag });
-        const [timeSpan, rowIndex] = [getLagTimeSpan(targetSpan, tag), rowIndices.get(targetUuid)];
-        if (timeSpan && rowIndex) lags.push({ id: `${entry.uuid}->${targetUuid}`, targetUuid, rowIndex, timeSpan, lag: tag.lag });
-      }
-    }
-    return { dependencies, lags };
+  /** The dependencies between different rows that cross these. */
+  function findDependencies(first: number, last: number): Dependency[] {
+    const [entries, { indices, visibleAncestors }] = [entries$.getValue(), rows$.getValue()];
+    const found: Dependency[] = [];
+    entries.visitLinks((sourceSlot, targetSlot) => {
+      const [from, to] = [indices[visibleAncestors[sourceSlot]], indices[visibleAncestors[targetSlot]]];
+      if (!from || !to || from === to || Math.max(from, to) < first || Math.min(from, to) > last) return;
+      const [source, target] = [findArrowEnd(sourceSlot), findArrowEnd(targetSlot)];
+      if (source && target) found.push({ source, target, tag: entries.getTag(sourceSlot, targetSlot) });
+    });
+    return found;
   }
-  /** Computed when first drawn: one edit changes several of the sources in turn. */
-  const getLinks$ = computed(scope, [timeSpans$, rows.rowIndices$, dependenciesElement$], () => once(findLinks));
+
+  function findLags(first: number, last: number) {
+    const [entries, { indices }] = [entries$.getValue(), rows$.getValue()];
+    const found: { id: string; targetUuid: Uuid; rowIndex: number; timeSpan: TimeSpan; lag: string }[] = [];
+    entries.visitLinks((source, target) => {
+      const [rowIndex, targetSpan] = [indices[target], entries.dates.getOwn(target)];
+      if (!targetSpan || !(rowIndex >= Math.max(1, first) && rowIndex <= last)) return;
+      const tag = entries.getTag(source, target);
+      const timeSpan = getLagTimeSpan(targetSpan, tag);
+      const targetUuid = entries.getUuid(target);
+      if (timeSpan) found.push({ id: `${entries.getUuid(source)}->${targetUuid}`, targetUuid, rowIndex, timeSpan, lag: tag.lag });
+    });
+    return found;
+  }
 
   const isMilestone = (entry: ListEntry) => getEntryValue(entry, dependenciesElement$.getValue(), 'milestone') === true;
-  const milestones$ = computed(scope, [loadedListEntries$, dependenciesElement$], (entries) => entries.filter(isMilestone));
+  const milestones$ = computed(scope, [entries$], (entries) =>
+    entries.findMilestones().map((slot) => ({ slot, uuid: entries.getUuid(slot), timeSpan: entries.dates.getOwn(slot) })),
+  );
 
   const showCriticalPaths$ = computed(scope, [fields.viewSettings$], (settings) => Boolean(settings.showCriticalPaths), distinct);
   const criticalUuids$ = ObservableValue.withOptions(new Set<Uuid>(), distinct);
@@ -87,17 +84,22 @@ export function makeSchedule({ $injector, scope, list }: GanttContext, fields: G
   }
   onScopeEnd(
     scope,
-    ObservableValue.stream(
-      [showCriticalPaths$, loadedListEntries$, dateElement$, dependenciesElement$],
-      (isShown, entries, date, links) => {
-        dropRequest();
-        if (isShown && entries.length > 0 && date && links) void loadCriticalPathsSoon(date, links);
-        else criticalUuids$.setValue(new Set());
-      },
-    ),
+    ObservableValue.stream([showCriticalPaths$, entries$, dateElement$, dependenciesElement$], (isShown, entries, date, links) => {
+      dropRequest();
+      if (isShown && entries.getSize() > 0 && date && links) void loadCriticalPathsSoon(date, links);
+      else criticalUuids$.setValue(new Set());
+    }),
     dropRequest,
   );
 
-  return { timeSpans$, secondaryTimeSpans$, getLinks$, milestones$, showCriticalPaths$, criticalUuids$, isMilestone, findArrowEnd };
+  return {
+    milestones$,
+    showCriticalPaths$,
+    criticalUuids$,
+    isMilestone,
+    findArrowEnd,
+    findDependencies,
+    findLags,
+  };
 }
 export type Schedule = ReturnType<typeof makeSchedule>;

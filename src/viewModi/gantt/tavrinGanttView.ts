@@ -1,4 +1,3 @@
-import { max } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -15,6 +14,7 @@ import { findPart } from './findPart';
 import { type ElementSetting, followAggregations, type GanttBindings, makeGanttFields, makeGanttRows } from './ganttData';
 import { makeGanttViewShortcuts } from './ganttShortcuts';
 import { startGestures } from './gestures';
+import { followRecordsInView } from './recordsInView';
 import { makeSubentriesDragAndDrop, startReorderingColumns } from './rowDragAndDrop';
 import { drawRows } from './rowLayer';
 import { makeSchedule } from './schedule';
@@ -62,13 +62,8 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
       const parts = { ...context, element: $element[0], fields, rows, timeline };
       const rowDrag = makeSubentriesDragAndDrop(parts);
       const shortcuts = makeGanttViewShortcuts(parts);
-      const { viewSettings$, listElements$, dateElement$, subentriesElement$ } = fields;
+      const { viewSettings$, listElements$, dateElement$, subentriesElement$, showResourcePlanning$ } = fields;
       const { isOnMobilePhone } = $injector.get('$rootScope');
-      const showResourcePlanning$ = computed(
-        $scope,
-        [viewSettings$],
-        (settings) => !isOnMobilePhone && Boolean(settings.showResourcePlanning),
-      );
 
       this.$postLink = () => {
         const gantt = { ...parts, scroller: findPart($element[0], 'scroller') };
@@ -78,9 +73,10 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
         );
         timeline.attach(gantt.scroller, findPart(gantt.scroller, 'canvas'));
         drawAxis(gantt, schedule);
-        drawRows(gantt, schedule, rowDrag.logic);
+        drawRows(gantt, rowDrag.logic);
         drawBars(gantt, schedule, startGestures(gantt, schedule));
-        drawWorkload(gantt, schedule, showResourcePlanning$);
+        drawWorkload(gantt);
+        followRecordsInView(gantt, schedule);
         startReorderingColumns(gantt);
       };
 
@@ -89,13 +85,12 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
       async function connectListEntry(entry: ListEntry) {
         const [tree, dateElement] = [subentriesElement$.getValue(), dateElement$.getValue()];
         if (!tree || !dateElement) return;
-        const sortOrders = rows.loadedListEntries$.getValue().map((other) => Number(getEntryValue(other, tree, 'sortOrder')) || 0);
         const values = {
-          ...toEntryValues(tree, { connected: true, sortOrder: (max(sortOrders) ?? 0) + 1 }),
+          ...toEntryValues(tree, { connected: true, sortOrder: rows.entries$.getValue().findHighestSortOrder() + 1 }),
           ...(getEntryValue(entry, dateElement, 'date') ? {} : getUpdateParamsForNewStart(dateElement, entry, moment())),
         };
         await rows.updateEntry(entry, values);
-        const timeSpan = rows.findRow(entry.uuid) && getTimeSpan({ ...entry, ...values }, dateElement);
+        const timeSpan = rows.getRowIndex(entry.uuid) > 0 && getTimeSpan({ ...entry, ...values }, dateElement);
         timeline.ensureVisibilityOfListEntryRow(entry.uuid);
         if (timeSpan) timeline.showDate(timeSpan.start);
       }
@@ -191,9 +186,10 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
         orderByListElement: rows.orderByListElement,
         openAllEntries: rows.openAllEntries,
         collapseAllEntries: rows.collapseAllEntries,
-        isAnyCollapsed$: computed($scope, [rows.collapsed$, rows.listEntries$], (collapsed, entries) =>
-          entries.some((entry) => collapsed.has(entry.uuid) && rows.hasChildren(entry)),
-        ),
+        isAnyCollapsed$: computed($scope, [rows.collapsed$, rows.rows$], (collapsed) => {
+          const entries = rows.entries$.getValue();
+          return [...collapsed].some((uuid) => rows.getRowIndex(uuid) > 0 && entries.hasChildren(entries.find(uuid)));
+        }),
         ListElementHeaderDialog: (listElement: ListElement) =>
           tavrinLazyLoad.makeDialog(
             'tavrin.dialogs',

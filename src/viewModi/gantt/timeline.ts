@@ -35,7 +35,7 @@ export function makeTimeline({ $injector, scope, view }: GanttContext, fields: G
     saveView: fields.saveView,
     defaultUnit: 'week',
     rowHeight: ROW_HEIGHT,
-    rowCount$: computed(scope, [rows.listEntries$, fields.canCreateListEntries$], ({ length }, canCreate) => length + (canCreate ? 2 : 1)),
+    rowCount$: computed(scope, [rows.rows$, fields.canCreateListEntries$], ({ length }, canCreate) => length + (canCreate ? 2 : 1)),
     totalWidthOfFixedColumns$,
     viewportWidth$: ObservableValue(0),
     viewportHeight$,
@@ -43,7 +43,7 @@ export function makeTimeline({ $injector, scope, view }: GanttContext, fields: G
   const { scrollTop$ } = axis.scrollerLogic;
 
   function ensureVisibilityOfListEntryRow(uuid: Uuid) {
-    const rowIndex = rows.rowIndices$.getValue().get(uuid);
+    const rowIndex = rows.getRowIndex(uuid);
     if (!rowIndex) return;
     const lowest = (rowIndex + 1) * ROW_HEIGHT - viewportHeight$.getValue();
     // The header covers one row.

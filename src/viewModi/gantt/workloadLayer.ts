@@ -1,6 +1,5 @@
 /** The panel under the timeline: one row for each person, one cell for each column. */
 import { unionBy } from 'lodash-es';
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { drawElement } from '../../binding/drawElement';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
@@ -14,7 +13,6 @@ import { getWorkloadStatistics, UNASSIGNED_USER_ID, type Work } from '../timeAxi
 import { makeWorkloadCells } from '../timeAxis/workloadCells';
 import { findPart } from './findPart';
 import { distinct } from './ganttData';
-import type { Schedule } from './schedule';
 import type { Gantt } from './timeline';
 
 /** The people who can be assigned. */
@@ -38,12 +36,13 @@ function followUsers({ $injector, scope, list, fields }: Gantt) {
   );
 }
 
-export function drawWorkload(gantt: Gantt, { timeSpans$ }: Schedule, isShown$: ReadOnlyObservableValue<boolean>) {
+export function drawWorkload(gantt: Gantt) {
   const { $injector, scope, list, element, fields, rows, timeline } = gantt;
   const { axis$, visibleSections$, visibleDays$, scrollerLogic } = timeline;
   const $translate = $injector.get('$translate');
   const entryWords = $injector.get('SharedAppLogic').getEntryInterpolateParamsForList(list);
   const users$ = followUsers(gantt);
+  const isShown$ = fields.showResourcePlanning$;
   const rules$ = computed(
     scope,
     [fields.viewSettings$],
@@ -56,20 +55,12 @@ export function drawWorkload(gantt: Gantt, { timeSpans$ }: Schedule, isShown$: R
   );
   const statistics$ = computed(
     scope,
-    [
-      isShown$,
-      rows.listEntries$,
-      timeSpans$,
-      fields.assignmentsElement$,
-      fields.workloadElement$,
-      fields.taskData$,
-      timeline.unit$,
-      rules$,
-    ],
-    (isShown, entries, timeSpans, assignments, workloadElement, taskData, unit, rules) => {
-      const works = (isShown && assignments ? entries : []).flatMap((entry): Work | [] => {
-        const timeSpan = timeSpans.own.get(entry.uuid);
-        if (!timeSpan) return [];
+    [isShown$, rows.rows$, fields.assignmentsElement$, fields.workloadElement$, fields.taskData$, timeline.unit$, rules$],
+    (isShown, { slots }, assignments, workloadElement, taskData, unit, rules) => {
+      const entries = rows.entries$.getValue();
+      const works = Array.from(isShown && assignments && entries.isWhole() ? slots : []).flatMap((slot): Work | [] => {
+        const [entry, timeSpan] = [entries.getRecord(slot), entries.dates.getOwn(slot)];
+        if (!entry || !timeSpan) return [];
         const hours = Number(getEntryValue(entry, workloadElement, 'number')) || 0;
         const userIds = getEntryValue(entry, assignments, 'persons') ?? [];
         return { uuid: entry.uuid, timeSpan, hours, userIds, isDone: Boolean(taskData && isTaskDone(entry, taskData)) };

@@ -61,7 +61,7 @@ lazyModule('tavrin.collection.entry').factory(
         entry
           ? TavrinUrlService.getEntryHref({
               listShortId: list$.getValue().shortId,
-              entryAllId: entry.shortId,
+              entryAllId: entry.shortId ?? entry.uuid,
               entryName: entry.displayString,
             })
           : '',
