@@ -322,6 +322,42 @@ test('a page that follows a tree keeps its entries current with new paths alone'
   expect(sdk.events.flatMap(({ changes }) => changes?.changed ?? []).length).toBeGreaterThan(100);
 });
 
+test('undoing the removal of a subentry puts it back into its place below its parent, with all below it', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
+  const sdk = start({ url: service.url });
+  await sdk.command('loginViaToken', { token: ada.token });
+  await hold(sdk, ada, list);
+  const parts = list.byName.Parts.uuid;
+  const listId = list.id;
+  const [a, b, c, d, e] = ['A', 'B', 'C', 'D', 'E'].map((text) => ({ listId, uuid: uuid(), [list.title]: text }));
+  const dispatch = (action: ActionName, entry: { uuid: string }, payload: object, id = uuid()) =>
+    sdk.dispatch({ uuid: id, action, identifiers: { listId, uuid: entry.uuid }, payload });
+  await dispatch('CREATE_LIST_ENTRY', a, { ...a, [`${parts}_connected`]: true });
+  for (const child of [d, c, b]) await dispatch('CREATE_SUBENTRY', a, { subentry: child, listElementUuid: parts });
+  await dispatch('CREATE_SUBENTRY', c, { subentry: e, listElementUuid: parts });
+  const isSent = () => soon(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true));
+  const namesInTree = (entries: any[]) =>
+    entries
+      .filter((entry) => !entry.deprecated_at)
+      .sort((one, other) => (one[`${parts}_path`] < other[`${parts}_path`] ? -1 : 1))
+      .map((entry) => '-'.repeat(entry[`${parts}_parents`].length) + entry[list.title])
+      .join(' ');
+  const shown = () => namesInTree(Object.values(sdk.components.optimisticState.getData().entriesPerList[listId]));
+  await isSent();
+  const before = shown();
+
+  const removal = uuid();
+  await dispatch('DEPRECATE_LIST_ENTRY', c, { deprecated_at: new Date().toISOString() }, removal);
+  await isSent();
+  expect(shown()).not.toContain('C');
+  await sdk.command('revertAction', { uuid: removal });
+  expect(shown()).toBe(before);
+  await isSent();
+  expect([shown(), namesInTree(await list.all())]).toEqual([before, before]);
+  expect(before.split(' ')).toHaveLength(5);
+});
+
 test('a new entry among many is told first, already in its place, and then the new paths behind it', async () => {
   const [service, ada] = await startWith('Ada');
   const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);

@@ -5,7 +5,7 @@ import { getListEntryNameForList } from '../../../shared/utils/text';
 import { putParentsFirst } from '../../../shared/workerUtils/subentries';
 import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
-import { movesBackIntoPages } from '../entryRoutines/blockPlaces';
+import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
@@ -210,7 +210,7 @@ export default (tools: FamilyTools) => {
         const affected = findAffected(data, listId, payload, payload.shouldDeleteAll, false);
         return {
           ...undoWith('RESTORE_LIST_ENTRIES', 'DEPRECATE_LIST_ENTRIES', listId, affected),
-          ...movesBackIntoPages(routines, data, listId, affected ?? []),
+          ...movesBackBelowParents(routines, data, listId, affected ?? []),
         };
       },
       ...messageWithNames('DEPRECATING_MULTIPLE_ENTRIES_FAILED'),

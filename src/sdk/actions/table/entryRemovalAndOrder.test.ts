@@ -22,10 +22,11 @@ describe('removing and restoring', () => {
     });
 
   it.each([
-    [1, '4', [1, 2, 3], ['changed 2,3,4', 'removed 1']],
-    [2, '1(3),4', [2], ['changed 1,3', 'removed 2']],
-    [9, '1(2,3),4', [], []],
-  ])('DEPRECATE_LIST_ENTRY %i takes along what is below', async (id, expected, removed, events) => {
+    [1, '4', [1, 2, 3], ['changed 2,3,4', 'removed 1'], undefined],
+    [2, '1(3),4', [2], ['changed 1,3', 'removed 2'], 1],
+    [3, '1(2),4', [3], ['changed 1', 'removed 3'], 2],
+    [9, '1(2,3),4', [], [], undefined],
+  ])('DEPRECATE_LIST_ENTRY %i takes along what is below', async (id, expected, removed, events, anchor) => {
     const trial = await deprecate(id, makeTree('1(2,3),4'));
     expect([trial.failure, drawTree(trial.shown), removedOnes(trial.shown)]).toEqual([undefined, expected, removed]);
     expect(told(trial.events).sort()).toEqual(events);
@@ -37,7 +38,10 @@ describe('removing and restoring', () => {
         isSilent: false,
       },
     ]);
-    expect(trial.undo).toEqual({ action: 'RESTORE_LIST_ENTRY', identifiers: idsOf(id), payload: {} });
+    expect(trial.undo).toMatchObject({ action: 'RESTORE_LIST_ENTRY', identifiers: idsOf(id), payload: {} });
+    expect(trial.undo?.followUps?.map(({ payload }) => payload)).toEqual(
+      anchor && [{ beforeAnchorAllId: uuidOf(anchor), targetDepth: 1, connected: true, elementAllId: expect.any(String) }],
+    );
   });
 
   it('stores the answer, with the paths that follow from it', async () => {

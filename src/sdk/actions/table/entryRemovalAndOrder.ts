@@ -5,7 +5,7 @@ import { getListEntrySortingHandler, sortListEntries } from '../../../shared/wor
 import { entriesById, placeOf } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, Identifiers, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
-import { movesBackIntoPages } from '../entryRoutines/blockPlaces';
+import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
@@ -118,7 +118,7 @@ export default (tools: FamilyTools) => {
         action: 'RESTORE_LIST_ENTRY',
         identifiers,
         payload: {},
-        ...movesBackIntoPages(routines, data, identifiers.listId, [identifiers.uuid]),
+        ...movesBackBelowParents(routines, data, identifiers.listId, [identifiers.uuid]),
       }),
       getErrorMessage: messageWithTitle('DEPRECATE_ENTRY_FAILED'),
     }),
