@@ -1,7 +1,10 @@
-import type { List, Stamp, Uuid, Watermark } from '../../src/shared/records';
+import { groupBy, partition, sortBy } from 'lodash-es';
+import type { List, NewPaths, Stamp, Uuid, Watermark } from '../../src/shared/records';
 import type { Grant } from '../access/rights';
+import { isVisible } from '../lists/elements';
 import { isWithheld, toEntries, visibleOf } from './answers';
-import { changedEntries, deletedEntries, newestEntryStamp, type StoredEntry } from './store';
+import { changedEntries, deletedEntries, findKept, isOnlyRenumbered, newestEntryStamp, type StoredEntry } from './store';
+import { treesOf } from './trees';
 
 const start: Watermark = { id: 0, updated_at: '' };
 const markOf = ({ id, updated_at }: Watermark): Watermark => ({ id, updated_at });
@@ -24,6 +27,32 @@ export function entriesAfter(list: List, watermark: Watermark | null | undefined
     if (!page.length || found.length >= limit) break;
   }
   return { listEntries: toEntries(list.id, found), nextWatermark: mark === start ? null : mark };
+}
+
+/** Fewer are sent like all others. */
+const MANY = 100;
+
+/**
+ * All that changed after a watermark, for clients that can take new paths apart from the entries: a new first entry of a tree gives
+ * all others new ones, and whole they would make 25 MB of 10,000. Undefined where `entriesAfter` does as well.
+ */
+export function entriesAndPathsAfter(list: List, grant: Grant, watermark: Watermark | null | undefined, limit: number) {
+  const [tree, further] = treesOf(list.id);
+  const kept = findKept(list.id);
+  if (!watermark || !kept || !tree || further || isWithheld(grant) || !isVisible(tree, grant)) return undefined;
+  const isAfter = (one: Watermark, other: Watermark) =>
+    one.updated_at > other.updated_at || (one.updated_at === other.updated_at && one.id > other.id);
+  const changed = [...kept.values()].filter((entry) => isAfter(entry, watermark));
+  const [renumbered, others] = partition(changed, (entry) => isOnlyRenumbered(entry, watermark));
+  if (renumbered.length < MANY || others.length >= limit) return undefined;
+  const key = `${tree.uuid}_path` as const;
+  const newPaths: NewPaths[] = Object.entries(groupBy(renumbered, 'updated_at')).map(([updated_at, entries]) => ({
+    key,
+    updated_at,
+    paths: Object.fromEntries(entries.map((entry) => [entry.uuid, entry[key]])),
+  }));
+  const last = changed.reduce<Watermark>((latest, entry) => (isAfter(entry, latest) ? entry : latest), watermark);
+  return { listEntries: toEntries(list.id, sortBy(others, ['updated_at', 'id'])), newPaths, nextWatermark: markOf(last) };
 }
 
 /** When an entry was lost last: deleted for good, or for those who see a part of the list, changed so that they no longer see it. */

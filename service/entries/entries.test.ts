@@ -181,6 +181,34 @@ it('tells what changed since a watermark, page by page, until the stamps agree',
   expect(lost).toMatchObject({ listEntries: [{ uuid: entry.uuid }], nextWatermark: { updated_at: (await stamps()).deletedListEntries } });
 });
 
+it('sends new paths apart from the entries to clients that take them, and whole entries where there is more', async () => {
+  const list = await makeList([{ name: 'Parts', elementcategory: 18 }]);
+  const parts = list.byName.Parts.uuid;
+  const make = (place: number) => ({ uuid: uuid(), [`${parts}_connected`]: true, [`${parts}_sortOrder`]: place });
+  const entries = Array.from({ length: 130 }, (_, index) => make(index + 1));
+  await ask('POST', `${list.path}/entries-bulk`, entries);
+  const sync = (watermark: unknown, takesNewPaths = true) => ask('POST', `${list.path}/entries/sync`, { watermark, takesNewPaths });
+  const { nextWatermark: before } = await sync(null);
+  await ask('PUT', `${list.path}/entries/${entries[0].uuid}`, { [list.title]: 'Renamed' });
+  const { nextWatermark: watermark } = await sync(before);
+
+  const first = make(-1);
+  await ask('POST', `${list.path}/entries`, first);
+  const uuidsOf = (page: any) => page.listEntries.map((entry: any) => entry.uuid);
+  const latest = await sync(watermark);
+  expect(uuidsOf(latest)).toEqual([first.uuid]);
+  const paths = Object.fromEntries((await list.all()).map((entry) => [entry.uuid, entry[`${parts}_path`]]));
+  expect(latest.newPaths).toEqual([
+    { key: `${parts}_path`, updated_at: latest.listEntries[0].updated_at, paths: expect.objectContaining({ [entries[0].uuid]: '000002' }) },
+  ]);
+  expect({ ...latest.newPaths[0].paths, [first.uuid]: '000001' }).toEqual(paths);
+  expect((await sync(latest.nextWatermark)).listEntries).toEqual([]);
+
+  // this client has not heard of the new name yet, and that one does not know new paths
+  expect(uuidsOf(await sync(before)).sort()).toEqual([entries[0].uuid, first.uuid].sort());
+  expect(uuidsOf(await sync(watermark, false))).toHaveLength(131);
+});
+
 it('runs a transaction as a whole, and answers all that it touched', async () => {
   const list = await makeList();
   const id = uuid();

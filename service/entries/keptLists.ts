@@ -143,6 +143,12 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
       return keep(listId, kept.get(listId) ?? readAtOnce(listId));
     },
 
+    /** `entriesOf` for what can do without: undefined where the list would have to be read. */
+    findKept(listId: number): ReadonlyMap<number, StoredEntry> | undefined {
+      forgetWhatOthersChanged();
+      return kept.get(listId);
+    },
+
     /** Reads the list that a `ListNotRead` has named. */
     readList(listId: number, transaction: Database['transaction']): Promise<void> {
       const reading = underWay.get(listId) ?? readInSlices(listId, transaction).finally(() => underWay.delete(listId));

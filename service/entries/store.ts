@@ -31,7 +31,7 @@ export const deletedEntries = table<{ id: number; uuid: Uuid; listId: number; en
 
 const keptLists = makeKeptLists(entries);
 const { keepInStep } = keptLists;
-export const { versionOf, writtenSince, entriesOf, readList } = keptLists;
+export const { versionOf, writtenSince, entriesOf, findKept, readList } = keptLists;
 /** Changes with every write to any entry. */
 export const versionOfAll = () => entries.version();
 
@@ -126,6 +126,7 @@ export function insertEntry(values: New<StoredEntry>): StoredEntry {
 export function writeEntry(id: number, changes: Readonly<Record<string, unknown>> = {}): StoredEntry {
   const version = entries.version();
   const before = found(entries.get(id));
+  renumberedSince.delete(before.uuid);
   const values = { ...before, ...changes };
   const displayString = titleOf(values, before.listId);
   const entry = entries.update(id, { ...changes, ...workOut(values, before.listId), displayString });
@@ -139,10 +140,23 @@ export function writeEntry(id: number, changes: Readonly<Record<string, unknown>
 /** Who changed it is written down for changes that a user asked for, not for what follows from them. */
 export const writtenBy = () => ({ updated_by: caller().user?.id ?? null });
 
+/** Of entries that have only got new paths since then. Memory alone holds it: whoever finds nothing here takes them as changed. */
+const renumberedSince = new Map<Uuid, Stamp>();
+const MOST_RENUMBERED = 200_000;
+
+/** Whether a client that has all changes up to the watermark misses no more of the entry than its path. */
+export function isOnlyRenumbered({ id, uuid, deprecated_at }: StoredEntry, watermark: { id: number; updated_at: Stamp }): boolean {
+  const since = renumberedSince.get(uuid);
+  if (since === undefined || deprecated_at) return false;
+  return since < watermark.updated_at || (since === watermark.updated_at && id <= watermark.id);
+}
+
 /** For a path in a tree, which a new first entry changes in all others. Nothing else follows from it. */
-export function writePath(id: number, change: Readonly<Record<`${Uuid}_path`, string>>): void {
+export function writePath({ id, uuid, updated_at }: StoredEntry, change: Readonly<Record<`${Uuid}_path`, string>>): void {
   const version = entries.version();
   const entry = entries.update(id, change);
+  if (renumberedSince.size >= MOST_RENUMBERED) renumberedSince.clear();
+  if (!renumberedSince.has(uuid)) renumberedSince.set(uuid, updated_at);
   keepInStep(version, entry, (ofList) => ofList.set(id, entry));
   syncEntries(entry.listId);
 }

@@ -22,7 +22,8 @@ const childrenOf = (entry: StoredEntry, key: string): Uuid[] => entry[key] ?? []
 /** Works the places of all live entries in a tree out anew, and stores what has changed. */
 export function arrangeTree(element: ListElement): void {
   const keys = keysOf(element);
-  const live = [...entriesOf(element.listId).values()].filter((entry) => !entry.deprecated_at);
+  const stored = entriesOf(element.listId);
+  const live = [...stored.values()].filter((entry) => !entry.deprecated_at);
   const changed = new Set<StoredEntry>();
   const renumbered = new Set<StoredEntry>();
   // entries are changed in place: copies of the little that counts here are cheap
@@ -42,7 +43,7 @@ export function arrangeTree(element: ListElement): void {
     markListEntryAsUpdated: (entry, _publishType, renumbering) => (renumbering ? renumbered : changed).add(entry),
     topLevelOrderWasAffected: true,
   });
-  for (const entry of renumbered) writePath(entry.id, { [keys.path]: entry[keys.path] });
+  for (const entry of renumbered) writePath(found(stored.get(entry.id)), { [keys.path]: entry[keys.path] });
   for (const entry of changed) writeEntry(entry.id, pick(entry, [keys.parents, keys.path, keys.connected, keys.sortOrder]));
 }
 

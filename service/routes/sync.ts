@@ -3,10 +3,10 @@ import { activitiesAfter } from '../activity/activities';
 import { userStamps } from '../auth/userStamps';
 import { lists, workspaces } from '../db/tables';
 import { toEntries, visibleOf } from '../entries/answers';
-import { entriesAfter, lostEntriesAfter } from '../entries/changed';
+import { entriesAfter, entriesAndPathsAfter, lostEntriesAfter } from '../entries/changed';
 import { changedEntries } from '../entries/store';
 import { caller } from '../http/caller';
-import { fields, integer, listOf, optional, orNull, stamp } from '../http/parameters';
+import { boolean, fields, integer, listOf, optional, orNull, stamp } from '../http/parameters';
 import { route } from '../http/route';
 import { elements, visibleElements } from '../lists/elements';
 import { listStamps, workspaceStamps } from '../lists/resourceStamps';
@@ -54,9 +54,12 @@ export default [
   }),
 
   route('POST /api/v1/lists/:listAllId/entries/sync', 'list: getListEntries', {
-    body: { watermark, limit: optional(integer), excludeDeprecatedBefore: optional(orNull(stamp)) },
-    handle: ({ list, body: { watermark, limit = MAXIMAL_PAGE, excludeDeprecatedBefore } }) =>
-      entriesAfter(list, watermark, Math.min(Math.max(limit, 1), MAXIMAL_PAGE), excludeDeprecatedBefore ?? undefined),
+    body: { watermark, limit: optional(integer), excludeDeprecatedBefore: optional(orNull(stamp)), takesNewPaths: optional(boolean) },
+    handle({ list, grant, body: { watermark, limit = MAXIMAL_PAGE, excludeDeprecatedBefore, takesNewPaths } }) {
+      const size = Math.min(Math.max(limit, 1), MAXIMAL_PAGE);
+      const withPaths = takesNewPaths && entriesAndPathsAfter(list, grant, watermark, size);
+      return withPaths || entriesAfter(list, watermark, size, excludeDeprecatedBefore ?? undefined);
+    },
   }),
   route('POST /api/v1/lists/:listAllId/deleted-entries/sync', 'list: getListEntries', {
     body: { watermark, excludeDeletedBefore: optional(orNull(stamp)) },

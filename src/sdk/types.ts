@@ -17,6 +17,7 @@ import type {
   ListEntry,
   ListFilter,
   MinimalNotification,
+  NewPaths,
   OrganizationGroup,
   Organizations,
   OwnAccess,
@@ -261,6 +262,8 @@ export interface InMemoryDb {
   }): Promise<null>;
   /** Takes the timestamps of entries that are held just so, and stores them. */
   confirmEntries(params: { values: ListEntry[]; forcePersist?: boolean; evenIfNotStored?: boolean }): Promise<void>;
+  /** Resolves with the uuids of those that had another path. Stored are the paths alone: 10,000 whole entries take the store a second. */
+  renumberEntries(params: { listId: number; newPaths: NewPaths }): Promise<Uuid[]>;
   /** Changes in the state alone, at once, what follows from the rest of it, such as the paths of a tree. Tells nobody. */
   derive(change: (data: StateTree) => unknown): void;
   clear(options?: { stayLoggedIn?: boolean }): Promise<void>;
@@ -344,6 +347,8 @@ export interface StorageHandler {
   load(identifiers: Identifiers): Promise<any>;
   save(identifiers: Identifiers, value: any): Promise<unknown>;
   saveMultiple?(params: { values: any[]; getIdentifiers?: (value: any) => Identifiers; remove?: boolean }): Promise<unknown>;
+  /** Of entries: whoever loads them gets them with these, unless what is stored of an entry is newer. */
+  saveNewPaths?(identifiers: Identifiers, newPaths: NewPaths): Promise<unknown>;
 }
 export type StorageHandlers = Record<string, StorageHandler | undefined>;
 
@@ -653,6 +658,8 @@ export interface MergeHandlers {
   onListEntriesArrived(
     params: Arrival & Pick<UpdateOptions, 'evenIfNotStored'> & { listId: number; listEntries: ListEntry[]; onHeld?(): void },
   ): Promise<unknown>;
+  /** For a list that is available offline. */
+  onNewPathsArrived(params: { listId: number; newPaths: NewPaths }): Promise<unknown>;
   onListActivitiesArrived(params: Arrival & { listId: number; listActivities: Activity[] }): Promise<unknown>;
   onWorkspaceActivitiesArrived(params: Arrival & { workspaceId: number; workspaceActivities: Activity[] }): Promise<unknown>;
   onListElementsArrived(params: Arrival & { listId: number; listElements: ListElement[] }): Promise<unknown>;

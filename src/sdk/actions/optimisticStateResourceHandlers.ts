@@ -181,6 +181,16 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       publishGroups('LIST_ENTRIES', { listId }, mapGroups(groups, asShown), user);
     },
 
+    async onNewPathsArrived({ listId, newPaths }) {
+      await inMemoryDb.ensureListStateIsLoaded({ listId });
+      if (!inMemoryDb.isListAvailableOffline({ listId })) return;
+      const moved = await inMemoryDb.renumberEntries({ listId, newPaths });
+      const resource = moved.flatMap((uuid) => shown('LIST_ENTRY', { listId, uuid }) ?? []);
+      if (!resource.length) return;
+      const renumbered = toRenumbering(resource, newPaths.key);
+      resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource, renumbered });
+    },
+
     async onListActivitiesArrived(params) {
       const { listId, forcePersist, publishChanges, ...arrived } = validateParameters(params, {
         listId: number,

@@ -1,5 +1,5 @@
 import type { ResourceType } from './codes';
-import type { AppType, Stamp } from './scalars';
+import type { AppType, Stamp, Uuid } from './scalars';
 
 /** Body of every failure: `{ error: ApiError }`. */
 export interface ApiError {
@@ -36,6 +36,13 @@ export interface ResourceTagChange {
 export interface Watermark {
   id: number;
   updated_at: Stamp;
+}
+
+/** Of entries whose place in a tree has another number, and that have not changed otherwise. */
+export interface NewPaths {
+  key: `${Uuid}_path`;
+  updated_at: Stamp;
+  paths: Record<Uuid, string>;
 }
 
 export interface Timestamps {

@@ -5,8 +5,8 @@ import { getListEntryNameForList } from '../../../shared/utils/text';
 import { putParentsFirst } from '../../../shared/workerUtils/subentries';
 import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
-import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import type { Entry } from '../entryRoutines/derivedKeys';
+import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
 const array = { type: 'array' } as const;

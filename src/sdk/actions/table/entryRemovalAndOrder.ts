@@ -5,8 +5,8 @@ import { getListEntrySortingHandler, sortListEntries } from '../../../shared/wor
 import { entriesById, placeOf } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, Identifiers, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
-import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import type { Entry } from '../entryRoutines/derivedKeys';
+import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
 const { defaultStart, step } = listEntryReorderConfig;

@@ -47,7 +47,7 @@ interface Pages<Record, Item> {
   options?: object;
   /** What an answer calls its items. */
   items: string;
-  store(items: Item[]): Promise<unknown>;
+  store(items: Item[], answer: Readonly<globalThis.Record<string, any>>): Promise<unknown>;
   /** An answer without items can still move the watermark: past changes that do not concern the copy. */
   canSkip?: boolean;
 }
@@ -72,7 +72,7 @@ export async function downloadPages<Record extends ListSynchronization | Workspa
       return;
     }
 
-    await store(items);
+    await store(items, answer);
     const isLast = items.length < PAGE_SIZE;
     await download.update({ [mark]: checkedWatermark(answer.nextWatermark), [hasMore[mark]]: !isLast } as Partial<Record>);
     if (isLast) return;

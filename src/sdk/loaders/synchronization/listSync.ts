@@ -1,6 +1,6 @@
 import { isEmpty, isEqual } from 'lodash-es';
 import { activityTypes } from '../../../shared/constants/activities';
-import type { Access, Activity, ListEntry, ListTimestamps, OrganizationGroup, Stamp, User, Uuid } from '../../../shared/records';
+import type { Access, Activity, ListEntry, ListTimestamps, NewPaths, OrganizationGroup, Stamp, User, Uuid } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { now } from '../../../shared/utils/now';
 import { isOutdated } from '../../isOutdated';
@@ -61,9 +61,15 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       tavrinFetch,
       path: pathOf('lists/:listAllId/entries/sync', download.id),
       mark: 'nextWatermark',
+      // whoever holds the whole list gets new paths apart from the entries
+      options: isAvailable(download.id) ? { takesNewPaths: true } : undefined,
       items: 'listEntries',
       canSkip: true,
-      store(listEntries) {
+      async store(listEntries, { newPaths = [] }) {
+        // first, so that what comes anew finds its place among them
+        for (const ofChange of newPaths as NewPaths[]) {
+          await optimisticState.onNewPathsArrived({ listId: download.id, newPaths: ofChange });
+        }
         for (const { uuid } of listEntries) firstDownloads.get(download.id)?.add(uuid);
         return optimisticState.onListEntriesArrived({
           listId: download.id,

@@ -1,5 +1,6 @@
 import { compact, differenceBy, isEmpty, noop, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { ListEntry } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
 import { sizeOfObjectInBytes } from '../../../shared/utils/sizeOfObjectInBytes';
@@ -433,6 +434,33 @@ export function makeInMemoryDb({
     });
   };
 
+  const renumberEntries: InMemoryDb['renumberEntries'] = ({ listId, newPaths }) =>
+    writeWhenReady({ kind: 'LIST_ENTRIES', targets: [{ listId }], mayRemove: false }, async () => {
+      const { LIST_ENTRY } = resourceHandlers;
+      const { key, updated_at, paths } = newPaths;
+      const moved: ListEntry[] = [];
+      for (const [uuid, path] of Object.entries(paths)) {
+        const entry = LIST_ENTRY.get(getData(), { listId, uuid });
+        if (!entry || isOutdated({ updated_at }, entry)) continue;
+        // In place: nothing is computed from it, and a new state would copy the list.
+        if (entry[key] === path) entry.updated_at = updated_at;
+        else moved.push({ ...entry, [key]: path, updated_at });
+      }
+      if (moved.length) {
+        history.change((data) => {
+          for (const entry of moved) LIST_ENTRY.set(data, { listId, uuid: entry.uuid }, entry);
+        });
+        triggerChange();
+      }
+      if (shouldBePersisted('LIST_ENTRIES', { listId }, false)) {
+        await inOrder(() => storageOf('LIST_ENTRIES').saveNewPaths!({ listId }, newPaths)).catch((error) => {
+          reportWriteError(error, 'LIST_ENTRIES', { listId });
+          throw error;
+        });
+      }
+      return moved.map(({ uuid }) => uuid);
+    });
+
   const clear: InMemoryDb['clear'] = (params) => {
     const { stayLoggedIn } = validateParameters(params, { stayLoggedIn: flag(false) });
 
@@ -627,6 +655,7 @@ export function makeInMemoryDb({
     updateMultiple,
     updateMultipleOf,
     confirmEntries,
+    renumberEntries,
     derive: (change) => void history.change(change),
     clear,
     ...availability,

@@ -1,6 +1,7 @@
 import type { CategorySortOrder, List, Organization, Organizations, WorkspaceWithLists } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import type { Identifiers, OfflineStore, StorageHandler, StorageHandlers, StoreDescriptor } from '../../types';
+import { applyNewPaths, mergeNewPaths } from './newPaths';
 import { OBJECT_STORES } from './objectStores';
 
 type Key = string | ((identifiers: Identifiers) => string);
@@ -11,6 +12,7 @@ const makeKeyFunction = (prefix: string, field: string, suffix: string) => (iden
 const WORKSPACES = 'workspaces-with-lists';
 const ORGANIZATIONS = 'organizations-container';
 const categorySortOrdersKey = makeKeyFunction('list', 'listId', 'category-sort-orders');
+const newPathsKey = makeKeyFunction('list', 'listId', 'new-paths');
 
 /** The items with the new one in place of the old, or at the end. */
 const withItem = <Item extends { id: number }>(items: Item[], value: Item): Item[] =>
@@ -49,6 +51,9 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
     load: async () => Object.fromEntries((await store.getAll(storeConfig)).map((record) => [record[owner], record])),
     save: () => Promise.reject(new Error('Not implemented.')),
   });
+
+  const [entry, entriesOfList] = [single(OBJECT_STORES.LIST_ENTRIES), allOf('listId', OBJECT_STORES.LIST_ENTRIES)];
+  const loadNewPaths = (identifiers: Identifiers) => keyValueStore.getItem(newPathsKey(identifiers));
 
   const loadWorkspaces = async (): Promise<WorkspaceWithLists[]> => (await keyValueStore.getItem(WORKSPACES)) ?? [];
 
@@ -117,8 +122,24 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
         }),
     },
 
-    LIST_ENTRY: single(OBJECT_STORES.LIST_ENTRIES),
-    LIST_ENTRIES: allOf('listId', OBJECT_STORES.LIST_ENTRIES),
+    LIST_ENTRY: {
+      ...entry,
+      async load(identifiers) {
+        const [stored, newPaths] = await Promise.all([entry.load(identifiers), loadNewPaths(identifiers)]);
+        return stored && applyNewPaths([stored], newPaths)[0];
+      },
+    },
+    LIST_ENTRIES: {
+      async load(identifiers) {
+        const [stored, newPaths] = await Promise.all([entriesOfList.load(identifiers), loadNewPaths(identifiers)]);
+        return applyNewPaths(stored, newPaths);
+      },
+      async save(identifiers, values) {
+        await entriesOfList.save(identifiers, values);
+        await keyValueStore.setItem(newPathsKey(identifiers), null);
+      },
+      saveNewPaths: (identifiers, newPaths) => keyValueStore.modifyItem(newPathsKey(identifiers), (held) => mergeNewPaths(held, newPaths)),
+    },
     LIST_ELEMENT: single(OBJECT_STORES.LIST_ELEMENTS),
     LIST_ELEMENTS: allOf('listId', OBJECT_STORES.LIST_ELEMENTS),
     LIST_ACTIVITY: single(OBJECT_STORES.ACTIVITIES),
