@@ -32,29 +32,49 @@ function compareOrders(one: Order, other: Order): number {
   return 0;
 }
 
+/** What a new entry has to know of a tree to find its place at the top. */
+export interface TopLevel {
+  /** By uuid. */
+  orders: ReadonlyMap<Uuid, Order>;
+  /** Of all live entries, also those further below. */
+  count: number;
+}
+
+/** Undefined when the tree has not been evaluated yet. */
+export function findTopLevel({ uuid }: Pick<ListElement, 'uuid'>, entries: Iterable<Partial<ListEntry>>): TopLevel | undefined {
+  const keys = { connected: `${uuid}_connected`, sortOrder: `${uuid}_sortOrder` };
+  const orders = new Map<Uuid, Order>();
+  let count = 0;
+  for (const entry of entries as Iterable<Values>) {
+    if (entry.deprecated_at) continue;
+    const parents = entry[`${uuid}_parents`];
+    if (!parents) return undefined;
+    if (parents.length === 0) orders.set(entry.uuid, orderAtTop(entry, keys));
+    count += 1;
+  }
+  return { orders, count };
+}
+
 /**
  * The path that a new connected entry without children gets at the top, from the present places of the others: known long
- * before the paths behind it. Undefined when it takes an evaluation to tell, or when fewer than `least` entries may move.
+ * before the paths behind it. Of `topLevel` those count that have not changed since. Undefined when it takes an evaluation to tell, or when fewer than `least` entries may move.
  */
 export function findPathAtTop(
   { uuid }: Pick<ListElement, 'uuid'>,
   entry: Partial<ListEntry>,
-  others: Iterable<Partial<ListEntry>>,
+  others: { topLevel: TopLevel | undefined; changed: TopLevel | undefined; isChanged(uuid: Uuid): boolean },
   least: number,
 ): string | undefined {
   const keys = { connected: `${uuid}_connected`, sortOrder: `${uuid}_sortOrder` };
   const added = entry as Values;
   if (added[keys.connected] !== true || !added[keys.sortOrder] || added[`${uuid}_references`]?.length) return undefined;
+  const { topLevel, changed, isChanged } = others;
+  if (!topLevel || !changed) return undefined;
   const order = orderAtTop(added, keys);
-  let [before, behind] = [0, 0];
-  for (const other of others as Iterable<Values>) {
-    if (other.deprecated_at || other.uuid === added.uuid) continue;
-    const parents = other[`${uuid}_parents`];
-    if (!parents) return undefined;
-    if (parents.length === 0 && compareOrders(orderAtTop(other, keys), order) < 0) before += 1;
-    else behind += 1;
-  }
-  return behind < least ? undefined : toSegment(before);
+  let before = 0;
+  for (const [other, orderOfOther] of topLevel.orders) if (!isChanged(other) && compareOrders(orderOfOther, order) < 0) before += 1;
+  for (const [other, orderOfOther] of changed.orders) if (other !== added.uuid && compareOrders(orderOfOther, order) < 0) before += 1;
+  return topLevel.count - before < least ? undefined : toSegment(before);
 }
 
 /** Of texts, numbers and lists of them. */

@@ -1,8 +1,14 @@
+import { compact } from 'lodash-es';
 import type { ListElement, ListEntry, Stamp, Uuid } from '../../../shared/records';
 import { now } from '../../../shared/utils/now';
-import { evaluateSubentryPathsForElement as evaluateTree, findPathAtTop } from '../../../shared/workerUtils/subentries';
-import { everyEntry } from '../../runtime/state/entryIndex';
-import { complete, completeLater, setMember } from '../../runtime/state/workingCopy';
+import {
+  evaluateSubentryPathsForElement as evaluateTree,
+  findPathAtTop,
+  findTopLevel,
+  type TopLevel,
+} from '../../../shared/workerUtils/subentries';
+import { getPlaceRange, summarizeEntries } from '../../runtime/state/entryIndex';
+import { complete, completeLater, writable } from '../../runtime/state/workingCopy';
 import type { InMemoryDb, MarkResourceAsUpdated, ResourceUpdate, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { DerivedKeys, Entry } from './derivedKeys';
@@ -75,6 +81,28 @@ export function makeSubentryPaths({
   const waiting = new WeakMap<StateTree, Waiting>();
   const nameOf = (listId: number, uuid: Uuid | '' = '') => `subentryPaths ${listId} ${uuid}`;
 
+  const topLevels = new WeakMap<object, { uuid: Uuid; topLevel: TopLevel | undefined }>();
+
+  function findPlaces(data: StateTree, { listId, uuid }: ListElement) {
+    const { summary, changes } = summarizeEntries(data, listId, topLevels, (entries) => ({
+      uuid,
+      topLevel: findTopLevel({ uuid }, entries),
+    }));
+    return {
+      topLevel: summary.uuid === uuid ? summary.topLevel : undefined,
+      changed: findTopLevel({ uuid }, compact([...changes.values()])),
+      isChanged: (other: Uuid) => changes.has(other),
+    };
+  }
+
+  /** Does what the next new entry would have to wait for, since all entries are others now. */
+  function prepareForNewEntry(data: StateTree, listElement: ListElement) {
+    setTimeout(() => {
+      getPlaceRange(data, listElement.listId);
+      findPlaces(data, listElement);
+    });
+  }
+
   /** `updated_at` is that of the renumbered entries; absent: they keep theirs. */
   function evaluate({
     data,
@@ -86,7 +114,7 @@ export function makeSubentryPaths({
     const { parents, path } = treeKeysOf(listElement);
     const { listId } = listElement;
     const entries = entriesOf(data, listId);
-    const uuids = new Set<Uuid>();
+    const moved: Entry[] = [];
     const highest: Uuid[] = [];
     evaluateTree<Entry>({
       listElement,
@@ -99,19 +127,26 @@ export function makeSubentryPaths({
           _markListEntryAsUpdated(data, entry, publishType, markResourceAsUpdated);
           return;
         }
-        uuids.add(entry.uuid);
+        moved.push(entry);
         if (renumbered === 'itself') highest.push(entry.uuid);
         if (updated_at) entry.updated_at = updated_at;
-        // past the checks of the resource handler: there can be 10,000
-        setMember(data, 'entriesPerList', listId, entry.uuid, entry);
       },
       topLevelOrderWasAffected,
     });
-    if (uuids.size > MOST_MARKED_SINGLY) {
-      const renumbered = { keys: { path, parents }, uuids, highest };
+    if (moved.length > MOST_MARKED_SINGLY) {
+      // past the checks of the resource handler: there can be 10,000
+      const members = writable(data, 'entriesPerList', listId);
+      for (const entry of moved) members[entry.uuid] = entry;
+      const renumbered = { keys: { path, parents }, uuids: new Set(moved.map(({ uuid }) => uuid)), highest };
       markResourceAsUpdated({ resource: 'LIST_ENTRIES', identifiers: { listId }, publishType: 'CHANGED', renumbered });
-    } else
-      for (const uuid of uuids) markResourceAsUpdated({ resource: 'LIST_ENTRY', identifiers: { listId, uuid }, publishType: 'CHANGED' });
+      prepareForNewEntry(data, listElement);
+    } else {
+      for (const entry of moved) {
+        const identifiers = { listId, uuid: entry.uuid };
+        storeEntry(data, identifiers, entry);
+        markResourceAsUpdated({ resource: 'LIST_ENTRY', identifiers, publishType: 'CHANGED' });
+      }
+    }
   }
 
   /** Works out what was put off for the list. Whoever reads paths or the order at the top calls it first. */
@@ -168,7 +203,7 @@ export function makeSubentryPaths({
   function placeInFrontOfMany(data: StateTree, entry: Entry): boolean {
     const [listElement, further] = getElementsOfCategory(data, entry.listId, 'Subentries');
     if (!listElement || further) return false;
-    const found = findPathAtTop(listElement, entry, everyEntry(data, entry.listId), MOST_MARKED_SINGLY);
+    const found = findPathAtTop(listElement, entry, findPlaces(data, listElement), MOST_MARKED_SINGLY);
     if (found === undefined) return false;
     const { parents, path } = treeKeysOf(listElement);
     Object.assign(entry, { [path]: found, [parents]: [] });

@@ -1,4 +1,4 @@
-import { compact, groupBy, partition, uniq, uniqBy } from 'lodash-es';
+import { compact, groupBy, partition, uniqBy } from 'lodash-es';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import type { Identifiers, PublishType, ResourceHandlers, ResourceUpdate, StateTree } from '../../types';
 
@@ -33,13 +33,13 @@ function publishEntries(
 }
 
 /** An event for each tree, with each entry once, however many changes have renumbered it. */
-function publishRenumbered(data: StateTree, updates: readonly ResourceUpdate[], { LIST_ENTRY, LIST_ENTRIES }: ResourceHandlers) {
+function publishRenumbered(data: StateTree, updates: readonly ResourceUpdate[], { LIST_ENTRIES }: ResourceHandlers) {
   const perTree = groupBy(compact(updates.map(({ identifiers, renumbered }) => renumbered && { ...renumbered, identifiers })), 'keys.path');
   for (const ofTree of Object.values(perTree)) {
     const [{ identifiers, keys }] = ofTree;
+    const entries: Readonly<Record<Uuid, ListEntry>> = LIST_ENTRIES.get(data, identifiers) ?? {};
     // what has been taken back since is gone
-    const read = (uuids: Iterable<Uuid>): ListEntry[] =>
-      uniq([...uuids]).flatMap((uuid) => LIST_ENTRY.get(data, { ...identifiers, uuid }) ?? []);
+    const read = (uuids: Iterable<Uuid>): ListEntry[] => [...new Set(uuids)].flatMap((uuid) => entries[uuid] ?? []);
     const resource = read(ofTree.flatMap(({ uuids }) => [...uuids]));
     const highest = read(ofTree.flatMap((update) => update.highest));
     if (highest.length === 0) continue;

@@ -62,11 +62,18 @@ export function entriesById(data: StateTree, listId: number): readonly ListEntry
   return cached(listsById, entries.changes, entries.areChangesFinal, () => applyChanges(entries));
 }
 
-/** All entries of a list in no order, without a copy. */
-export function* everyEntry(data: StateTree, listId: number): Generator<ListEntry> {
-  const { base, changes } = entriesIn(data, listId);
-  for (const entry of Object.values(base)) if (!changes.has(entry.uuid)) yield entry;
-  for (const entry of changes.values()) if (entry) yield entry;
+/**
+ * What `summarize` finds in the entries below the layers, which `cache` keeps as long as they are the same, and the few changes on
+ * top of them.
+ */
+export function summarizeEntries<Summary>(
+  data: StateTree,
+  listId: number,
+  cache: WeakMap<object, Summary>,
+  summarize: (entries: readonly ListEntry[]) => Summary,
+) {
+  const { base, changes, isBaseFinal } = entriesIn(data, listId);
+  return { summary: cached(cache, base, isBaseFinal, () => summarize(Object.values(base))), changes };
 }
 
 /** Where an entry stands in the manual order. Infinity where it has no place yet: such entries come last. */
