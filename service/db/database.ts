@@ -33,6 +33,8 @@ export interface Table<Row> {
   insert(record: New<Row>): Row;
   /** Changes the given keys; the record gets this transaction's stamp. */
   update(id: number, changes: Partial<Row>): Row;
+  /** `update` for one text of a record that the caller holds as it is: it is neither read nor written whole. */
+  updateText(held: Row, key: string, text: string): Row;
   remove(id: number): void;
   /** The records that this transaction has made or changed so far, as they are now. */
   touched(): Row[];
@@ -195,6 +197,14 @@ export function table<Row extends { id: number }>(name: string, options: Options
       open().statement(`UPDATE "${name}" SET data = ? WHERE id = ?`).run(JSON.stringify(data), id);
       changed(id, record, data);
       return { id, ...data } as unknown as Row;
+    },
+    updateText(held, key, text) {
+      const { id } = held;
+      open()
+        .statement(`UPDATE "${name}" SET data = json_set(data, '$.updated_at', ?, ?, ?) WHERE id = ?`)
+        .run(now(), `$."${key}"`, text, id);
+      changed(id, held);
+      return { ...held, updated_at: now(), [key]: text };
     },
     remove(id) {
       const record = options.dated && self.get(id);

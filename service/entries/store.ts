@@ -152,9 +152,10 @@ export function isOnlyRenumbered({ id, uuid, deprecated_at }: StoredEntry, water
 }
 
 /** For a path in a tree, which a new first entry changes in all others. Nothing else follows from it. */
-export function writePath({ id, uuid, updated_at }: StoredEntry, change: Readonly<Record<`${Uuid}_path`, string>>): void {
+export function writePath(held: StoredEntry, key: `${Uuid}_path`, path: string): void {
+  const { id, uuid, updated_at } = held;
   const version = entries.version();
-  const entry = entries.update(id, change);
+  const entry = entries.updateText(held, key, path);
   if (renumberedSince.size >= MOST_RENUMBERED) renumberedSince.clear();
   if (!renumberedSince.has(uuid)) renumberedSince.set(uuid, updated_at);
   keepInStep(version, entry, (ofList) => ofList.set(id, entry));

@@ -10,7 +10,7 @@ import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry, writ
 const keysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
   children: `${uuid}_references`,
   parents: `${uuid}_parents`,
-  path: `${uuid}_path`,
+  path: `${uuid}_path` as const,
   connected: `${uuid}_connected`,
   sortOrder: `${uuid}_sortOrder`,
 });
@@ -43,7 +43,7 @@ export function arrangeTree(element: ListElement): void {
     markListEntryAsUpdated: (entry, _publishType, renumbering) => (renumbering ? renumbered : changed).add(entry),
     topLevelOrderWasAffected: true,
   });
-  for (const entry of renumbered) writePath(found(stored.get(entry.id)), { [keys.path]: entry[keys.path] });
+  for (const entry of renumbered) writePath(found(stored.get(entry.id)), keys.path, entry[keys.path]);
   for (const entry of changed) writeEntry(entry.id, pick(entry, [keys.parents, keys.path, keys.connected, keys.sortOrder]));
 }
 
