@@ -10,7 +10,8 @@ import type { ListElement, ListEntry } from '../../shared/records';
 import { findDepthRange } from '../../shared/utils/subentryDepths';
 import type { EntryScroller } from './entryScroller';
 import type { RowPool } from './rowPool';
-import { depthOf, hasChildren, INSET_PER_LEVEL, indexOfUuid, isConnected, type Place, pathOf } from './tree';
+import { depthOf, hasChildren, INSET_PER_LEVEL, isConnected, type Place, pathOf } from './tree';
+import type { TreeRows } from './treeRows';
 
 const AUTO_OPEN_DELAY_MS = 1000;
 /** A row from outside starts four levels left of its own depth, so that it arrives at the lowest depth allowed. */
@@ -26,7 +27,7 @@ interface Options {
   unconnected: EntryScroller;
   selectedElement$: ReadOnlyObservableValue<ListElement>;
   /** The rows of the tree as the store has them. */
-  connectedListEntries$: ReadOnlyObservableValue<ListEntry[]>;
+  connectedListEntries$: ReadOnlyObservableValue<TreeRows>;
   mayDrag(): boolean;
   isCollapsed(entry: ListEntry): boolean;
   setCollapsed(entry: ListEntry, isCollapsed: boolean): void;
@@ -71,10 +72,10 @@ export function makeDragAndDrop({ $injector, scope, pool, tree, unconnected, sel
   let autoOpenTimer: angular.IPromise<void> | undefined;
 
   function locate(entry: ListEntry): { isInTree: boolean; above?: ListEntry; below?: ListEntry } {
-    const isInTree = indexOfUuid(tree.getRows(), entry.uuid) !== -1;
+    const isInTree = tree.getRows().indexOf(entry.uuid) !== -1;
     const rows = (isInTree ? tree : unconnected).getRows();
-    const index = indexOfUuid(rows, entry.uuid);
-    return { isInTree, above: rows[index - 1], below: rows[index + 1] };
+    const index = rows.indexOf(entry.uuid);
+    return { isInTree, above: rows.at(index - 1), below: rows.at(index + 1) };
   }
 
   function cancelAutoOpen() {
@@ -124,10 +125,11 @@ export function makeDragAndDrop({ $injector, scope, pool, tree, unconnected, sel
     if (!drag) return;
     const { uuid } = drag.entry;
     const { isInTree, above } = locate(drag.entry);
-    const rows = connectedListEntries$.getValue().filter((entry) => entry.uuid !== uuid);
-    const index = indexOfUuid(rows, above?.uuid) + 1;
-    if (isInTree) rows.splice(index, 0, drag.entry);
-    tree.show(rows, isInTree ? index : undefined);
+    const shown = connectedListEntries$.getValue();
+    const former = shown.indexOf(uuid);
+    const others = former === -1 ? shown : shown.without(former);
+    const index = others.indexOf(above?.uuid) + 1;
+    tree.show(isInTree ? others.inserted(index, drag.entry) : others, isInTree ? index : undefined);
     updateTargetDepth();
   }
 

@@ -1,18 +1,18 @@
 import type { DragAdapter, ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../binding/contracts';
 import type { Injector } from '../../framework/injectables';
-import type { ListEntry, Uuid } from '../../shared/records';
+import type { Uuid } from '../../shared/records';
 import type { Drake } from '../../ui/contracts';
 import type { RowPool } from './rowPool';
-import { indexOfUuid } from './tree';
 import type { TreeEntries } from './treeEntries';
+import type { TreeRows } from './treeRows';
 
 export type EntryScroller = ReturnType<typeof makeEntryScroller>;
 
 /** A virtually scrolled list of rows. It keeps its rows while it is not mounted; a drag moves them in place. */
-export function makeEntryScroller($injector: Injector, pool: RowPool, { completeAround }: Pick<TreeEntries, 'completeAround'>) {
+export function makeEntryScroller($injector: Injector, pool: RowPool, { rows$, completeAround }: TreeEntries) {
   const VirtualScroller = $injector.get('VirtualScroller');
   const rowHeight = $injector.get('TavrinBadgeUtils').getMinHeightForBadge();
-  let rows: ListEntry[] = [];
+  let rows = rows$.getValue();
   let scroller: VirtualScrollerApi | undefined;
   let container: Wrapper | undefined;
   let dragAdapter: DragAdapter | undefined;
@@ -25,6 +25,8 @@ export function makeEntryScroller($injector: Injector, pool: RowPool, { complete
   /** Of the rows that are taller than others. The observer tells them: asking the page would make it lay out in the middle of a scroll. */
   const heights = new Map<Uuid, number>();
   const heightOf = (uuid: Uuid | undefined) => heights.get(uuid ?? '') ?? rowHeight;
+  /** Only what has been in view has been measured. */
+  const heightAt = (rowIndex: number) => heightOf(rows.heldAt(rowIndex)?.uuid);
   const resizeObserver = new ResizeObserver((resized) => {
     let isOutdated = false;
     for (const { target, borderBoxSize } of resized) {
@@ -41,7 +43,7 @@ export function makeEntryScroller($injector: Injector, pool: RowPool, { complete
   });
 
   function scrollToRevealed() {
-    const rowIndex = indexOfUuid(rows, revealedUuid);
+    const rowIndex = rows.indexOf(revealedUuid);
     if (rowIndex !== -1) scroller?.scrollTo({ rowIndex, minimalMovement: true });
   }
   function measure() {
@@ -52,7 +54,7 @@ export function makeEntryScroller($injector: Injector, pool: RowPool, { complete
   function release(row: Element) {
     resizeObserver.unobserve(row);
     // The other list may have taken the row already.
-    if (contains(row)) pool.park(row);
+    if (contains(row)) pool.park(row, rows.indexOf(pool.uuidOf(row)) !== -1);
   }
 
   function redraw() {
@@ -75,7 +77,7 @@ export function makeEntryScroller($injector: Injector, pool: RowPool, { complete
 
   return {
     contains,
-    getRows: (): readonly ListEntry[] => rows,
+    getRows: () => rows,
     getApi: () => scroller,
     reveal(uuid: Uuid) {
       revealedUuid = uuid;
@@ -83,23 +85,30 @@ export function makeEntryScroller($injector: Injector, pool: RowPool, { complete
     },
 
     /** `draggedIndex` is the new place of the row in transit. */
-    show(next: readonly ListEntry[], draggedIndex?: number) {
-      const isSameOrder = next.length === rows.length && next.every(({ uuid }, index) => uuid === rows[index].uuid);
-      rows = [...next];
-      rows.forEach(pool.update);
+    show(next: TreeRows, draggedIndex?: number) {
+      const isSameOrder = next.isSameOrder(rows);
+      const addedIndex = isSameOrder || draggedIndex !== undefined ? undefined : next.findAdded(rows);
+      rows = next;
+      rows.forEachHeld(pool.update);
       if (draggedIndex !== undefined) dragAdapter?.setDragIndex(draggedIndex);
-      if (!isSameOrder) redraw();
+      // The others stay where they are in the page.
+      if (addedIndex !== undefined && scroller) scroller.addRowAt({ rowIndex: addedIndex });
+      else if (!isSameOrder) redraw();
       completeRowsInView();
     },
 
     followDrags(drake: Drake) {
       dragAdapter = VirtualScroller.DragulaRowAdapter({
         drake,
-        moveDataOfRow: ({ oldRowIndex, newRowIndex }) => rows.splice(newRowIndex, 0, ...rows.splice(oldRowIndex, 1)),
-        removeDataOfRow: ({ rowIndex }) => rows.splice(rowIndex, 1),
+        moveDataOfRow({ oldRowIndex, newRowIndex }) {
+          rows = rows.moved(oldRowIndex, newRowIndex);
+        },
+        removeDataOfRow({ rowIndex }) {
+          rows = rows.without(rowIndex);
+        },
         addDataOfRow({ row, rowIndex }) {
           const entry = pool.entryOf(row[0]);
-          if (entry) rows.splice(rowIndex, 0, entry);
+          if (entry) rows = rows.inserted(rowIndex, entry);
           resizeObserver.observe(row[0]);
         },
       });
@@ -112,19 +121,19 @@ export function makeEntryScroller($injector: Injector, pool: RowPool, { complete
         rowCount: rows.length,
         rowHeight,
         dynamicRowHeight: true,
-        getDynamicRowHeight: ({ rowIndex }) => heightOf(rows[rowIndex]?.uuid),
+        getDynamicRowHeight: ({ rowIndex }) => heightAt(rowIndex),
         preRenderRows: 5,
         minHeightScrollbarY: 20,
         skipParameterValidation: true,
         useNativeScrollingWhenPossible: $injector.get('tavrinIsOnMobile'),
         renderRow({ rowIndex }) {
-          const row = pool.take(rows[rowIndex]);
+          const row = pool.take(rows.at(rowIndex)!);
           unclaimed?.delete(row[0]);
           resizeObserver.observe(row[0]);
           return row;
         },
         refillRow({ row, rowIndex }) {
-          if (!pool.refill(row[0], rows[rowIndex])) return false;
+          if (!pool.refill(row[0], rows.at(rowIndex)!)) return false;
           // The observer tells a height once, and this one is now another entry's.
           resizeObserver.unobserve(row[0]);
           resizeObserver.observe(row[0]);
@@ -136,7 +145,7 @@ export function makeEntryScroller($injector: Injector, pool: RowPool, { complete
         },
         onBeforeRowRemoved({ row }) {
           const uuid = pool.uuidOf(row[0]);
-          if (unclaimed && rows.some((entry) => entry.uuid === uuid)) unclaimed.add(row[0]);
+          if (unclaimed && rows.indexOf(uuid) !== -1) unclaimed.add(row[0]);
           else release(row[0]);
           return false;
         },

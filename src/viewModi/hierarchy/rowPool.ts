@@ -16,6 +16,8 @@ interface Row {
   listEntry$: Observable<ListEntry>;
   /** The user has touched it: it may have a menu open, or work running, that is about its entry. */
   isUsed: boolean;
+  /** It was pushed out of the view, and not folded away: it serves the next entry that needs a row. */
+  isSpare?: boolean;
 }
 
 export type RowPool = ReturnType<typeof makeRowPool>;
@@ -67,7 +69,9 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
 
   /** The row that left the page first, now for another entry. */
   function reuse(entry: ListEntry): Row | undefined {
-    const uuid = parked.size > KEPT_ROWS ? [...parked].find((candidate) => !rows.get(candidate)?.isUsed) : undefined;
+    const areMany = parked.size > KEPT_ROWS;
+    const isFree = (row: Row | undefined) => row && !row.isUsed && (areMany || row.isSpare);
+    const uuid = [...parked].find((candidate) => isFree(rows.get(candidate)));
     return uuid === undefined ? undefined : fill(uuid, entry);
   }
 
@@ -113,9 +117,11 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
       const row = rows.get(uuidOf(element));
       if (row) row.isUsed = true;
     },
-    park(element: Element) {
+    park(element: Element, isSpare: boolean) {
       element.remove();
-      parked.add(uuidOf(element));
+      const uuid = uuidOf(element);
+      parked.add(uuid);
+      Object.assign(rows.get(uuid) ?? {}, { isSpare });
       if (parked.size > MAX_PARKED_ROWS) discard([...parked][0]);
     },
     discardRowsIn(container: Element) {

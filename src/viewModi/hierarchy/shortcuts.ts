@@ -3,7 +3,7 @@ import type { Injector } from '../../framework/injectables';
 import type { ListElement, ListEntry } from '../../shared/records';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
 import type { EntryScroller } from './entryScroller';
-import { indexOfUuid, type Place, planReorder } from './tree';
+import { ancestorsOf, type Place, planReorder } from './tree';
 
 interface Options {
   $injector: Injector;
@@ -42,10 +42,12 @@ export function makeShortcuts({ $injector, listId, tree, ...view }: Options) {
     if (next === -1) {
       selection.resetSelection({ listId });
       view.getAddEntryControl().trigger('focus');
-    } else if (rows[next]) {
-      view.getAddEntryControl().trigger('blur');
-      select(rows[next].uuid);
+      return;
     }
+    const uuid = rows.uuidAt(next);
+    if (uuid === undefined) return;
+    view.getAddEntryControl().trigger('blur');
+    select(uuid);
   }
 
   function onShortcut(action: ShortcutAction, event: KeyboardEvent) {
@@ -56,8 +58,8 @@ export function makeShortcuts({ $injector, listId, tree, ...view }: Options) {
     if (!['SELECT', 'REORDER', 'CHANGE_DEPTH', 'FOLD'].includes(action.type) || (action.type === 'SELECT' && uuids.length > 1)) return;
     event.preventDefault();
 
-    const index = uuids.length === 1 ? indexOfUuid(tree.getRows(), uuids[0]) : -1;
-    const entry: ListEntry | undefined = tree.getRows()[index];
+    const index = uuids.length === 1 ? tree.getRows().indexOf(uuids[0]) : -1;
+    const entry = tree.getRows().at(index);
     if (action.type === 'SELECT') moveSelection(action, leavesAddLine ? -1 : index);
     else if (entry && action.type === 'FOLD') view.setCollapsed(entry, action.direction === -1);
     else if (entry && view.mayUpdate()) moveEntry(entry, action);
@@ -68,7 +70,8 @@ export function makeShortcuts({ $injector, listId, tree, ...view }: Options) {
       view.changeDepth(entry, toSteps(action));
       return;
     }
-    const place = planReorder(tree.getRows(), entry, toSteps(action), view.getSubentriesElement());
+    const field = view.getSubentriesElement();
+    const place = planReorder(tree.getRows().familyOf(ancestorsOf(entry, field).at(-1)), entry, toSteps(action), field);
     if (place) void view.move(entry, place).then(() => tree.reveal(entry.uuid));
   }
 

@@ -15,17 +15,9 @@ import { makeEntryScroller } from './entryScroller';
 import { makeRowPool } from './rowPool';
 import { makeShortcuts } from './shortcuts';
 import type { RowContext } from './tavrinHierarchyViewRow';
-import {
-  collapseAround,
-  findVisibleRows,
-  hasChildren,
-  INSET_PER_LEVEL,
-  indexOfUuid,
-  type Place,
-  planDepthChange,
-  sortOrderOf,
-} from './tree';
-import { followTreeEntries } from './treeEntries';
+import { collapseAround, hasChildren, INSET_PER_LEVEL, type Place, planDepthChange, sortOrderOf } from './tree';
+import { followTreeRows } from './treeEntries';
+import type { TreeRows } from './treeRows';
 import { makeUnconnectedEntriesDialog } from './unconnectedEntriesDialog';
 
 const FILTER_DELAY_MS = 500;
@@ -37,6 +29,20 @@ interface Bindings {
   listElements: ListElement[];
   view: ViewModel;
   filter?: ListFilter | null;
+}
+
+/** Makes the records when they are asked for, once for all who ask in a row. The page keeps the function also after the view has ended. */
+function readEntries(parts: readonly TreeRows[]): () => ListEntry[] {
+  let entries: ListEntry[] | undefined;
+  return () => {
+    if (!entries) {
+      entries = parts.flatMap((rows) => rows.toEntries());
+      queueMicrotask(() => {
+        entries = undefined;
+      });
+    }
+    return entries;
+  };
 }
 
 /** The entries of a list as an indented tree along one Subentries field. */
@@ -99,13 +105,13 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       }
       const source = { $injector, scope: $scope, listId, selectedElement$, listElements$ };
       // A filter folds the tree around its matches, which needs all entries.
-      const connected = followTreeEntries({
+      const connected = followTreeRows({
         ...source,
         connected: true,
         beginsEarly: () => !hasFilter(),
         mayAbridge: () => !hasFilter(),
       });
-      const unconnected = followTreeEntries({ ...source, connected: false, getTerms: getQueryTerms, mayAbridge: () => true });
+      const unconnected = followTreeRows({ ...source, connected: false, getTerms: getQueryTerms, mayAbridge: () => true });
 
       // The timeline and the mind map of this list use the same key.
       const collapsedEntryUuids$ = $scope.PersistedObservableValue<Uuid[]>({
@@ -113,7 +119,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         value: [],
       });
       const collapsed$ = computed($scope, [collapsedEntryUuids$], (uuids) => new Set(uuids));
-      const connectedListEntries$ = computed($scope, [connected.entries$, selectedElement$, collapsed$], findVisibleRows);
+      const connectedListEntries$ = computed($scope, [connected.rows$, collapsed$], (rows, collapsed) => rows.withoutHidden(collapsed));
       const isCollapsed = ({ uuid }: ListEntry) => collapsed$.getValue().has(uuid);
       function setCollapsed({ uuid }: ListEntry, shouldCollapse: boolean) {
         const others = collapsedEntryUuids$.getValue().filter((other) => other !== uuid);
@@ -129,18 +135,19 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
 
       function changeDepth(entry: ListEntry, amount: number) {
         const rows = connectedListEntries$.getValue();
-        const index = indexOfUuid(rows, entry.uuid);
-        const place = planDepthChange(rows, index, amount, selectedElement$.getValue());
+        const index = rows.indexOf(entry.uuid);
+        const above = rows.at(index - 1);
+        const place = above && planDepthChange(above, rows.at(index)!, amount, selectedElement$.getValue());
         if (!place) return;
         // Otherwise the entry would vanish in its new parent.
-        if (amount > 0) setCollapsed(rows[index - 1], false);
+        if (amount > 0) setCollapsed(above, false);
         void move(entry, place);
       }
 
       const valuesOfText = ({ text }: { text: string }) =>
         CollectionService.getListEntryUpdateOrCreateParams({ text, list: list$.getValue(), listElements: listElements$.getValue() });
       function createListEntryPrototype({ text, indexInBuffer }: { text: string; indexInBuffer: number }) {
-        const [field, [first]] = [selectedElement$.getValue(), connected.entries$.getValue()];
+        const [field, first] = [selectedElement$.getValue(), connected.rows$.getValue().at(0)];
         const sortOrder = first ? sortOrderOf(first, field) - SORT_ORDER_STEP * (indexInBuffer + 1) : 1;
         return { ...valuesOfText({ text }), ...toEntryValues(field, { connected: true, sortOrder }) };
       }
@@ -156,10 +163,13 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         return TavrinStore.entries({ listId }).applyFilterSync({ listEntries, filter, listElements, elementcategories, currentUser });
       }
       const hasFilter = () => !isFilterEmpty(filterTree$.getValue());
-      const collapseByFilter = (rows: ListEntry[]) =>
-        collapsedEntryUuids$.setValue(hasFilter() ? collapseAround(rows, findMatches(rows), selectedElement$.getValue()) : []);
+      function collapseByFilter(rows: TreeRows) {
+        const entries = hasFilter() ? rows.toEntries() : [];
+        collapsedEntryUuids$.setValue(collapseAround(entries, findMatches(entries), selectedElement$.getValue()));
+      }
       async function completeAndCollapse() {
-        if (hasFilter()) pool.redraw(await connected.complete(connectedListEntries$.getValue()));
+        const rows = connectedListEntries$.getValue();
+        if (hasFilter()) pool.redraw(await connected.complete(rows.between(0, rows.length)));
         $scope.$evalAsync(() => collapseByFilter(connectedListEntries$.getValue()));
       }
       const collapseByFilterSoon = debounce(() => void completeAndCollapse().catch(console.warn), FILTER_DELAY_MS);
@@ -217,7 +227,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
 
       function onLoadStateChanged(state: string) {
         if (state === 'begun' || state === 'loaded') {
-          if (hasFilter() && state === 'loaded') collapseByFilter(connected.entries$.getValue());
+          if (hasFilter() && state === 'loaded') collapseByFilter(connected.rows$.getValue());
           if (!tree.getApi()) onScopeEnd($scope, tree.mount($element.find('.tavrin-hierarchy-view__scroller')));
         } else if (state === 'failed') {
           const ToastService = $injector.get('ToastService');
@@ -228,12 +238,12 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       }
       onScopeEnd(
         $scope,
-        ObservableValue.stream([connectedListEntries$, unconnected.entries$, dndListEntry$], (rows, unconnectedRows, dragged) => {
+        ObservableValue.stream([connectedListEntries$, unconnected.rows$, dndListEntry$], (rows, unconnectedRows, dragged) => {
           // Under a drag the rows stay where they are; only collapsing and opening change them.
           if (dragged) return;
           tree.show(rows);
           unconnectedScroller.show(unconnectedRows);
-          CollectionService.setVisibleEntries([...unconnectedRows, ...rows]);
+          CollectionService.setVisibleEntries(readEntries([unconnectedRows, rows]));
         }),
         collapsed$.onChange(dragAndDrop.refreshRows),
         connected.state$.onChange(onLoadStateChanged),
@@ -255,7 +265,8 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         list,
         list$,
         listElements$,
-        treeEntries$: connected.entries$,
+        /** What tells whether each entry is done. */
+        treeEntries$: computed($scope, [connected.rows$], (rows) => rows.toKinds()),
         view,
         settings$,
         rowContext,
@@ -267,7 +278,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         dragAndDrop: dragAndDrop.config,
         onShortcut,
         selectionFocus,
-        isEmpty$: computed($scope, [connected.state$, connected.entries$], (state, { length }) => state === 'loaded' && length === 0),
+        isEmpty$: computed($scope, [connected.state$, connected.rows$], (state, { length }) => state === 'loaded' && length === 0),
         numberOfValidBadgeElements$: computed(
           $scope,
           [listElements$],
@@ -280,7 +291,8 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         toggleEntryCollapsed: (entry: ListEntry) => setCollapsed(entry, !isCollapsed(entry)),
         openAllEntries: () => collapsedEntryUuids$.setValue([]),
         collapseAllEntries() {
-          const parents = connectedListEntries$.getValue().filter((entry) => hasChildren(entry, selectedElement$.getValue()));
+          const entries = connectedListEntries$.getValue().toEntries();
+          const parents = entries.filter((entry) => hasChildren(entry, selectedElement$.getValue()));
           collapsedEntryUuids$.setValue(parents.map(({ uuid }) => uuid));
         },
         connectListEntry: (entry: ListEntry) => move(entry, { beforeAnchorAllId: null, targetDepth: 0, connected: true }),

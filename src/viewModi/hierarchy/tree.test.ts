@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ListEntry } from '../../shared/records';
-import { collapseAround, findVisibleRows, indexOfUuid, planDepthChange, planReorder, sortByPath } from './tree';
+import { collapseAround, indexOfUuid, planDepthChange, planReorder, sortByPath } from './tree';
 
 const field = { uuid: 'tree' };
 /** A name spells its place: "ab" is the second child of "a". */
@@ -13,13 +13,10 @@ const rows = ['a', 'aa', 'aaa', 'ab', 'ac', 'b', 'c'].map(
       tree_parents: [...uuid].slice(1).map((_, index) => uuid.slice(0, index + 1)),
     }) as unknown as ListEntry,
 );
-const names = (entries: ListEntry[]) => entries.map(({ uuid }) => uuid).join(' ');
 const place = (anchor: string | null, targetDepth: number) => ({ beforeAnchorAllId: anchor, targetDepth, connected: true });
 
-test('rows stand in path order, without those below a collapsed entry', () => {
+test('entries stand in path order', () => {
   expect(sortByPath([...rows].reverse(), field)).toEqual(rows);
-  expect(names(findVisibleRows(rows, field, new Set(['aa'])))).toBe('a aa ab ac b c');
-  expect(names(findVisibleRows(rows, field, new Set(['a'])))).toBe('a b c');
 });
 
 test('a filter leaves only the paths to its matches open', () => {
@@ -27,13 +24,13 @@ test('a filter leaves only the paths to its matches open', () => {
 });
 
 test.each([
-  ['a', 1, undefined],
   ['aa', 1, undefined],
   ['b', -1, undefined],
   ['ab', 1, place('aaa', 2)],
   ['aa', -1, place('a', 0)],
 ])('the depth of %s changes by %i', (uuid, amount, expected) => {
-  expect(planDepthChange(rows, indexOfUuid(rows, uuid), amount, field)).toEqual(expected);
+  const index = indexOfUuid(rows, uuid);
+  expect(planDepthChange(rows[index - 1], rows[index], amount, field)).toEqual(expected);
 });
 
 test.each([

@@ -33,27 +33,20 @@ export function sortByPath(entries: readonly ListEntry[], field: TreeField): Lis
     .map(({ entry }) => entry);
 }
 
-/** The entries that are not hidden below a collapsed one. */
-export function findVisibleRows(entries: ListEntry[], field: TreeField, collapsed: ReadonlySet<Uuid>): ListEntry[] {
-  return collapsed.size === 0 ? entries : entries.filter((entry) => !ancestorsOf(entry, field).some((uuid) => collapsed.has(uuid)));
-}
-
 /** The rows to collapse so that only the paths down to the matches stay open. */
 export function collapseAround(rows: readonly ListEntry[], matches: readonly ListEntry[], field: TreeField): Uuid[] {
   const open = new Set(matches.flatMap((match) => ancestorsOf(match, field)));
   return rows.map(({ uuid }) => uuid).filter((uuid) => !open.has(uuid));
 }
 
-/** Undefined when the row cannot go that many levels in or out. */
-export function planDepthChange(rows: readonly ListEntry[], index: number, amount: number, field: TreeField): Place | undefined {
-  if (index < 1) return undefined;
-  const anchor = rows[index - 1];
-  const targetDepth = depthOf(rows[index], field) + amount;
+/** The anchor is the row above. Undefined when the entry cannot go that many levels in or out. */
+export function planDepthChange(anchor: ListEntry, entry: ListEntry, amount: number, field: TreeField): Place | undefined {
+  const targetDepth = depthOf(entry, field) + amount;
   if (targetDepth < 0 || targetDepth > depthOf(anchor, field) + 1) return undefined;
   return { beforeAnchorAllId: anchor.uuid, targetDepth, connected: true };
 }
 
-/** Moves an entry among its siblings. Undefined when it stays where it is. */
+/** Moves an entry among its siblings, which are in the rows with their parent. Undefined when it stays where it is. */
 export function planReorder(rows: readonly ListEntry[], entry: ListEntry, steps: number, field: TreeField): Place | undefined {
   const parentUuid = ancestorsOf(entry, field).at(-1);
   // The parent counts as the first candidate: it is the anchor of a first child.

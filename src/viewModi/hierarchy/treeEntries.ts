@@ -1,15 +1,16 @@
-import { uniqBy } from 'lodash-es';
+import { partition } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
-import type { FilterTerm, ListElement, ListEntry } from '../../shared/records';
+import type { FilterTerm, ListElement, ListEntry, Uuid } from '../../shared/records';
 import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
-import { renumberInPlace } from '../../shared/utils/renumbering';
 import { makeValueSharing } from '../../shared/utils/shareValues';
 import type { EntryChanges } from '../../shell/contracts';
-import { isAbridged, MAX_WHOLE_ENTRIES, makeAbridging, makeCompletion } from './entriesOutOfView';
-import { isConnected, sortByPath } from './tree';
+import { MAX_WHOLE_ENTRIES, makeCompletion } from './entriesOutOfView';
+import { isAbridged, type Packed, PackedEntries } from './packedEntries';
+import { isConnected } from './tree';
+import { TreeRows } from './treeRows';
 
 const PAGE_SIZE = 1000;
 /** More than a screen shows. */
@@ -30,10 +31,10 @@ interface Options {
   mayAbridge?(): boolean;
 }
 
-export type TreeEntries = ReturnType<typeof followTreeEntries>;
+export type TreeEntries = ReturnType<typeof followTreeRows>;
 
 /** All entries inside the tree, or all outside it, in path order. Nothing is loaded or followed before the first `reload`. */
-export function followTreeEntries({
+export function followTreeRows({
   $injector,
   scope,
   listId,
@@ -46,7 +47,8 @@ export function followTreeEntries({
 }: Options) {
   const TavrinStore = $injector.get('TavrinStore');
   const model = TavrinStore.entries({ listId });
-  const entries$ = ObservableValue<ListEntry[]>([]);
+  const makePacked = () => new PackedEntries(selectedElement$.getValue(), listElements$.getValue(), TavrinStore.getEcMap());
+  const rows$ = ObservableValue<TreeRows>(TreeRows.of([], makePacked(), selectedElement$.getValue()));
   const state$ = ObservableValue.withOptions<'idle' | 'loading' | 'begun' | 'loaded' | 'failed'>('idle', { distinctUntilChanged: true });
   let latestLoad = 0;
   /** Changes that arrived during the running load, whose pages may be older. */
@@ -56,12 +58,12 @@ export function followTreeEntries({
 
   const getContext = () => ({ listElements: listElements$.getValue(), elementcategories: Object.values(TavrinStore.getEcMap()) });
 
-  function merge(entries: readonly ListEntry[], changeSets: EntryChanges[]) {
+  function merge(rows: TreeRows, changeSets: EntryChanges[]): TreeRows {
     const field = selectedElement$.getValue();
     const { currentUser } = $injector.get('AuthenticationService');
-    let merged = entries;
+    let merged = rows;
     for (const { added, changed, removed, renumbered } of changeSets) {
-      if (renumbered) renumberInPlace(merged, renumbered);
+      if (renumbered) merged = merged.renumbered(renumbered);
       const touched = new Map([...(added ?? []), ...(changed ?? [])].map((entry) => [entry.uuid, entry]));
       const gone = new Set([...touched.keys(), ...(removed ?? []).map(({ uuid }) => uuid)]);
       if (gone.size === 0) continue;
@@ -69,9 +71,9 @@ export function followTreeEntries({
       const listEntries = [...touched.values()].filter((entry) => !entry.deprecated_at && isConnected(entry, field) === connected);
       const filter = { AND: { TERMS: terms } };
       const matching = terms.length ? model.applyFilterSync({ listEntries, filter, currentUser, ...getContext() }) : listEntries;
-      merged = [...merged.filter(({ uuid }) => !gone.has(uuid)), ...matching];
+      merged = merged.changed(gone, matching);
     }
-    return sortByPath(merged, field);
+    return merged;
   }
 
   async function reload() {
@@ -80,27 +82,38 @@ export function followTreeEntries({
     const builder = makeFilterTreeBuilder(getContext());
     terms = getTerms?.() ?? [];
     const filter = builder.filterTree({ terms: [builder.subentryTerm({ elementId, connected }), ...terms] });
-    const loaded: ListEntry[] = [];
+    const packed = makePacked();
+    const loaded: (ListEntry | Packed)[] = [];
+    const toRows = () => TreeRows.of(loaded, packed, selectedElement$.getValue());
+    const known = new Set<Uuid>();
     const shareValues = makeValueSharing();
-    const shownWhole = new Set(entries$.getValue().flatMap((entry) => (isAbridged(entry) ? [] : entry.uuid)));
-    const abridge = makeAbridging(selectedElement$.getValue(), listElements$.getValue(), TavrinStore.getEcMap());
+    const shownWhole = new Set<Uuid>();
+    rows$.getValue().forEachHeld((entry) => isAbridged(entry) || shownWhole.add(entry.uuid));
     missed = [];
     if (state$.getValue() !== 'loaded') state$.setValue('loading');
     try {
       const isFirstLoad = state$.getValue() === 'loading' && beginsEarly?.();
-      for (let limit = isFirstLoad ? FIRST_PAGE_SIZE : PAGE_SIZE; limit > 0; ) {
-        const page = await model.load({ filter, skip: loaded.length, limit, orderBy: [{ elementId, direction: 'asc' }] });
+      for (let [skip, limit] = [0, isFirstLoad ? FIRST_PAGE_SIZE : PAGE_SIZE]; limit > 0; ) {
+        const page = await model.load({ filter, skip, limit, orderBy: [{ elementId, direction: 'asc' }] });
         if (load !== latestLoad) return;
+        skip += page.length;
+        const isComplete = page.length < limit;
         // Without a copy in the worker, the rest of a record would come from the server, or not at all.
         const isLong = loaded.length >= MAX_WHOLE_ENTRIES && mayAbridge?.() && (await TavrinStore.isListAvailableOffline({ listId }));
-        loaded.push(...shareValues(isLong ? page.map((entry) => (shownWhole.has(entry.uuid) ? entry : abridge(entry))) : page));
-        limit = page.length < limit ? 0 : PAGE_SIZE;
+        const [whole, others] = partition(
+          // one that has moved meanwhile comes again
+          shareValues(page.filter(({ uuid }) => !known.has(uuid))),
+          ({ uuid }) => !isLong || shownWhole.has(uuid),
+        );
+        for (const { uuid } of page) known.add(uuid);
+        loaded.push(...whole, ...packed.pack(others));
+        limit = isComplete ? 0 : PAGE_SIZE;
         if (isFirstLoad && limit > 0 && state$.getValue() === 'loading') {
-          entries$.setValue(merge(uniqBy(loaded, 'uuid'), missed));
+          rows$.setValue(merge(toRows(), missed));
           state$.setValue('begun');
         }
       }
-      if (!mayAbridge?.()) await completion.complete(loaded);
+      if (!mayAbridge?.()) await completion.complete(toRows().between(0, loaded.length));
       if (load !== latestLoad) return;
     } catch (error) {
       if (load !== latestLoad) return;
@@ -111,7 +124,7 @@ export function followTreeEntries({
     }
     const changeSets = missed ?? [];
     missed = undefined;
-    entries$.setValue(merge(uniqBy(loaded, 'uuid'), changeSets));
+    rows$.setValue(merge(toRows(), changeSets));
     state$.setValue('loaded');
   }
 
@@ -127,7 +140,9 @@ export function followTreeEntries({
     timer = undefined;
     const changeSets = unshown;
     unshown = [];
-    if (changeSets.length > 0) entries$.setValue(merge(entries$.getValue(), changeSets));
+    const rows = merge(rows$.getValue(), changeSets);
+    // new paths that move nothing are in what the rows hold, and cards are told by themselves
+    if (rows !== rows$.getValue()) rows$.setValue(rows);
   }
 
   onScopeEnd(
@@ -148,5 +163,16 @@ export function followTreeEntries({
       clearTimeout(timer);
     },
   );
-  return { entries$: entries$.readOnly(), state$: state$.readOnly(), reload, ...completion };
+  return { rows$: rows$.readOnly(), state$: state$.readOnly(), reload, ...completion };
+}
+
+/** The same as whole entries, for maps, which draw all of them. */
+export function followTreeEntries(options: Options) {
+  const { rows$, ...loading } = followTreeRows(options);
+  const entries$ = ObservableValue<ListEntry[]>([]);
+  onScopeEnd(
+    options.scope,
+    rows$.onChange((rows) => entries$.setValue(rows.toEntries())),
+  );
+  return { ...loading, entries$: entries$.readOnly() };
 }

@@ -27,7 +27,7 @@ export function makeUnconnectedEntriesDialog($injector: Injector, options: Optio
     dialogClassNames: ['tavrin-ui-dialog--full-height', 'tavrin-hierarchy-view-unconnected-entries'],
     isForm: false,
     controller: inject(['$element', '$scope', '$translate', 'appConfig'], ($element, $scope, $translate, appConfig) => {
-      const { state$, entries$, reload } = entries;
+      const { state$, rows$, reload } = entries;
       const entryWords = { ...appConfig.getInContext('getEntryInterpolateParamsForList')?.(list) };
       const search = debounce(() => void reload(), SEARCH_DELAY_MS);
       // Once the dialog's elements are in the page.
@@ -45,7 +45,7 @@ export function makeUnconnectedEntriesDialog($injector: Injector, options: Optio
         state$,
         reload,
         createListEntryPrototype,
-        emptyText$: computed($scope, [state$, entries$, query$], (state, { length }, query) =>
+        emptyText$: computed($scope, [state$, rows$, query$], (state, { length }, query) =>
           state === 'loaded' && length === 0 ? $translate.instant(query ? 'GLOBAL_SEARCH.NO_RESULTS' : 'NO_ENTRIES', entryWords) : null,
         ),
       });

@@ -1,0 +1,287 @@
+import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { entryValueKey, type ValuePart } from '../../shared/utils/entryValue';
+import type { Renumbering } from '../../shared/utils/renumbering';
+import type { TreeField } from './tree';
+
+const ownKeys = ['id', 'uuid', 'listId', 'shortId', 'displayString'];
+/** A mark of its own: no key is in every record, since entries made offline lack what the server adds. */
+type Abridged = { isAbridged?: boolean };
+export const isAbridged = (entry: ListEntry) => Boolean((entry as Abridged).isAbridged);
+
+const partsOnCards: { [Name in ElementCategoryName]?: readonly ValuePart[] } = {
+  Categories: ['categories'],
+  Persons: ['persons', 'persons_sort'],
+};
+
+/** An entry in its columns: the number of the page in which it was packed, and its place there. */
+export type Packed = number;
+const PAGE_BITS = 11;
+export const MOST_PER_PAGE = 2 ** PAGE_BITS;
+
+const uuidPattern = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/;
+const pathPattern = /^(?:(.+)\.)?(\d{6})$/;
+const SEGMENT_LENGTH = 6;
+const isPlace = (value: unknown) => value === null || value === undefined || typeof value === 'number';
+
+/** Siblings, which have all but the last segment of their paths in common. */
+interface Family {
+  parents: readonly Uuid[];
+  pathOfParent: string;
+}
+
+interface Page {
+  /** Four for each uuid. */
+  words: Uint32Array;
+  ids: Float64Array;
+  /** NaN: none. */
+  sortOrders: Float64Array;
+  families: Uint32Array;
+  segments: Uint32Array;
+  kinds: Uint32Array;
+  /** Where the texts of the entry end, which begin at the end of those before. */
+  ends: Uint32Array;
+  texts: Uint8Array;
+}
+
+const toHex = (word: number) => word.toString(16).padStart(8, '0');
+function toWords(uuid: Uuid): number[] {
+  const hex = uuid.replaceAll('-', '');
+  return [0, 8, 16, 24].map((start) => Number.parseInt(hex.slice(start, start + 8), 16));
+}
+/** All words count: of some kinds of uuids only a few bits differ, at the beginning or in the middle. */
+const toHash = (words: ArrayLike<number>, start = 0) => words[start] ^ words[start + 1] ^ words[start + 2] ^ words[start + 3];
+
+/** Gives each key a number, and keeps one value for it. */
+function makeIndex<Key, Value>(make: (key: Key) => Value) {
+  const values: Value[] = [];
+  const indices = new Map<Key, number>();
+  return {
+    values,
+    indexOf(key: Key) {
+      let index = indices.get(key);
+      if (index === undefined) {
+        index = values.push(make(key)) - 1;
+        indices.set(key, index);
+      }
+      return index;
+    },
+  };
+}
+
+/**
+ * The entries of a long tree that have not been in view. Each takes about 100 bytes in columns of numbers, where a record takes
+ * the page several times that. It keeps what places an entry in its tree, and what its card needs before the rest is there: to open
+ * it, to rename it, to tick it off, and to add a category or a person to those that it has.
+ */
+export class PackedEntries {
+  private readonly pages: Page[] = [];
+  /** Records of entries that have been asked for: they stay, since cards show them. */
+  private readonly held = new Map<Packed, ListEntry>();
+  private readonly families: Family[] = [];
+  private readonly familyIndices = new Map<string, number>();
+  /** Equal lists must be one object here, as `makeValueSharing` leaves them. */
+  private readonly values = makeIndex((value: unknown) => value);
+  /** By the numbers of their values. */
+  private readonly kinds = makeIndex((numbers: string): Readonly<Record<string, unknown>> => {
+    const values = numbers.split(',').map((number) => this.values.values[Number(number)]);
+    return Object.fromEntries(this.sharedKeys.map((key, place) => [key, values[place]]));
+  });
+  private readonly keys: Record<'path' | 'parents' | 'sortOrder' | 'children' | 'title', string>;
+  /** What many entries have in common. */
+  private readonly sharedKeys: readonly string[];
+  private readonly blank: Readonly<Record<string, unknown>>;
+
+  constructor(field: TreeField, listElements: readonly ListElement[], ecMap: Readonly<Record<number, ElementCategory>>) {
+    const primary = listElements.find(({ isPrimary }) => isPrimary) ?? { uuid: '' };
+    this.keys = {
+      path: entryValueKey(field, 'path'),
+      parents: entryValueKey(field, 'parents'),
+      sortOrder: entryValueKey(field, 'sortOrder'),
+      children: entryValueKey(field, 'references'),
+      title: entryValueKey(primary, 'text'),
+    };
+    const onCards = listElements.flatMap((element) =>
+      (partsOnCards[ecMap[element.elementcategory]?.name] ?? []).map((part) => entryValueKey(element, part)),
+    );
+    this.sharedKeys = ['listId', entryValueKey(field, 'connected'), entryValueKey(primary, 'textType'), ...onCards];
+    // A copy of a parsed object takes a fifth of the memory of one that gets more than 15 keys one by one.
+    const allKeys = ['isAbridged', ...ownKeys, ...Object.values(this.keys), ...this.sharedKeys];
+    this.blank = JSON.parse(JSON.stringify(Object.fromEntries(allKeys.map((key) => [key, null]))));
+  }
+
+  /** Those that do not fit into columns stay as they are. */
+  pack(entries: readonly ListEntry[]): (ListEntry | Packed)[] {
+    const { keys, sharedKeys } = this;
+    const fitting = entries.filter((entry) => {
+      const values = entry as unknown as Record<string, unknown>;
+      const hasPlace = pathPattern.test(String(values[keys.path])) && isPlace(values[keys.sortOrder]);
+      return hasPlace && typeof entry.id === 'number' && uuidPattern.test(entry.uuid);
+    });
+    const count = fitting.length;
+    const page: Page = {
+      words: new Uint32Array(count * 4),
+      ids: new Float64Array(count),
+      sortOrders: new Float64Array(count),
+      families: new Uint32Array(count),
+      segments: new Uint32Array(count),
+      kinds: new Uint32Array(count),
+      ends: new Uint32Array(count),
+      texts: new Uint8Array(),
+    };
+    const encoder = new TextEncoder();
+    const texts: Uint8Array[] = [];
+    let end = 0;
+    for (const [index, entry] of fitting.entries()) {
+      const values = entry as unknown as Record<string, unknown>;
+      page.words.set(toWords(entry.uuid), index * 4);
+      page.ids[index] = entry.id;
+      page.sortOrders[index] = (values[keys.sortOrder] as number | null) ?? Number.NaN;
+      this.place(page, index, String(values[keys.path]), (values[keys.parents] as Uuid[] | null) ?? []);
+      page.kinds[index] = this.kinds.indexOf(sharedKeys.map((key) => this.values.indexOf(values[key])).join());
+      const title = values[keys.title];
+      // one child is enough to tell that there are any
+      const ownTexts = [
+        entry.shortId,
+        entry.displayString,
+        title === entry.displayString ? 0 : title,
+        (values[keys.children] as Uuid[] | null)?.[0],
+      ];
+      const bytes = encoder.encode(JSON.stringify(ownTexts));
+      texts.push(bytes);
+      end += bytes.length;
+      page.ends[index] = end;
+    }
+    page.texts = new Uint8Array(end);
+    for (const [index, bytes] of texts.entries()) page.texts.set(bytes, page.ends[index] - bytes.length);
+
+    const first = (this.pages.push(page) - 1) << PAGE_BITS;
+    const places = new Map(fitting.map((entry, index) => [entry, first + index]));
+    return entries.map((entry) => places.get(entry) ?? entry);
+  }
+
+  private place(page: Page, index: number, path: string, parents: readonly Uuid[]) {
+    const [, pathOfParent = '', segment] = pathPattern.exec(path)!;
+    const name = `${parents.at(-1)} ${pathOfParent}`;
+    let family = this.familyIndices.get(name);
+    // it may have got another path since
+    if (family === undefined || this.families[family].pathOfParent !== pathOfParent) {
+      family = this.families.push({ parents, pathOfParent }) - 1;
+      this.familyIndices.set(name, family);
+    }
+    page.families[index] = family;
+    page.segments[index] = Number(segment);
+  }
+
+  private find(packed: Packed) {
+    return { page: this.pages[packed >> PAGE_BITS], index: packed & (MOST_PER_PAGE - 1) };
+  }
+
+  uuidOf(packed: Packed): Uuid {
+    const { page, index } = this.find(packed);
+    const { words } = page;
+    const [second, third] = [toHex(words[index * 4 + 1]), toHex(words[index * 4 + 2])];
+    const [start, end] = [toHex(words[index * 4]), toHex(words[index * 4 + 3])];
+    return `${start}-${second.slice(0, 4)}-${second.slice(4)}-${third.slice(0, 4)}-${third.slice(4)}${end}`;
+  }
+
+  idOf(packed: Packed): number {
+    const { page, index } = this.find(packed);
+    return page.ids[index];
+  }
+
+  familyOf(packed: Packed): Family {
+    const { page, index } = this.find(packed);
+    return this.families[page.families[index]];
+  }
+
+  /** What the entry has in common with others: its categories and people. */
+  kindOf(packed: Packed): Readonly<Record<string, unknown>> {
+    const { page, index } = this.find(packed);
+    return this.kinds.values[page.kinds[index]];
+  }
+
+  pathOf(packed: Packed): string {
+    const { page, index } = this.find(packed);
+    const { pathOfParent } = this.families[page.families[index]];
+    const segment = String(page.segments[index]).padStart(SEGMENT_LENGTH, '0');
+    return pathOfParent ? `${pathOfParent}.${segment}` : segment;
+  }
+
+  sortOrderOf(packed: Packed): number {
+    const { page, index } = this.find(packed);
+    return page.sortOrders[index] || 0;
+  }
+
+  /** Siblings by their place among each other; undefined for others. */
+  compareSiblings(one: Packed, other: Packed): number | undefined {
+    const [first, second] = [this.find(one), this.find(other)];
+    if (first.page.families[first.index] !== second.page.families[second.index]) return undefined;
+    return first.page.segments[first.index] - second.page.segments[second.index];
+  }
+
+  heldRecord = (packed: Packed): ListEntry | undefined => this.held.get(packed);
+  forget = (packed: Packed): void => void this.held.delete(packed);
+
+  /** The same record from now on, which can be completed. */
+  recordOf(packed: Packed): ListEntry {
+    const entry = this.held.get(packed) ?? this.makeRecord(packed);
+    this.held.set(packed, entry);
+    return entry;
+  }
+
+  /** For a look: the record is not kept. */
+  makeRecord(packed: Packed): ListEntry {
+    const { page, index } = this.find(packed);
+    const { keys } = this;
+    const bytes = page.texts.subarray(index === 0 ? 0 : page.ends[index - 1], page.ends[index]);
+    const [shortId, displayString, title, firstChild] = JSON.parse(new TextDecoder().decode(bytes));
+    const sortOrder = page.sortOrders[index];
+    return Object.assign({ ...this.blank }, this.kindOf(packed), {
+      isAbridged: true,
+      id: page.ids[index],
+      uuid: this.uuidOf(packed),
+      shortId,
+      displayString,
+      [keys.title]: title === 0 ? displayString : title,
+      [keys.path]: this.pathOf(packed),
+      [keys.parents]: this.familyOf(packed).parents,
+      [keys.sortOrder]: Number.isNaN(sortOrder) ? null : sortOrder,
+      [keys.children]: firstChild ? [firstChild] : [],
+    }) as unknown as ListEntry;
+  }
+
+  /** Tells which of the uuids a packed entry has, without making the uuids of all others. */
+  makeFinder(uuids: Iterable<Uuid>): (packed: Packed) => Uuid | undefined {
+    const byHash = new Map<number, Uuid[]>();
+    for (const uuid of uuids) {
+      const hash = toHash(toWords(uuid));
+      byHash.set(hash, [...(byHash.get(hash) ?? []), uuid]);
+    }
+    return (packed) => {
+      const { page, index } = this.find(packed);
+      const candidates = byHash.get(toHash(page.words, index * 4));
+      return candidates?.[candidates.indexOf(this.uuidOf(packed))];
+    };
+  }
+
+  /** Like `renumberInPlace`, whose rules these are. */
+  renumber({ keys, paths }: Renumbering): void {
+    if (keys.path !== this.keys.path) return;
+    for (const family of this.families) {
+      const above = family.parents.findLast((uuid) => paths[uuid] !== undefined);
+      if (above !== undefined) family.pathOfParent = paths[above] + family.pathOfParent.slice(paths[above].length);
+    }
+    const find = this.makeFinder(Object.keys(paths));
+    for (const [number, page] of this.pages.entries()) {
+      for (let index = 0; index < page.ids.length; index += 1) {
+        const uuid = find((number << PAGE_BITS) + index);
+        if (uuid === undefined) continue;
+        const { parents, pathOfParent } = this.families[page.families[index]];
+        const path = paths[uuid];
+        if (path.slice(0, -SEGMENT_LENGTH) === (pathOfParent && `${pathOfParent}.`))
+          page.segments[index] = Number(path.slice(-SEGMENT_LENGTH));
+        else this.place(page, index, path, parents);
+      }
+    }
+  }
+}
