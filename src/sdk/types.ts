@@ -560,7 +560,14 @@ export interface ActionDefinition<Ids = any, Payload = any> {
   createsIdentifiedResource?: boolean;
   /** What it tells of an answer is what the user sees, so it is told also while further changes wait. */
   publishesAsShown?: boolean;
-  updateInMemoryDb?(params: { inMemoryDb: InMemoryDb; identifiers: any; payload?: any; resource: any }): Promise<unknown>;
+  /** `isFollowed`: another change of this kind waits for the same list. */
+  updateInMemoryDb?(params: {
+    inMemoryDb: InMemoryDb;
+    identifiers: any;
+    payload?: any;
+    resource: any;
+    isFollowed?: boolean;
+  }): Promise<unknown>;
   updateInMemoryDbIfValueIsNil?: boolean;
   publishServerResponseAndReturnResource?(params: {
     data: StateTree;

@@ -217,6 +217,7 @@ export function makeSubentryPaths({
     inMemoryDb,
     topLevelOrderWasAffected,
     isPushedBack = false,
+    isFollowed = false,
   }: {
     listId: number;
     listEntries?: readonly (ListEntry | null | undefined)[] | null;
@@ -224,12 +225,14 @@ export function makeSubentryPaths({
     topLevelOrderWasAffected: boolean;
     /** The push that follows brings all renumbered entries, and they are stored then: of 10,000 that takes longer than all else. */
     isPushedBack?: boolean;
+    /** The next change of this kind waits in the queue, and works the paths out in what the pages see. Its own response does it here. */
+    isFollowed?: boolean;
   }): Promise<void> {
     await updateEveryEntrySeperately({ listEntries, inMemoryDb, triggerChange: false });
     const stored = inMemoryDb.getData();
     const [listElement] = getElementsOfCategory(stored, listId, 'Subentries');
     // else the state does not hold the whole list, and the service knows better
-    if (listElement && isListAvailableOffline(stored, { id: listId }) && inMemoryDb.areEntriesLoaded({ listId })) {
+    if (listElement && !isFollowed && isListAvailableOffline(stored, { id: listId }) && inMemoryDb.areEntriesLoaded({ listId })) {
       try {
         /** With their timestamps: with that of this device, changes of others that are on their way would seem outdated. */
         const changed = new Map<Uuid, Stamp>();

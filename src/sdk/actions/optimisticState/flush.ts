@@ -89,7 +89,10 @@ export function makeFlush(dependencies: Dependencies) {
     await queue.dropAction(uuid, { evenIfNotStored: true, triggerChange: false });
     try {
       if (wasCleared()) return;
-      await actionHandler.updateInMemoryDb({ inMemoryDb: dbForResponses, identifiers, payload, resource: response });
+      const isFollowed = queue
+        .getShownQueue()
+        .some((next) => next.action === action.action && next.identifiers.listId === identifiers.listId);
+      await actionHandler.updateInMemoryDb({ inMemoryDb: dbForResponses, identifiers, payload, resource: response, isFollowed });
     } catch (error) {
       console.error('A saved change could not be merged.', printable(action), error);
       return;

@@ -184,13 +184,19 @@ export default (tools: FamilyTools) => {
     },
   });
 
-  const storeNewEntries: NonNullable<ActionDefinition['updateInMemoryDb']> = ({ inMemoryDb, identifiers: { listId }, resource }) =>
+  const storeNewEntries: NonNullable<ActionDefinition['updateInMemoryDb']> = ({
+    inMemoryDb,
+    identifiers: { listId },
+    resource,
+    isFollowed,
+  }) =>
     updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
       listId,
       listEntries: [resource].flat(),
       inMemoryDb,
       topLevelOrderWasAffected: true,
       isPushedBack: true,
+      isFollowed,
     });
 
   return {

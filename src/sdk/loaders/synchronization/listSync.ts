@@ -1,6 +1,18 @@
 import { isEmpty, isEqual } from 'lodash-es';
 import { activityTypes } from '../../../shared/constants/activities';
-import type { Access, Activity, ListEntry, ListTimestamps, NewPaths, OrganizationGroup, Stamp, User, Uuid } from '../../../shared/records';
+import {
+  type Access,
+  type Activity,
+  ELEMENT_CATEGORIES,
+  type ListElement,
+  type ListEntry,
+  type ListTimestamps,
+  type NewPaths,
+  type OrganizationGroup,
+  type Stamp,
+  type User,
+  type Uuid,
+} from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { now } from '../../../shared/utils/now';
 import { isOutdated } from '../../isOutdated';
@@ -18,6 +30,10 @@ import {
 } from './downloads';
 import { freshRecord, type ListDownload, type ListRecords } from './records';
 import type { SyncStatusHandler } from './status';
+
+const subentries = ELEMENT_CATEGORIES.find(({ name }) => name === 'Subentries');
+/** Milliseconds. */
+const LONGEST_WAIT_FOR_QUEUE = 2000;
 
 /** Lists with more entries are kept offline only when a user asks for it. */
 const MOST_ENTRIES_OF_AUTOMATIC_COPY = 50_000;
@@ -54,7 +70,28 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   /** By list: the uuids of a first download that this SDK has made from its beginning. */
   const firstDownloads = new Map<number, Set<Uuid>>();
 
-  function synchronizeEntries(download: ListDownload) {
+  const hasTree = (listId: number) =>
+    Object.values<ListElement>(held('LIST_ELEMENTS', { listId }) ?? {}).some(({ elementcategory }) => elementcategory === subentries?.id);
+
+  /** What this user is just adding to a tree moves all its entries: while it is sent, each answer about them would be outdated at once. */
+  const whenSent = () =>
+    new Promise<void>((resolve) => {
+      const check = () => {
+        if (!optimisticState.isQueueEmpty()) return;
+        clearTimeout(timer);
+        end();
+        resolve();
+      };
+      const end = optimisticState.onQueueChange(check);
+      const timer = setTimeout(() => {
+        end();
+        resolve();
+      }, LONGEST_WAIT_FOR_QUEUE);
+      check();
+    });
+
+  async function synchronizeEntries(download: ListDownload) {
+    if (isAvailable(download.id) && hasTree(download.id)) await whenSent();
     if (!download.record.nextWatermark && !isAvailable(download.id)) firstDownloads.set(download.id, new Set());
     return downloadPages<ListSynchronization, ListEntry>({
       download,

@@ -1,19 +1,33 @@
-import { isEmpty, omitBy } from 'lodash-es';
-import type { ListEntry, NewPaths } from '../../../shared/records';
+import type { ListEntry, NewPaths, Uuid } from '../../../shared/records';
 import { isOutdated } from '../../isOutdated';
 
-/** The latest path of each entry alone, oldest first: they never grow beyond the tree. */
-export const mergeNewPaths = (held: readonly NewPaths[] | null, added: NewPaths): NewPaths[] => [
-  ...(held ?? []).flatMap((older) => {
-    const paths = older.key === added.key ? omitBy(older.paths, (_path, uuid) => uuid in added.paths) : older.paths;
-    return isEmpty(paths) ? [] : { ...older, paths };
-  }),
-  added,
-];
+/** As JSON, oldest first: texts are copied into the store and out of it in no time, unlike records of 10,000 keys. */
+type Stored = readonly string[];
+
+const MOST_TEXTS = 8;
+
+/** The latest path of each entry alone, so that they never grow beyond the tree. */
+function join(all: readonly NewPaths[]): NewPaths[] {
+  const known = new Map<NewPaths['key'], Set<Uuid>>();
+  const latest = all.toReversed().flatMap(({ key, updated_at, paths }) => {
+    const newer = known.get(key) ?? new Set();
+    known.set(key, newer);
+    const rest = Object.entries(paths).filter(([uuid]) => !newer.has(uuid));
+    for (const [uuid] of rest) newer.add(uuid);
+    return rest.length > 0 ? { key, updated_at, paths: Object.fromEntries(rest) } : [];
+  });
+  return latest.reverse();
+}
+
+export function addNewPaths(stored: Stored | null, added: NewPaths): Stored {
+  const texts = [...(stored ?? []), JSON.stringify(added)];
+  return texts.length > MOST_TEXTS ? join(texts.map((text) => JSON.parse(text))).map((paths) => JSON.stringify(paths)) : texts;
+}
 
 /** Changes the entries in place, which nobody else holds. */
-export function applyNewPaths<Entries extends readonly ListEntry[]>(entries: Entries, stored: readonly NewPaths[] | null): Entries {
-  for (const { key, updated_at, paths } of stored ?? []) {
+export function applyNewPaths<Entries extends readonly ListEntry[]>(entries: Entries, stored: Stored | null): Entries {
+  for (const text of stored ?? []) {
+    const { key, updated_at, paths }: NewPaths = JSON.parse(text);
     for (const entry of entries) {
       const path = paths[entry.uuid];
       // what was stored since then has the path that it got with these, or a later one

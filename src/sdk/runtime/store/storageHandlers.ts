@@ -1,7 +1,7 @@
 import type { CategorySortOrder, List, Organization, Organizations, WorkspaceWithLists } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import type { Identifiers, OfflineStore, StorageHandler, StorageHandlers, StoreDescriptor } from '../../types';
-import { applyNewPaths, mergeNewPaths } from './newPaths';
+import { addNewPaths, applyNewPaths } from './newPaths';
 import { OBJECT_STORES } from './objectStores';
 
 type Key = string | ((identifiers: Identifiers) => string);
@@ -138,7 +138,7 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
         await entriesOfList.save(identifiers, values);
         await keyValueStore.setItem(newPathsKey(identifiers), null);
       },
-      saveNewPaths: (identifiers, newPaths) => keyValueStore.modifyItem(newPathsKey(identifiers), (held) => mergeNewPaths(held, newPaths)),
+      saveNewPaths: (identifiers, newPaths) => keyValueStore.modifyItem(newPathsKey(identifiers), (held) => addNewPaths(held, newPaths)),
     },
     LIST_ELEMENT: single(OBJECT_STORES.LIST_ELEMENTS),
     LIST_ELEMENTS: allOf('listId', OBJECT_STORES.LIST_ELEMENTS),
