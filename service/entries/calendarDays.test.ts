@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import type { ListEntry } from '../../src/shared/records';
 import { makeElement } from '../../src/shared/testing/listFixture';
-import { makeDaysReader } from './calendarDays';
+import { makeDaysReader, makeSpanFinder } from './calendarDays';
 
 const element = makeElement('Date');
-const daysOf = makeDaysReader(element, { dateFrom: '2024-03-10T12:00:00.000Z', dateTo: '2024-03-12T12:00:00.000Z' }, null);
+const span = { dateFrom: '2024-03-10T12:00:00.000Z', dateTo: '2024-03-12T12:00:00.000Z' };
 
 test.each([
   [{}, 0],
@@ -18,5 +18,6 @@ test.each([
   [{ date: '2024-01-12', duration: '1 month' }, 0],
 ])('an entry with %j touches %i days of a span', (values, count) => {
   const entry = Object.fromEntries(Object.entries(values).map(([suffix, value]) => [`${element.uuid}_${suffix}`, value]));
-  expect(daysOf(entry as unknown as ListEntry)).toHaveLength(count);
+  const found = makeSpanFinder(element, [entry as unknown as ListEntry])(span);
+  expect(found.flatMap(makeDaysReader(element, span, null))).toHaveLength(count);
 });

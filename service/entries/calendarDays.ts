@@ -1,4 +1,5 @@
 import { memoize } from 'lodash-es';
+import { isLive } from '../../src/shared/compute/listData';
 import { moment } from '../../src/shared/dateTime';
 import type { ListElement, ListEntry, Stamp } from '../../src/shared/records';
 import { getEndDate } from '../../src/shared/utils/dates';
@@ -11,27 +12,58 @@ export interface Span {
 }
 
 const DAY = 86_400_000;
-/** More than time zones and the lengths of months can make a rough comparison err by. */
-const MARGIN = 5 * DAY;
+/** More than time zones can make a rough comparison err by. */
+const MARGIN = 2 * DAY;
 const MOST_DAYS = 1000;
-const none: readonly string[] = [];
 
-/** The days of a span that an entry touches. Parsing a date is slow, so only those near the span are parsed, and each once. */
+const keysOf = ({ uuid }: Pick<ListElement, 'uuid'>) =>
+  ['date', 'endDate', 'duration', 'hasTime'].map((suffix) => `${uuid}_${suffix}` as keyof ListEntry);
+
+/** Counts days as if each month had 31, which is enough to compare them and takes a fraction of the time of parsing a date. */
+function toRoughDay(date: string): number {
+  const digit = (index: number) => date.charCodeAt(index) - 48;
+  const year = digit(0) * 1000 + digit(1) * 100 + digit(2) * 10 + digit(3);
+  return (year * 12 + digit(5) * 10 + digit(6)) * 31 + digit(8) * 10 + digit(9);
+}
+/** At least as many rough days as it takes. */
+function toRoughDays(duration: string): number {
+  const pair = splitDurationString(duration);
+  return pair ? Math.max(0, moment.duration(pair[0], pair[1] as 'day').asDays() * 1.02 + 10) : 0;
+}
+
+/**
+ * Finds the live entries near a span, in their order. A calendar asks for one month after the other, so the dates of a long list are
+ * read once for all of them.
+ */
+export function makeSpanFinder(listElement: Pick<ListElement, 'uuid'>, entries: readonly ListEntry[]) {
+  const [startKey, endKey, durationKey] = keysOf(listElement);
+  const dated = entries.filter((entry) => isLive(entry) && entry[startKey]);
+  const [firstDays, lastDays] = [new Float64Array(dated.length), new Float64Array(dated.length)];
+  const lengthOf = memoize(toRoughDays);
+  for (let index = 0; index < dated.length; index++) {
+    const entry = dated[index];
+    const [start, end, duration] = [entry[startKey], entry[endKey], entry[durationKey]] as [string, string | null, string | null];
+    firstDays[index] = toRoughDay(start);
+    lastDays[index] = Math.max(toRoughDay(end || start), duration ? firstDays[index] + lengthOf(duration) : 0);
+  }
+  const roughDayAt = (time: number) => toRoughDay(new Date(Math.min(Math.max(time, Date.UTC(1000)), Date.UTC(9999))).toISOString());
+
+  return ({ dateFrom, dateTo }: Span): readonly ListEntry[] => {
+    const [first, last] = [roughDayAt(Date.parse(dateFrom) - MARGIN), roughDayAt(Date.parse(dateTo) + MARGIN)];
+    const near: ListEntry[] = [];
+    for (let index = 0; index < dated.length; index++) if (firstDays[index] <= last && lastDays[index] >= first) near.push(dated[index]);
+    return near;
+  };
+}
+
+/** The days of a span that an entry with a date touches. Each date is parsed once. */
 export function makeDaysReader(listElement: ListElement, { dateFrom, dateTo }: Span, timezone: string | null | undefined) {
   const makeDate = getUniversalMoment(timezone);
-  const keyOf = (suffix: string) => `${listElement.uuid}_${suffix}` as keyof ListEntry;
-  const [startKey, endKey, durationKey, hasTimeKey] = ['date', 'endDate', 'duration', 'hasTime'].map(keyOf);
-  const earliest = Date.parse(dateFrom) - MARGIN;
-  const isoOf = (time: number) => new Date(Math.min(Math.max(time, Date.UTC(1000)), Date.UTC(9999))).toISOString();
-  const [earliestEnd, latestStart] = [isoOf(earliest), isoOf(Date.parse(dateTo) + MARGIN)];
-  const earliestStartFor = memoize((duration: string) => {
-    const pair = splitDurationString(duration);
-    return pair && isoOf(earliest - Math.max(0, moment.duration(pair[0], pair[1] as 'day').asMilliseconds()));
-  });
+  const keys = keysOf(listElement);
   const spanEnd = makeDate(dateTo);
-  const known = new Map<string, readonly string[]>();
 
-  function computeDays(listEntry: ListEntry, start: string): string[] {
+  function computeDays(listEntry: ListEntry): readonly string[] {
+    const start = listEntry[keys[0]] as string;
     const end = getEndDate({ listEntry, listElement, timezone });
     const lastDay = end.isBefore(spanEnd) ? end : spanEnd;
     const days: string[] = [];
@@ -39,15 +71,5 @@ export function makeDaysReader(listElement: ListElement, { dateFrom, dateTo }: S
     for (; !day.isAfter(lastDay) && days.length < MOST_DAYS; day.add(1, 'day')) days.push(day.format('YYYY-MM-DD'));
     return days;
   }
-
-  return (entry: ListEntry): readonly string[] => {
-    const start = entry[startKey] as string | null;
-    if (!start || start > latestStart) return none;
-    const [end, duration] = [entry[endKey], entry[durationKey]] as (string | null)[];
-    const earliestStart = duration && earliestStartFor(duration);
-    if (earliestStart ? start < earliestStart : (end || start) < earliestEnd) return none;
-    const key = [start, end, duration, entry[hasTimeKey]].join();
-    if (!known.has(key)) known.set(key, computeDays(entry, start));
-    return known.get(key) ?? none;
-  };
+  return memoize(computeDays, (entry) => keys.map((key) => entry[key]).join());
 }

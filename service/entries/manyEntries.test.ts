@@ -149,7 +149,7 @@ it('finds and sorts entries of many lists', async () => {
   ];
   const due = two.byName.Due;
   await one.add('Buy milk', { [`${one.byName.Who.uuid}_persons`]: [ada.id] });
-  await two.add('milk', { [`${due.uuid}_date`]: '2024-03-05', [`${due.uuid}_duration`]: '2 day' });
+  const milk = await two.add('milk', { [`${due.uuid}_date`]: '2024-03-05', [`${due.uuid}_duration`]: '2 day' });
   const found = await ask(ada, 'GET', 'entries/search?query=buy%20milk&limit=1');
   expect(found).toMatchObject({ listEntries: [{ displayString: 'Buy milk' }], thereAreMoreResults: true, lists: [{ id: one.id }] });
   const sources = [one, two].map(({ id }) => ({ listId: id, filter: null, orderBy: [{ column: 'displayString', direction: 'desc' }] }));
@@ -157,12 +157,14 @@ it('finds and sorts entries of many lists', async () => {
   expect([titles(page.listEntries), page.filteredTotal]).toEqual([['milk', 'Buy milk'], 2]);
   expect(titles((await ask(ada, 'POST', `users/me/entries/assigned-to/${ada.id}`, {})).listEntries)).toEqual(['Buy milk']);
   const span = { dateFrom: '2024-03-06T00:00:00.000Z', dateTo: '2024-03-31T23:59:59.999Z' };
-  const calendar = await ask(ada, 'POST', 'users/me/entries/calendar', { sources: [{ listId: two.id, dateElementId: due.id }], ...span });
-  expect(calendar).toMatchObject({
+  const calendar = () => ask(ada, 'POST', 'users/me/entries/calendar', { sources: [{ listId: two.id, dateElementId: due.id }], ...span });
+  expect(await calendar()).toMatchObject({
     listEntries: [{ displayString: 'milk' }],
     listEntriesTotalPerDay: { '2024-03-06': 1 },
     virtualOccurrences: [],
   });
+  await ask(ada, 'PUT', `${two.path}/entries/${milk.id}`, { [`${due.uuid}_date`]: '2024-03-20' });
+  expect((await calendar()).listEntriesTotalPerDay).toEqual({ '2024-03-20': 1, '2024-03-21': 1 });
   const chart = await ask(ada, 'POST', `${two.path}/entries/filter/graph`, {
     filter: null,
     graphParameters: {

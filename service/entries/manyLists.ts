@@ -1,5 +1,5 @@
 import { castArray, intersection, keyBy } from 'lodash-es';
-import { isLive, makeMatcher } from '../../src/shared/compute/listData';
+import { makeMatcher, remember } from '../../src/shared/compute/listData';
 import { getPageOfSources } from '../../src/shared/compute/pageOfSources';
 import { findHits, getPageOfHits, toSearchWords } from '../../src/shared/compute/searchScore';
 import { makeColumnReader } from '../../src/shared/compute/valueColumns';
@@ -23,7 +23,7 @@ import { found } from '../http/errors';
 import { findElement, isOfCategory, visibleElements } from '../lists/elements';
 import { workspacesWithLists } from '../lists/workspaces';
 import { listRowsOf, toEntriesOfLists, toResponses, visibleOf } from './answers';
-import { makeDaysReader, type Span } from './calendarDays';
+import { makeDaysReader, makeSpanFinder, type Span } from './calendarDays';
 import { entriesOf, type StoredEntry } from './store';
 import { taskDataOf } from './tasks';
 
@@ -111,8 +111,9 @@ export function calendarData(sources: readonly CalendarSource[], span: Span, { s
     if (!data.listElementsByUuid[element.uuid]) continue;
     const matches = makeMatcher(data, filter as FilterTree);
     const daysOf = makeDaysReader(element, span, caller().user?.timezone);
-    for (const entry of data.listEntries) {
-      const days = isLive(entry) ? daysOf(entry) : [];
+    const findAround = remember(data, ['days', element.uuid], () => makeSpanFinder(element, data.listEntries));
+    for (const entry of findAround(span)) {
+      const days = daysOf(entry);
       const isMatch = days.length > 0 && matches(entry);
       for (const day of days) {
         count(totals.listEntriesTotalPerDay, day);
