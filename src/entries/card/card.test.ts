@@ -238,7 +238,8 @@ test('the title is edited in place and stored once; tags set categories and leav
 });
 
 test('who only reads edits no title and assigns nobody', async () => {
-  const { card, mayEdit$, dispatched, digest } = await show();
+  const words = 'Buy {{ 1 + 1 }} loaves';
+  const { card, mayEdit$, dispatched, digest, textsOf } = await show({ displayString: words, Textfield_text: words });
   mayEdit$.setValue(false);
   card()
     .trigger('contextmenu')
@@ -246,6 +247,7 @@ test('who only reads edits no title and assigns nobody', async () => {
   digest();
   expect(card().find('.tavrin-inline-edit-input').length).toBe(0);
   expect(dispatched).toEqual([]);
+  expect(textsOf('.tavrin-badge-heading')).toEqual([words]);
 });
 
 test('of a formatted title the words are edited, not the tags', async () => {

@@ -12,6 +12,19 @@ import type { InlineEditHandle } from '../../ui/contracts';
 import type { CardScope } from './cardScope';
 
 const fadeMilliseconds = 300;
+const inlineEditAttributes = {
+  'tavrin-inline-edit': 'none',
+  'on-edit-start': 'getTitleEdit().onInlineEditStart()',
+  'on-edit-end': 'getTitleEdit().onInlineEditEnd(newValue, oldValue)',
+};
+
+function addInlineEdit($injector: Injector, scope: CardScope) {
+  const heading = scope.element.find('.tavrin-badge-heading').first();
+  // what people wrote must not be compiled as a template
+  const title = heading.contents().detach();
+  $injector.get('$compile')(heading.attr(inlineEditAttributes))(scope);
+  heading.append(title);
+}
 
 export type TitleEdit = ReturnType<typeof makeTitleEdit>;
 
@@ -24,6 +37,7 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
   const isOnMobile = $injector.get('tavrinIsOnMobile');
   const TavrinStore = $injector.get('TavrinStore');
   const events = $injector.get('TavrinBadgeEvents');
+  addInlineEdit($injector, scope);
   /** The next edit starts without the menu. */
   let skipsMenu = false;
   let closeMenu: (() => void) | undefined;
