@@ -1,4 +1,4 @@
-import { groupBy, isEmpty, isEqual, omit, unionBy, uniq } from 'lodash-es';
+import { groupBy, isEmpty, isEqual, memoize, omit, unionBy, uniq } from 'lodash-es';
 import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import type { Injectables } from '../../framework/injectables';
@@ -12,6 +12,7 @@ import {
   externalToCalendarEvent,
   getEntryKey,
   getOccurrenceKey,
+  makeDateSharing,
   selectEventsInRange,
   toCalendarEvent,
 } from './calendarEvents';
@@ -207,14 +208,14 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
   });
 
   /** An unchanged entry keeps its event object, so the grids redraw only what has changed. */
-  const eventCache = new WeakMap<ListEntry, { dateElementUuid: Uuid; event: CalendarEvent | null }>();
+  const getEventsOfField = memoize((_uuid: Uuid) => new WeakMap<ListEntry, CalendarEvent | null>());
+  const shareDate = makeDateSharing();
   function getEvent(entry: ListEntry): CalendarEvent | null {
     const dateElement = dateElementsByListId$.getValue()[entry.listId];
     if (!dateElement) return null;
-    const cached = eventCache.get(entry);
-    if (cached?.dateElementUuid === dateElement.uuid) return cached.event;
-    const event = toCalendarEvent(entry, dateElement);
-    eventCache.set(entry, { dateElementUuid: dateElement.uuid, event });
+    const known = getEventsOfField(dateElement.uuid);
+    const event = known.get(entry) ?? toCalendarEvent(entry, dateElement, shareDate);
+    known.set(entry, event);
     return event;
   }
 

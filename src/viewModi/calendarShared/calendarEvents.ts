@@ -1,5 +1,5 @@
 import { v4 as makeUuid } from 'uuid';
-import { moment } from '../../shared/dateTime';
+import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEndDate, getNumberOfSpanningDays } from '../../shared/utils/dates';
 import { getEntryValue } from '../../shared/utils/entryValue';
@@ -13,15 +13,28 @@ export const getOccurrenceKey = ({ occurrence }: ListEntry) => `${occurrence?.ru
 /** A virtual occurrence carries the UUID of the entry that it repeats, so the UUID alone does not identify a record. */
 export const getEntryKey = (entry: ListEntry): string => (isVirtualOccurrence(entry) ? getOccurrenceKey(entry) : entry.uuid);
 
+/** Returns the same object for equal dates. Most events last whole days, and a calendar holds thousands of them. */
+export function makeDateSharing() {
+  const dates = new Map<number, Moment>();
+  return (date: Moment): Moment => {
+    const time = date.valueOf();
+    // made from the number: a date that was parsed keeps the parser's notes, which take more memory than itself
+    const shared = dates.get(time) ?? moment(time);
+    dates.set(time, shared);
+    return shared;
+  };
+}
+
 /** Null for an entry without a date. */
-export function toCalendarEvent(listEntry: ListEntry, listElement: Pick<ListElement, 'uuid'>): CalendarEvent | null {
+export function toCalendarEvent(
+  listEntry: ListEntry,
+  listElement: Pick<ListElement, 'uuid'>,
+  shareDate = makeDateSharing(),
+): CalendarEvent | null {
   const date = getEntryValue(listEntry, listElement, 'date');
   if (!date) return null;
-  // made from the number: a date that was parsed keeps the parser's notes, which take more memory than itself
-  const startDate = moment(moment(date).valueOf());
-  const ownEndDate = getEndDate({ listEntry, listElement });
-  // most events end when they start, and a calendar holds thousands
-  const endDate = ownEndDate.isSame(startDate) ? startDate : ownEndDate;
+  const startDate = shareDate(moment(date));
+  const endDate = shareDate(getEndDate({ listEntry, listElement }));
   const [startDay, endDay] = [toDayNumber(startDate), toDayNumber(endDate)];
   return {
     key: getEntryKey(listEntry),

@@ -8,8 +8,9 @@ import type { Day } from '../../shared/records';
 export const MINUTES_IN_ONE_DAY = 1440;
 const millisecondsPerDay = 86_400_000;
 
+/** Rounded, since the browser keeps each result of a division in an object of its own. */
 export const toDayNumber = (date: Moment): number =>
-  new Date(0).setUTCFullYear(date.year(), date.month(), date.date()) / millisecondsPerDay;
+  Math.round(new Date(0).setUTCFullYear(date.year(), date.month(), date.date()) / millisecondsPerDay);
 
 /** In the internal date format. */
 export const dayNumberToString = (day: number): Day => new Date(day * millisecondsPerDay).toISOString().slice(0, 10);

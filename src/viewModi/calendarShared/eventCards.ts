@@ -153,7 +153,7 @@ function makeUpgradeQueue($rootScope: angular.IScope) {
       }
       schedule();
     },
-    { scrollMargin: '150px' } as IntersectionObserverInit,
+    { scrollMargin: '30px' } as IntersectionObserverInit,
   );
 
   return {
