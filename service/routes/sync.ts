@@ -3,7 +3,7 @@ import { activitiesAfter } from '../activity/activities';
 import { userStamps } from '../auth/userStamps';
 import { lists, workspaces } from '../db/tables';
 import { toEntries, visibleOf } from '../entries/answers';
-import { entriesAfter, entriesAndPathsAfter, lostEntriesAfter } from '../entries/changed';
+import { entriesAfter, entriesAndPathsAfter, lostEntriesAfter, newestDeletion } from '../entries/changed';
 import { changedEntries } from '../entries/store';
 import { caller } from '../http/caller';
 import { boolean, fields, integer, listOf, optional, orNull, stamp } from '../http/parameters';
@@ -58,7 +58,8 @@ export default [
     handle({ list, grant, body: { watermark, limit = MAXIMAL_PAGE, excludeDeprecatedBefore, takesNewPaths } }) {
       const size = Math.min(Math.max(limit, 1), MAXIMAL_PAGE);
       const withPaths = takesNewPaths && entriesAndPathsAfter(list, grant, watermark, size);
-      return withPaths || entriesAfter(list, watermark, size, excludeDeprecatedBefore ?? undefined);
+      const page = withPaths || entriesAfter(list, watermark, size, excludeDeprecatedBefore ?? undefined);
+      return { ...page, deletedListEntries: newestDeletion(list, grant) };
     },
   }),
   route('POST /api/v1/lists/:listAllId/deleted-entries/sync', 'list: getListEntries', {

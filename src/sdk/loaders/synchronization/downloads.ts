@@ -52,11 +52,16 @@ interface Pages<Record, Item> {
   canSkip?: boolean;
 }
 
-/** Page after page, each stored before the record says so: after a cut connection or a restart it goes on where it was. */
-export async function downloadPages<Record extends ListSynchronization | WorkspaceSynchronization, Item>(pages: Pages<Record, Item>) {
+/**
+ * Page after page, each stored before the record says so: after a cut connection or a restart it goes on where it was.
+ * Resolves with the last response, or with nothing when the download is no longer wanted.
+ */
+export async function downloadPages<Record extends ListSynchronization | WorkspaceSynchronization, Item>(
+  pages: Pages<Record, Item>,
+): Promise<any> {
   const { download, tavrinFetch, path, mark, options, items: key, store, canSkip } = pages;
   for (;;) {
-    if (!download.isWanted()) return;
+    if (!download.isWanted()) return undefined;
     const { created_at, [mark]: held } = download.record;
     const watermark = held as Watermark | null | undefined;
     const answer = await tavrinFetch.post(path, {
@@ -66,16 +71,16 @@ export async function downloadPages<Record extends ListSynchronization | Workspa
       excludeDeprecatedBefore: getExcludeBefore(created_at, watermark),
     });
     const items: Item[] = answer[key];
-    if (!download.isWanted()) return;
+    if (!download.isWanted()) return undefined;
     if (!items.length && !(canSkip && answer.nextWatermark)) {
       if (download.record[hasMore[mark] as keyof Record]) await download.update({ [hasMore[mark]]: false } as Partial<Record>);
-      return;
+      return answer;
     }
 
     await store(items, answer);
     const isLast = items.length < PAGE_SIZE;
     await download.update({ [mark]: checkedWatermark(answer.nextWatermark), [hasMore[mark]]: !isLast } as Partial<Record>);
-    if (isLast) return;
+    if (isLast) return answer;
   }
 }
 

@@ -162,6 +162,20 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     if (nextWatermark) await download.update({ nextDeletedEntriesWatermark: checkedWatermark(nextWatermark) });
   }
 
+  function areDeletionsDue({ created_at, nextDeletedEntriesWatermark }: ListSynchronization, timestamp: Stamp | null | undefined) {
+    // what was deleted before there was a copy never came into it
+    const isDeletionOfCopy = !timestamp || !created_at || Date.parse(timestamp) >= Date.parse(created_at);
+    return isDeletionOfCopy && shouldSyncResource({ timestamp, watermark: nextDeletedEntriesWatermark?.updated_at });
+  }
+
+  /** A push only says that entries have changed. Some may have been deleted for good, or are withheld from this user now. */
+  async function synchronizeChangedEntries(download: ListDownload) {
+    const answer = await synchronizeEntries(download);
+    if (answer && download.isWanted() && areDeletionsDue(download.record, answer.deletedListEntries ?? null)) {
+      await synchronizeDeletedEntries(download);
+    }
+  }
+
   const whole =
     (
       kind: ResourceKind,
@@ -229,10 +243,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   /** The downloads of everything that the service has changed since. */
   function startDueDownloads(download: ListDownload, timestamps: Partial<ListTimestamps>): Promise<unknown>[] {
     const { record } = download;
-    const { deletedListEntries } = timestamps;
     const isDue = (timestamp: Stamp | null | undefined, watermark: Stamp | undefined) => shouldSyncResource({ timestamp, watermark });
-    // what was deleted before there was a copy never came into it
-    const isDeletionOfCopy = !deletedListEntries || !record.created_at || Date.parse(deletedListEntries) >= Date.parse(record.created_at);
 
     const table: [isDue: boolean, start: () => Promise<unknown>][] = [
       [record.hasMoreEntries || isDue(timestamps.listEntries, record.nextWatermark?.updated_at), () => synchronizeEntries(download)],
@@ -247,10 +258,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
         isDue(timestamps.recurrenceRules, record.nextRecurrenceRuleWatermark),
         () => synchronizeRecurrenceRules(download, timestamps.recurrenceRules),
       ],
-      [
-        isDeletionOfCopy && isDue(deletedListEntries, record.nextDeletedEntriesWatermark?.updated_at),
-        () => synchronizeDeletedEntries(download),
-      ],
+      [areDeletionsDue(record, timestamps.deletedListEntries), () => synchronizeDeletedEntries(download)],
       [
         record.hasMoreActivities || isDue(activitiesStamp(record, timestamps), record.nextActivitiesWatermark?.updated_at),
         () => synchronizeActivities(download),
@@ -413,7 +421,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     runListSync,
     deleteListSynchronization,
     deactivateListSynchronization,
-    synchronizeEntries: alone(synchronizeEntries),
+    synchronizeEntries: alone(synchronizeChangedEntries),
     synchronizeActivities: alone(synchronizeActivities),
   };
 }

@@ -355,6 +355,24 @@ test('what others change while the list waits in a run that has already asked ar
   await vi.waitFor(() => expect(namesOf(inMemoryDb.getData().elementsPerList[list.id])).toContain('Late field'));
 });
 
+test('an entry that somebody deletes for good is gone with the push, not only after the next whole synchronization', async () => {
+  const list = await makeList(user);
+  const sdk = await start();
+  await sdk.command('createListSynchronization', { listId: list.id });
+  await whenIdle(sdk);
+  const [kept, deleted] = [await list.add('Kept'), await list.add('Deleted')];
+  const push = () => sdk.components.synchronization.eventuallySynchronizeListEntries({ listId: list.id });
+  push();
+  const uuids = async () => Object.keys(await entriesOf(sdk, list)).sort();
+  await vi.waitFor(async () => expect(await uuids()).toEqual([kept.uuid, deleted.uuid].sort()));
+
+  await ask(user, 'DELETE', `${list.path}/entries/${deleted.uuid}`);
+  await ask(user, 'DELETE', `${list.path}/deprecated-entries/${deleted.uuid}`);
+  push();
+  await vi.waitFor(async () => expect(await uuids()).toEqual([kept.uuid]), { timeout: 5000 });
+  expect(sentTo('/deleted-entries/sync')).toHaveLength(1);
+});
+
 test('what could not be asked for after a push is asked for again soon, not only by the next background pass', async () => {
   const list = await makeList(user);
   const sdk = await start();
