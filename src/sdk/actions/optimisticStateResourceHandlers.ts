@@ -16,6 +16,9 @@ const arrival = {
   publishChanges: { type: 'boolean', default: true },
 } as const;
 
+/** Reading a long list takes seconds, and the change of a colleague must not wait for that. */
+const MOST_READ_SINGLY = 20;
+
 interface Dependencies {
   inMemoryDb: InMemoryDb;
   resourceHandlers: ResourceHandlers;
@@ -151,7 +154,11 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       });
       if (!arrived.listEntries.length) return;
       // Only the pages need to know which of them are new.
-      await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: publishChanges });
+      const isFew = arrived.listEntries.length <= MOST_READ_SINGLY;
+      await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: publishChanges && !isFew });
+      if (publishChanges && isFew && inMemoryDb.isListAvailableOffline({ listId })) {
+        await Promise.all(arrived.listEntries.map(({ uuid }) => inMemoryDb.ensureEntryIsLoaded({ listId, uuid })));
+      }
       const findHeld = (uuid: string) => held('LIST_ENTRY', { listId, uuid });
       const wasKept = inMemoryDb.isListAvailableOffline({ listId });
       const findNewPathOf = await compareWithHeld(publishChanges ? arrived.listEntries : [], findHeld);

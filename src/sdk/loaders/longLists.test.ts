@@ -4,6 +4,7 @@ import type { TestService, TestUser } from '../../../tests/fixtures/service';
 import { toExcerpts } from '../../shared/compute/valueColumns';
 import type { ListEntry, ValueColumns } from '../../shared/records';
 import { makeStore, startSdk, type TestSdk } from '../testing';
+import type { SdkEvent } from '../types';
 
 const COUNT = 2100;
 const store = makeStore();
@@ -82,6 +83,18 @@ test('fields, the first page and an edit do not wait for the stored entries, and
   finishReading();
   await optimisticState.ensureListStateIsLoaded({ listId: list.id });
   expect(await loadPage()).toMatchObject({ filteredTotal: COUNT, listEntries: [{ displayString: 'Edited meanwhile' }, {}] });
+});
+
+test('a change from elsewhere is told while the stored entries are being read', async () => {
+  const { sdk, loadPage, readEntries } = start();
+  await loadPage();
+  await vi.waitFor(() => expect(readEntries).toHaveBeenCalled(), { timeout: 20_000 });
+  const { uuid: changed } = (await list.all()).at(-5);
+  await ask(ada, 'PUT', `${list.path}/entries/${changed}`, { [list.title]: 'From elsewhere' });
+  await sdk.command('triggerListSynchronization', { listId: list.id });
+  const isTold = ({ changes }: SdkEvent) => changes?.changed?.some((entry: any) => entry[list.title] === 'From elsewhere');
+  await sdk.event(isTold);
+  expect(sdk.components.inMemoryDb.areEntriesLoaded({ listId: list.id })).toBe(false);
 });
 
 test('the few values that a chart reads are the same from the server, which spares reading the store, and without it', async () => {
