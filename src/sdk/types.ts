@@ -122,7 +122,12 @@ export interface EventMessage extends Envelope {
 export interface DisconnectMessage extends Envelope {
   type: 'disconnect';
 }
-export type SdkMessage = DispatchRequest | LoadRequest | CommandRequest | BroadcastRequest | SdkResponse | EventMessage | DisconnectMessage;
+/** The user types, presses or scrolls. */
+export interface UserActivityMessage extends Envelope {
+  type: 'userActivity';
+}
+export type SdkMessage =
+  DispatchRequest | LoadRequest | CommandRequest | BroadcastRequest | SdkResponse | EventMessage | DisconnectMessage | UserActivityMessage;
 
 /** What every page is told. `name` is one of `events` of the protocol's vocabulary; the other fields are that event's. */
 export interface SdkEvent {
@@ -278,8 +283,16 @@ export interface InMemoryDb {
   getDeactivatedListSynchronizations(): Record<number, ListSynchronization>;
   getWorkspaceSynchronization(params: { workspaceId: number }): WorkspaceSynchronization | undefined;
   getActiveWorkspaceSynchronizations(): Record<number, WorkspaceSynchronization>;
-  /** Whoever needs fields, views or comments alone says `withEntries: false`: the entries of a long list take seconds. */
-  ensureListStateIsLoaded(params: { listId: number; triggerChange?: boolean; withEntries?: boolean }): Promise<void>;
+  /**
+   * Whoever needs fields, views or comments alone says `withEntries: false`: the entries of a long list take seconds. Once
+   * `otherAnswer` is there, the caller does not need them any more, and reading them gives way to what the user does.
+   */
+  ensureListStateIsLoaded(params: {
+    listId: number;
+    triggerChange?: boolean;
+    withEntries?: boolean;
+    otherAnswer?: Promise<unknown>;
+  }): Promise<void>;
   /** Whether the tree holds the whole offline copy of the list's entries. */
   areEntriesLoaded(params: { listId: number }): boolean;
   /** Whether entries of these lists are still in the store, and together so many that the server has a page sooner. */
@@ -332,7 +345,8 @@ export interface OfflineStore {
   getIndex(params: { storeConfig: StoreDescriptor; index: string[] }): Promise<IDBIndex>;
   getAll(store: StoreDescriptor): Promise<any[]>;
   setAll(store: StoreDescriptor, values: any[] | Record<string, any> | null): Promise<void>;
-  getAllFor(store: StoreDescriptor, firstKey: any): Promise<any[]>;
+  /** `pause` is waited for between the parts of a long list. */
+  getAllFor(store: StoreDescriptor, firstKey: any, options?: ReadOptions): Promise<any[]>;
   /** Without reading the records, and no further than the limit. */
   countFor(store: StoreDescriptor, firstKey: IDBValidKey, limit: number): Promise<number>;
   /** All or nothing. */
@@ -343,8 +357,12 @@ export interface OfflineStore {
 }
 
 /** How one kind of resource is read from and written to the offline store. */
+export interface ReadOptions {
+  pause?(): Promise<unknown>;
+}
+
 export interface StorageHandler {
-  load(identifiers: Identifiers): Promise<any>;
+  load(identifiers: Identifiers, options?: ReadOptions): Promise<any>;
   save(identifiers: Identifiers, value: any): Promise<unknown>;
   saveMultiple?(params: { values: any[]; getIdentifiers?: (value: any) => Identifiers; remove?: boolean }): Promise<unknown>;
   /** Of entries: whoever loads them gets them with these, unless what is stored of an entry is newer. */

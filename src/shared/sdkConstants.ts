@@ -135,6 +135,7 @@ export const tavrinSDKConstants = {
     'broadcastResponse',
     'event',
     'disconnect',
+    'userActivity',
   ]),
   /** `name` of an event that the SDK posts to every open port. */
   events: mirrored([

@@ -123,7 +123,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     }
     async function read(): Promise<Answer> {
       // A failure shows in the offline way.
-      await Promise.allSettled(unread.map((listId) => inMemoryDb.ensureListStateIsLoaded({ listId })));
+      await Promise.allSettled(unread.map((listId) => inMemoryDb.ensureListStateIsLoaded({ listId, otherAnswer: asked })));
       isRead = true;
       // Computing once more what the server has answered would hold up the next requests.
       return isAnswered ? asked : offline();

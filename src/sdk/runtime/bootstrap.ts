@@ -18,6 +18,7 @@ import { makeIndexedDB } from './store/indexedDb';
 import { makeStorageHandlers } from './store/storageHandlers';
 import { makeTavrinFetch } from './tavrinFetch';
 import { makeUrlUtils } from './urlUtils';
+import { makeUserActivity } from './userActivity';
 
 /** What the SDK runs in: the global scope of a worker, the page's window, or a record of a test. */
 export interface SdkScope extends SdkPort {
@@ -64,7 +65,8 @@ export function bootstrapSdk(scope: SdkScope) {
     },
   };
 
-  const { tell, emitEvent, followTree, serve } = makePorts({ isInPage });
+  const { onUserActivity, isUserActive } = makeUserActivity();
+  const { tell, emitEvent, followTree, serve } = makePorts({ isInPage, onUserActivity });
   const AbortRequestService = makeAbortRequestService();
   const urlUtils = makeUrlUtils(globals.serverUrl);
 
@@ -124,7 +126,14 @@ export function bootstrapSdk(scope: SdkScope) {
   });
 
   const actionHandlers = makeActionHandlers({ globals, resourceHandlers, tavrinFetch, tavrinFetchPreventSockets });
-  const inMemoryDb = makeInMemoryDb({ tavrinFetch: fetchWithoutToken, resourceHandlers, storageHandlers, tavrinIndexedDB, emitEvent });
+  const inMemoryDb = makeInMemoryDb({
+    tavrinFetch: fetchWithoutToken,
+    resourceHandlers,
+    storageHandlers,
+    tavrinIndexedDB,
+    emitEvent,
+    isUserActive,
+  });
   const state = makeOptimisticState({
     globals,
     actionHandlers,

@@ -29,8 +29,8 @@ function makePort() {
   return { port, received, send, ask: (request: object) => send({ sentByTavrinSDK: true, messageId: 'm', ...request }) };
 }
 
-function serve(isInPage = false) {
-  const ports = makePorts({ isInPage });
+function serve(isInPage = false, onUserActivity?: () => void) {
+  const ports = makePorts({ isInPage, onUserActivity });
   const pages = [makePort(), makePort()];
   const put = vi.fn(async () => null);
   for (const { port } of pages) {
@@ -121,6 +121,13 @@ test('events reach every page until it says goodbye; its last request is still a
   ]);
   expect(openPorts).toHaveLength(1);
   expect(await pages[0].ask(load)).toHaveLength(1);
+});
+
+test('hears from every page that its user is at work', async () => {
+  const onUserActivity = vi.fn();
+  for (const { send } of serve(false, onUserActivity).pages)
+    expect(await send({ type: 'userActivity', sentByTavrinSDK: true })).toEqual([]);
+  expect(onUserActivity).toHaveBeenCalledTimes(2);
 });
 
 test('of an error only some fields travel', () => {

@@ -48,7 +48,7 @@ const member = <Value>(table: Record<string, Value> | undefined, name: string) =
   table && Object.hasOwn(table, name) ? table[name] : undefined;
 
 /** The pages that are served, and the messages to them. `isInPage`: the SDK and its only page share one window. */
-export function makePorts({ isInPage }: { isInPage: boolean }) {
+export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onUserActivity?(): void }) {
   const openPorts: SdkPort[] = [];
   const { followTree, abridge } = makeFollowedTrees();
 
@@ -139,6 +139,8 @@ export function makePorts({ isInPage }: { isInPage: boolean }) {
         // its listener stays: a request that is still on its way gets its response
         const index = openPorts.indexOf(port);
         if (index >= 0) openPorts.splice(index, 1);
+      } else if (type === 'userActivity') {
+        onUserActivity?.();
       } else if (type === 'dispatchRequest' || type === 'loadRequest' || type === 'commandRequest' || type === 'broadcastRequest') {
         handle(message as Request);
       }

@@ -14,6 +14,8 @@ export interface Channel {
   }): angular.IPromise<any>;
   /** Sends a request that waits for the answer of its kind. */
   ask(message: Request): angular.IPromise<any>;
+  /** The SDK then puts off what nobody waits for. */
+  tellUserActivity(): void;
   disconnect(): void;
 }
 
@@ -116,6 +118,7 @@ export function makeChannel({ sdk, $q, onEvent }: { sdk: RunningSdk; $q: angular
         expectedResponseType: message.type.replace('Request', 'Response') as SdkResponse['type'],
       }),
 
+    tellUserActivity: () => send({ type: 'userActivity' }),
     disconnect: () => send({ type: 'disconnect' }),
   };
   return channel;

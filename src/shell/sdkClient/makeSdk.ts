@@ -15,6 +15,7 @@ import { makeResourceTools } from './resources';
 import { threadKey } from './threadNames';
 import { defaultThread, offeredThread, type Surroundings, startSdk, type ThreadName, workerScriptUrl } from './threads';
 import { makeUnansweredChanges } from './unansweredChanges';
+import { onUserActivity } from './userActivity';
 
 interface Options {
   $q: angular.IQService;
@@ -78,6 +79,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
     },
   });
   const channel = makeChannel({ sdk, $q, onEvent: events.handleEvent });
+  onUserActivity(channel.tellUserActivity);
   const isUsingSharedWorker = !!browser.SharedWorker && sdk.worker instanceof browser.SharedWorker;
   if (isUsingSharedWorker) {
     window.addEventListener('pagehide', (event) => {

@@ -58,6 +58,15 @@ test('the connection is one record, and subscribers hear only of changes', () =>
   expect([store.isOnline(), connection.status]).toEqual([false, 408]);
 });
 
+test('the SDK hears at once that the user is at work, and not of every key', () => {
+  const { sdk } = makeClient();
+  const countReports = () => sdk.requests.filter(({ type }) => type === 'userActivity').length;
+  for (const event of [new KeyboardEvent('keydown'), new WheelEvent('wheel'), new KeyboardEvent('keydown')]) {
+    document.body.dispatchEvent(event);
+    expect(countReports()).toBe(1);
+  }
+});
+
 test('queued actions are found by resource and identifiers, whatever the order of their keys', () => {
   const { sdk, store } = makeClient();
   const queued = { uuid: 'a', action: 'UPDATE_LIST_ENTRY', resource: 'LIST_ENTRY', identifiers: { listId: 5, uuid: 'x' } };

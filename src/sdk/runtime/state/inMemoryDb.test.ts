@@ -1,6 +1,6 @@
 import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
-import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { activityTypes } from '../../../shared/constants/activities';
 import type { InMemoryDb, OfflineStore, SdkEvent, StorageHandler } from '../../types';
 import { makeIndexedDB } from '../store/indexedDb';
@@ -36,7 +36,7 @@ interface Sdk {
 }
 
 /** An SDK's state over the present store. */
-function start({ get = service as any, adapt = (_storage: Storage) => {} } = {}): Sdk {
+function start({ get = service as any, adapt = (_storage: Storage) => {}, isUserActive = (): boolean => false } = {}): Sdk {
   const store = makeIndexedDB({ factory });
   const storage = makeStorageHandlers({ tavrinIndexedDB: store }) as Storage;
   adapt(storage);
@@ -46,6 +46,7 @@ function start({ get = service as any, adapt = (_storage: Storage) => {} } = {})
     tavrinIndexedDB: store,
     tavrinFetch: { get },
     emitEvent: (event) => events.push(event),
+    isUserActive,
   });
   const observer = vi.fn();
   db.onChange(observer);
@@ -565,4 +566,35 @@ it('works in memory where the browser has no store', async () => {
   expect(Object.keys(db.getData().viewsPerWorkspace[1])).toEqual(['view']);
   await db.clear();
   expect(db.getData().currentUser).toBeUndefined();
+});
+
+test.each([
+  ['the user rests', ({ rest }: { rest(): void }) => rest()],
+  ['somebody waits for the entries', ({ db }: Sdk) => void db.ensureListStateIsLoaded({ listId: 7 })],
+  ['a removed entry waits for the end of the reading', ({ db }: Sdk) => void db.update('LIST_ENTRY', { listId: 7, uuid: 'a' }, null)],
+  ['the user signs out', ({ db }: Sdk) => void db.clear()],
+])('the entries that nobody waits for are read on when %s', async (_case, change) => {
+  await fill(await started());
+  let isActive = true;
+  const steps: string[] = [];
+  const sdk = await started({
+    isUserActive: () => isActive,
+    adapt({ LIST_ENTRIES }) {
+      const { load } = LIST_ENTRIES;
+      LIST_ENTRIES.load = async (identifiers, options) => {
+        steps.push('begun');
+        await options?.pause?.();
+        steps.push('read on');
+        return load(identifiers);
+      };
+    },
+  });
+  const reading = sdk.db.ensureListStateIsLoaded({ listId: 7, otherAnswer: Promise.resolve() });
+  await vi.waitFor(() => expect(steps).toEqual(['begun']));
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  expect(steps).toEqual(['begun']);
+  const before = Date.now();
+  change({ ...sdk, rest: () => (isActive = false) });
+  await reading;
+  expect(Date.now() - before).toBeLessThan(1000);
 });

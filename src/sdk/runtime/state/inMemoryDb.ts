@@ -5,6 +5,7 @@ import type { ResourceKind } from '../../../shared/sdkConstants';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
 import { sizeOfObjectInBytes } from '../../../shared/utils/sizeOfObjectInBytes';
 import { flag, validateParameters } from '../../../shared/utils/validateParameters';
+import { wait } from '../../../shared/utils/wait';
 import { isQuotaExceededError } from '../../../shared/workerUtils/isQuotaExceededError';
 import { isOutdated, keepNewer } from '../../isOutdated';
 import type {
@@ -71,6 +72,10 @@ const OF_WORKSPACE: ResourceKind[] = [
 /** Up to so many entries are read about as fast as the server sends a page. */
 const FEW_ENTRIES = 2000;
 
+/** So long the user can hold up the next part of a reading that nobody waits for. */
+const LONGEST_PAUSE = 2000;
+const BETWEEN_LOOKS = 50;
+
 /** Stored for every list, also for those that are not available offline. */
 const ALWAYS_STORED = ['LAST_USED_VIEW_UUID_PER_LIST', 'USER_TAG_ASSIGNMENTS'];
 
@@ -98,7 +103,12 @@ async function alone<Result>(task: () => Promise<Result>): Promise<Result> {
   }
 }
 
-const loadingParameters = { listId: integer, triggerChange: flag(true), withEntries: flag(true) };
+const loadingParameters = {
+  listId: integer,
+  triggerChange: flag(true),
+  withEntries: flag(true),
+  otherAnswer: { type: ['object', 'undefined'] },
+} as const;
 
 interface Dependencies {
   resourceHandlers: ResourceHandlers;
@@ -107,6 +117,7 @@ interface Dependencies {
   tavrinFetch: Pick<TavrinFetch, 'get'>;
   /** Tells every page. */
   emitEvent(event: SdkEvent): void;
+  isUserActive?(): boolean;
 }
 
 /**
@@ -119,6 +130,7 @@ export function makeInMemoryDb({
   tavrinIndexedDB: store,
   tavrinFetch,
   emitEvent,
+  isUserActive = () => false,
 }: Dependencies): InMemoryDb {
   const history = makeStateHistory(makeFreshTree());
   const getData = history.getTree;
@@ -275,6 +287,23 @@ export function makeInMemoryDb({
   }
   /** What was read from the store when it was needed. Never forgotten: what is stored later is in the tree already. */
   const readings = new Map<string, Reading>();
+
+  /** Who waits for the entries of a list, or of all. */
+  const needs = new Set<{ listId?: number }>();
+
+  async function whileNeeded<Result>(need: { listId?: number }, work: Promise<Result>): Promise<Result> {
+    needs.add(need);
+    return work.finally(() => needs.delete(need));
+  }
+
+  /** Reading a long list takes seconds of the processor and the disk, which the user would feel with every key. */
+  async function giveWayToUser(listId: number) {
+    const latest = Date.now() + LONGEST_PAUSE;
+    const isNeeded = () =>
+      readings.get(nameOf('entriesOfList', listId))?.waiting?.length ||
+      [...needs].some((need) => need.listId === undefined || need.listId === listId);
+    while (isUserActive() && !isNeeded() && Date.now() < latest) await wait(BETWEEN_LOOKS);
+  }
 
   // the `clear` of the moment of the call: one that is called later ends later
   const whenReady = () => Promise.all([load(), clearing]);
@@ -474,7 +503,7 @@ export function makeInMemoryDb({
 
     const run = async () => {
       await Promise.allSettled([load(), clearing]);
-      await Promise.all([...readings.values()].map(({ end }) => end));
+      await whileNeeded({}, Promise.all([...readings.values()].map(({ end }) => end)));
       // what is written later would outlive the deletion
       await writes;
       const accessToken = getData().accessToken ?? null;
@@ -521,7 +550,8 @@ export function makeInMemoryDb({
   async function loadIntoTree(kinds: ResourceKind[], identifiers: Identifiers, isWanted = (_values: any[]) => true): Promise<boolean> {
     const clearings = timesCleared;
     await writes;
-    const values = await Promise.all(kinds.map((kind) => storageOf(kind).load(identifiers)));
+    const options = kinds.includes('LIST_ENTRIES') ? { pause: () => giveWayToUser(identifiers.listId) } : undefined;
+    const values = await Promise.all(kinds.map((kind) => storageOf(kind).load(identifiers, options)));
     const entries = await prepareEntries(values[kinds.indexOf('LIST_ENTRIES')] ?? []);
     if (clearings !== timesCleared || !isWanted(values)) return false;
     // where the browser has no store, the tree is all there is
@@ -563,13 +593,15 @@ export function makeInMemoryDb({
   }
 
   const ensureListStateIsLoaded: InMemoryDb['ensureListStateIsLoaded'] = async (params) => {
-    const { listId, triggerChange: isAnnounced, withEntries } = validateParameters(params, loadingParameters);
+    const { listId, triggerChange: isAnnounced, withEntries, otherAnswer } = validateParameters(params, loadingParameters);
     await whenReady();
     if (!availability.isListAvailableOffline({ listId })) return announcing(isAnnounced, () => readLastUsedView(listId));
     const isWanted = () => Boolean(resourceHandlers.LIST.get(getData(), { id: listId }));
     const load = (owner: Owner, kinds: ResourceKind[]) =>
       announcing(isAnnounced, () => once(owner, listId, () => loadIntoTree(kinds, { listId }, isWanted)));
-    await Promise.all([load('listId', OF_LIST), withEntries && load('entriesOfList', ['LIST_ENTRIES'])]);
+    const need = { listId };
+    otherAnswer?.then(() => needs.delete(need), noop);
+    await Promise.all([load('listId', OF_LIST), withEntries && whileNeeded(need, load('entriesOfList', ['LIST_ENTRIES']))]);
   };
 
   function areEntriesLoaded({ listId }: { listId: number }): boolean {

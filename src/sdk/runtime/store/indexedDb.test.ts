@@ -100,6 +100,24 @@ describe('records', () => {
     expect(order).toEqual(['written', 'read']);
   });
 
+  it('waits where it is told to between the parts of a long list, and not for a short one', async () => {
+    await store.setAllFor(LIST_ENTRIES, 7, [entry(7, 'a')]);
+    const never = vi.fn(() => new Promise(() => {}));
+    expect(await store.getAllFor(LIST_ENTRIES, 7, { pause: never })).toHaveLength(1);
+
+    const long = Array.from({ length: 2000 }, () => entry(8, crypto.randomUUID()));
+    await store.setAllFor(LIST_ENTRIES, 8, long);
+    let goOn = () => {};
+    const gate = new Promise<void>((resolve) => (goOn = resolve));
+    const pause = vi.fn(() => gate);
+    const getAll = vi.spyOn(IDBObjectStore.prototype, 'getAll');
+    const reading = makeStorageHandlers({ tavrinIndexedDB: store }).LIST_ENTRIES?.load({ listId: 8 }, { pause });
+    await vi.waitFor(() => expect(pause).toHaveBeenCalled());
+    expect(getAll).toHaveBeenCalledOnce();
+    goOn();
+    expect(await reading).toHaveLength(2000);
+  });
+
   it('reads a long list whole and in order, whatever its keys look like', async () => {
     const uuids = Array.from({ length: 3000 }, () => crypto.randomUUID() as string);
     const last = 'ffffffff-ffff-4fff-bfff-ffffffffffff';

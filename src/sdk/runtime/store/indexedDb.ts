@@ -239,7 +239,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
 
     getAll: (store) => read<any[]>(store.name, [], (records) => records.getAll()),
 
-    async getAllFor(store, firstKey) {
+    async getAllFor(store, firstKey, { pause } = {}) {
       if (isSupported === false) return [];
       const database = await open();
       // Each chunk has a transaction of its own: writes, and all that waits for them, get their turn in between.
@@ -262,6 +262,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
       async function readParts() {
         while (next < bounds.length) {
           const index = next++;
+          await pause?.();
           parts[index] = await readAll(IDBKeyRange.bound(bounds[index - 1], bounds[index], index === 1, true));
         }
       }

@@ -42,7 +42,7 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
   });
 
   const allOf = (owner: 'listId' | 'workspaceId', storeConfig: StoreDescriptor): StorageHandler => ({
-    load: (identifiers) => store.getAllFor(storeConfig, identifiers[owner]),
+    load: (identifiers, options) => store.getAllFor(storeConfig, identifiers[owner], options),
     save: (identifiers, values) => store.setAllFor(storeConfig, identifiers[owner], values),
   });
 
@@ -130,8 +130,8 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
       },
     },
     LIST_ENTRIES: {
-      async load(identifiers) {
-        const [stored, newPaths] = await Promise.all([entriesOfList.load(identifiers), loadNewPaths(identifiers)]);
+      async load(identifiers, options) {
+        const [stored, newPaths] = await Promise.all([entriesOfList.load(identifiers, options), loadNewPaths(identifiers)]);
         return applyNewPaths(stored, newPaths);
       },
       async save(identifiers, values) {
