@@ -609,6 +609,9 @@ export function makeInMemoryDb({
     return reading !== undefined && !reading.waiting;
   }
 
+  /** Every page asks, and while the entries are being read, counting them takes its time. */
+  const longLists = new Set<number>();
+
   const entryLoading: Pick<InMemoryDb, 'areEntriesLoaded' | 'areEntriesSlowToLoad' | 'ensureEntryIsLoaded' | 'markEntriesAsLoaded'> = {
     areEntriesLoaded,
     async ensureEntryIsLoaded(identifiers) {
@@ -630,11 +633,14 @@ export function makeInMemoryDb({
       triggerChange();
     },
     async areEntriesSlowToLoad({ listIds }) {
+      const unread = listIds.filter((listId) => !areEntriesLoaded({ listId }));
+      if (unread.some((listId) => longLists.has(listId))) return true;
       // One after the other: a count walks over the records, and the first lists may be enough.
       let count = 0;
-      for (const listId of listIds) {
-        if (areEntriesLoaded({ listId })) continue;
-        count += await store.countFor(store.OBJECT_STORES.LIST_ENTRIES, listId, FEW_ENTRIES + 1 - count);
+      for (const listId of unread) {
+        const found = await store.countFor(store.OBJECT_STORES.LIST_ENTRIES, listId, FEW_ENTRIES + 1 - count);
+        if (found > FEW_ENTRIES) longLists.add(listId);
+        count += found;
         if (count > FEW_ENTRIES) return true;
       }
       return false;
