@@ -268,7 +268,7 @@ export interface InMemoryDb {
   /** Takes the timestamps of entries that are held just so, and stores them. */
   confirmEntries(params: { values: ListEntry[]; forcePersist?: boolean; evenIfNotStored?: boolean }): Promise<void>;
   /** Resolves with the uuids of those that had another path. Stored are the paths alone: 10,000 whole entries take the store a second. */
-  renumberEntries(params: { listId: number; newPaths: NewPaths }): Promise<Uuid[]>;
+  renumberEntries(params: { listId: number; newPaths: NewPaths; onBeforeChange(): void }): Promise<Uuid[]>;
   /** Changes in the state alone, at once, what follows from the rest of it, such as the paths of a tree. Tells nobody. */
   derive(change: (data: StateTree) => unknown): void;
   clear(options?: { stayLoggedIn?: boolean }): Promise<void>;

@@ -4,11 +4,11 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { categoryColors } from '../../shared/constants/lists';
-import type { List, ListElement, ListEntry } from '../../shared/records';
-import { getTaskData, getTaskProgress } from '../../shared/utils/tasks';
+import type { List, ListElement } from '../../shared/records';
+import { type Countable, getTaskData, getTaskProgress } from '../../shared/utils/tasks';
 
 type Bindings = {
-  listEntries$: ReadOnlyObservableValue<readonly ListEntry[] | null | undefined>;
+  listEntries$: ReadOnlyObservableValue<Countable | null | undefined>;
   list$: ReadOnlyObservableValue<List | null | undefined>;
   listElements$: ReadOnlyObservableValue<readonly ListElement[] | null | undefined>;
 };

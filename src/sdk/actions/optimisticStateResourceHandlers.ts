@@ -191,10 +191,27 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     async onNewPathsArrived({ listId, newPaths }) {
       await inMemoryDb.ensureListStateIsLoaded({ listId });
       if (!inMemoryDb.isListAvailableOffline({ listId })) return;
-      const moved = await inMemoryDb.renumberEntries({ listId, newPaths });
-      const resource = moved.flatMap((uuid) => shown('LIST_ENTRY', { listId, uuid }) ?? []);
+      const { key } = newPaths;
+      let before = getOptimisticData();
+      const onBeforeChange = () => {
+        before = getOptimisticData();
+      };
+      const moved = await inMemoryDb.renumberEntries({ listId, newPaths, onBeforeChange });
+      // What the user has added meanwhile has moved most of them already.
+      const formerPaths = new Map<string, string>();
+      const resource = moved.flatMap((uuid) => {
+        const entry = shown('LIST_ENTRY', { listId, uuid });
+        const former = resourceHandlers.LIST_ENTRY.get(before, { listId, uuid })?.[key];
+        if (!entry || entry[key] === former) return [];
+        formerPaths.set(uuid, former ?? '');
+        return entry;
+      });
       if (!resource.length) return;
-      const renumbered = toRenumbering(resource, newPaths.key);
+      const segmentOf = (path: string) => path.slice(path.lastIndexOf('.'));
+      const followsParent = (entry: any) =>
+        formerPaths.has(entry[key.replace('_path', '_parents')]?.at(-1)) &&
+        segmentOf(formerPaths.get(entry.uuid)!) === segmentOf(entry[key]);
+      const renumbered = toRenumbering(reject(resource, followsParent), key);
       resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource, renumbered });
     },
 

@@ -97,6 +97,12 @@ export function isTaskDone(entry: Entry, { listElementKey, done }: DoneCriterion
   return Boolean(done) && Array.isArray(chosen) && chosen.length === 1 && chosen[0] === done?.id;
 }
 
+/** Entries, as far as they can be counted: a long view does not hold a record of each. */
+export interface Countable {
+  length: number;
+  filter(test: (entry: Entry) => boolean): { length: number };
+}
+
 interface TaskProgress {
   all: number;
   done: number;
@@ -109,7 +115,7 @@ export function getTaskProgress({
   listEntries,
 }: {
   taskData: DoneCriterion | null | undefined;
-  listEntries: readonly Entry[];
+  listEntries: Countable;
 }): TaskProgress {
   if (!taskData) return { all: 0, done: 0, percentage: 0 };
   const all = listEntries.length;

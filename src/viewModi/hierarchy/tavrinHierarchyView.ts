@@ -265,8 +265,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         list,
         list$,
         listElements$,
-        /** What tells whether each entry is done. */
-        treeEntries$: computed($scope, [connected.rows$], (rows) => rows.toKinds()),
+        treeEntries$: connected.rows$,
         view,
         settings$,
         rowContext,

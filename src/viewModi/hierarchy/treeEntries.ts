@@ -99,12 +99,12 @@ export function followTreeRows({
         skip += page.length;
         const isComplete = page.length < limit;
         // Without a copy in the worker, the rest of a record would come from the server, or not at all.
-        const isLong = loaded.length >= MAX_WHOLE_ENTRIES && mayAbridge?.() && (await TavrinStore.isListAvailableOffline({ listId }));
-        const [whole, others] = partition(
-          // one that has moved meanwhile comes again
-          shareValues(page.filter(({ uuid }) => !known.has(uuid))),
-          ({ uuid }) => !isLong || shownWhole.has(uuid),
-        );
+        const isLong =
+          loaded.length + page.length > MAX_WHOLE_ENTRIES && mayAbridge?.() && (await TavrinStore.isListAvailableOffline({ listId }));
+        // one that has moved meanwhile comes again
+        const added = shareValues(page.filter(({ uuid }) => !known.has(uuid)));
+        const room = isLong ? MAX_WHOLE_ENTRIES - loaded.length : added.length;
+        const [whole, others] = partition(added, (entry) => shownWhole.has(entry.uuid) || added.indexOf(entry) < room);
         for (const { uuid } of page) known.add(uuid);
         loaded.push(...whole, ...packed.pack(others));
         limit = isComplete ? 0 : PAGE_SIZE;

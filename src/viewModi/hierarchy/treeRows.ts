@@ -72,9 +72,13 @@ export class TreeRows {
   /** All records, made for a look where there are none yet. For what happens rarely. */
   toEntries = (): ListEntry[] => this.rows.map(this.peekAt);
 
-  /** What each entry has in common with others, such as its categories. */
-  toKinds = (): Readonly<Record<string, unknown>>[] =>
-    this.rows.map((row) => (isPacked(row) ? this.packed.kindOf(row) : row) as Readonly<Record<string, unknown>>);
+  /** Counts entries by what they have in common with others, such as their categories. */
+  filter(test: (values: Readonly<Record<string, unknown>>) => boolean): { length: number } {
+    let length = 0;
+    for (const row of this.rows)
+      if (test((isPacked(row) ? this.packed.kindOf(row) : row) as Readonly<Record<string, unknown>>)) length += 1;
+    return { length };
+  }
 
   /** The entry with that uuid and those directly below it; undefined: those at the top. */
   familyOf(parentUuid: Uuid | undefined): ListEntry[] {

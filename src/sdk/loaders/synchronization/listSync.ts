@@ -33,7 +33,7 @@ import type { SyncStatusHandler } from './status';
 
 const subentries = ELEMENT_CATEGORIES.find(({ name }) => name === 'Subentries');
 /** Milliseconds. */
-const LONGEST_WAIT_FOR_QUEUE = 2000;
+const LONGEST_WAIT_FOR_QUEUE = 4000;
 
 /** Lists with more entries are kept offline only when a user asks for it. */
 const MOST_ENTRIES_OF_AUTOMATIC_COPY = 50_000;

@@ -96,12 +96,10 @@ test('a page that follows a tree is told only the new paths when somebody else a
   const list = await makeList(user, [{ name: 'Parts', elementcategory: 18 }]);
   const parts = list.byName.Parts.uuid;
   const make = (place: number) => ({ uuid: uuid(), [`${parts}_connected`]: true, [`${parts}_sortOrder`]: place });
-  await ask(
-    user,
-    'POST',
-    `${list.path}/entries-bulk`,
-    Array.from({ length: 130 }, (_, index) => make(index + 1)),
-  );
+  const entries = Array.from({ length: 130 }, (_, index) => make(index + 1));
+  await ask(user, 'POST', `${list.path}/entries-bulk`, entries);
+  const children: string[] = entries.slice(41, 50).map((entry) => entry.uuid);
+  await ask(user, 'PUT', `${list.path}/entries/${entries[40].uuid}`, { [`${parts}_references`]: children });
   const sdk = await start();
   await sdk.command('createListSynchronization', { listId: list.id });
   await whenIdle(sdk);
@@ -119,8 +117,10 @@ test('a page that follows a tree is told only the new paths when somebody else a
     for (const entry of added) shown.set(entry.uuid, entry);
   }
   expect(changeSets.flatMap(({ added = [], changed = [] }) => [...added, ...changed])).toMatchObject([{ uuid: first.uuid }]);
-  const pathsOf = (entries: [string, any][]) =>
-    Object.fromEntries(entries.map(([entryUuid, entry]) => [entryUuid, entry[`${parts}_path`]]));
+  // what stands below another one follows from that
+  const named = changeSets.flatMap(({ renumbered }) => Object.keys(renumbered?.paths ?? {}));
+  expect([named.length, named.filter((entryUuid) => children.includes(entryUuid))]).toEqual([121, []]);
+  const pathsOf = (all: [string, any][]) => Object.fromEntries(all.map(([entryUuid, entry]) => [entryUuid, entry[`${parts}_path`]]));
   expect(pathsOf([...shown])).toEqual(pathsOf(Object.entries(await entriesOf(sdk, list))));
 });
 

@@ -463,7 +463,7 @@ export function makeInMemoryDb({
     });
   };
 
-  const renumberEntries: InMemoryDb['renumberEntries'] = ({ listId, newPaths }) =>
+  const renumberEntries: InMemoryDb['renumberEntries'] = ({ listId, newPaths, onBeforeChange }) =>
     writeWhenReady({ kind: 'LIST_ENTRIES', targets: [{ listId }], mayRemove: false }, async () => {
       const { LIST_ENTRY } = resourceHandlers;
       const { key, updated_at, paths } = newPaths;
@@ -476,6 +476,7 @@ export function makeInMemoryDb({
         else moved.push({ ...entry, [key]: path, updated_at });
       }
       if (moved.length) {
+        onBeforeChange();
         history.change((data) => {
           for (const entry of moved) LIST_ENTRY.set(data, { listId, uuid: entry.uuid }, entry);
         });
