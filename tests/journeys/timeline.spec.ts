@@ -226,6 +226,32 @@ test('a long task list loads in pages, draws few rows and follows the changes of
 
   await ask(ada, 'PUT', `lists/${list.id}/entries/${entries[619].uuid}`, { [list.titleKey]: 'Renamed elsewhere' });
   await expect(page.locator('.tavrin-gantt-view__badge-container').last()).toContainText('Renamed elsewhere');
+
+  // the page lets go of whole records out of view
+  const hasAllTitles = (key: string) => {
+    const injector = (window as unknown as { angular: angular.IAngularStatic }).angular.element(document.documentElement).injector();
+    const entries = injector.get<{ getVisibleEntries(): object[] }>('CollectionService').getVisibleEntries();
+    return entries.length === 620 && entries.every((entry) => key in entry);
+  };
+  await expect.poll(() => page.evaluate(hasAllTitles, list.titleKey), { timeout: 30_000 }).toBe(false);
+  // keys that may come before the record
+  await page.evaluate(
+    ([listId, fieldUuid, uuid]) => {
+      const injector = (window as unknown as { angular: angular.IAngularStatic }).angular.element(document.documentElement).injector();
+      const selection = injector.get<Record<string, (parameters: object) => void>>('CollectionServiceSelectedEntries');
+      selection.replaceElementSelection({ listId, listElementUuids: [fieldUuid] });
+      selection.replaceSelection({ listId, selectedUuids: [uuid] });
+    },
+    [list.id, filled.fields.Title.uuid, entries[619].uuid] as const,
+  );
+  await page.keyboard.press('ControlOrMeta+ArrowUp');
+  await page.keyboard.type('!?');
+  await page.keyboard.press('Enter');
+  await expect(rows.first()).toContainText('Task 1!?');
+  // all of them take part in another order
+  await page.locator('.tavrin-gantt-view__column-menu').first().click();
+  await expect(rows.first()).toContainText('Renamed elsewhere');
+  await expect(rows.nth(1)).toContainText('Task 1!?');
 });
 
 // the clocks change in the night after each of these days
