@@ -1,3 +1,4 @@
+import { decodeText } from '../binding/decodeText';
 import { getImageUrl } from '../binding/imageUrl';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
@@ -33,7 +34,7 @@ module('tavrin.files').factory(
       const get = <Body>(url: string, responseType: 'blob' | 'arraybuffer') =>
         $http.get<Body>(url, { responseType }).then(({ data }) => data);
 
-      const read = <Content>(method: 'readAsText' | 'readAsArrayBuffer' | 'readAsDataURL', blob: Blob) =>
+      const read = <Content>(method: 'readAsArrayBuffer' | 'readAsDataURL', blob: Blob) =>
         $q<Content>((resolve, reject) => {
           const reader = new FileReader();
           reader.onloadend = () => (reader.error ? reject(reader.error) : resolve(reader.result as Content));
@@ -113,7 +114,7 @@ module('tavrin.files').factory(
 
         deprecateFile: ({ fileId }) => TavrinRest.delete(path`files/${fileId}`),
 
-        readFileAsText: (blob) => read('readAsText', blob),
+        readFileAsText: (blob) => read<ArrayBuffer>('readAsArrayBuffer', blob).then(decodeText),
         readFileAsArrayBuffer: (blob) => read('readAsArrayBuffer', blob),
         readFileAsDataURL: (blob) => read('readAsDataURL', blob),
         readFileAsBase64: (blob) => service.readFileAsDataURL(blob).then((url) => url.slice(url.lastIndexOf(',') + 1)),

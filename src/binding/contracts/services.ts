@@ -92,7 +92,7 @@ export interface CsvParseResult {
 export interface CsvOptions {
   /** Absent or null: found out. */
   delimiter?: string | null;
-  /** Of a file; UTF-8 by default. */
+  /** Of a file; found out by default. */
   encoding?: string;
   /** The page goes on meanwhile. */
   worker?: boolean;
