@@ -2,6 +2,8 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 
+const { FORBIDDEN, MISSING_PERMISSIONS, UNKNOWN_ERROR } = TavrinErrorCodes;
+
 module('tavrin.sdk')
   .factory(
     'getTranslatedErrorMessage',
@@ -13,8 +15,9 @@ module('tavrin.sdk')
       if (!TavrinStore.isOnline() && actionIsAvailableOffline === false) {
         return `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FEATURE_NOT_AVAILABLE_OFFLINE')}`;
       }
-      if (!serverSideErrorMessage || code === TavrinErrorCodes.UNKNOWN_ERROR.code) return sentence;
-      return code === TavrinErrorCodes.FORBIDDEN.code
+      if (!serverSideErrorMessage || code === UNKNOWN_ERROR.code) return sentence;
+      // the server calls the missing right by its name in the API, which says nothing to a user
+      return code === FORBIDDEN.code || code === MISSING_PERMISSIONS.code
         ? `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FORBIDDEN')}`
         : `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.SERVER_ERROR_HEADING')}:\n${serverSideErrorMessage}`;
     }),

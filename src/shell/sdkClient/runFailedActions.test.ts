@@ -153,7 +153,7 @@ test('a change that another tab has dealt with drops nothing', async () => {
   expect(calls.filter(([name]: any) => name === 'dropAction')).toEqual([]);
 });
 
-const { FORBIDDEN, UNKNOWN_ERROR, NOT_FOUND } = TavrinErrorCodes;
+const { FORBIDDEN, MISSING_PERMISSIONS, UNKNOWN_ERROR, NOT_FOUND } = TavrinErrorCodes;
 const id = (name: string) => `ACTION_FAILED_DIALOG.${name}`;
 test.each<[string, ActionErrorDetails, boolean, string]>([
   ['nothing known', {}, true, ''],
@@ -166,6 +166,7 @@ test.each<[string, ActionErrorDetails, boolean, string]>([
     `a.\n${id('FEATURE_NOT_AVAILABLE_OFFLINE')}`,
   ],
   ['forbidden', { code: FORBIDDEN.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('FORBIDDEN')}`],
+  ['right lost', { code: MISSING_PERMISSIONS.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('FORBIDDEN')}`],
   ['unknown', { code: UNKNOWN_ERROR.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, 'a.'],
   ['explained', { code: NOT_FOUND.code, translateId: 'a', serverSideErrorMessage: 'b' }, true, `a.\n${id('SERVER_ERROR_HEADING')}:\nb`],
 ])('what a failed change says: %s', (_, details, isOnline, expected) => {
