@@ -2,6 +2,7 @@ import type { Transition } from '@uirouter/angularjs';
 import { debounce, isEqual } from 'lodash-es';
 import type { ListEntry, User, View } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { shareNodePositions } from '../../shared/utils/shareNodePositions';
 import type { EntryChanges } from '../../shell/contracts';
 import { getMatchingEntries } from '../selection/matchingEntries';
 import type { ListPage } from './listPage';
@@ -28,7 +29,9 @@ export function followViews({ list, $injector, hasEnded, awaitRest, onEnd }: Lis
   const isThere = (views: readonly View[]) => views.some(({ uuid }) => uuid === getView()?.uuid);
 
   const stop = model.stream(async (streamed) => {
-    if (!getView() || isThere(streamed)) return;
+    const view = getView();
+    for (const record of streamed) if (record.uuid === view?.uuid) shareNodePositions(record, view);
+    if (!view || isThere(streamed)) return;
     // the stream may tell of a change before it knows all views
     const views = await model.load();
     await awaitRest();

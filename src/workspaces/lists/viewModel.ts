@@ -1,8 +1,9 @@
-import { cloneDeep, isEqual, merge, pick } from 'lodash-es';
+import { cloneDeep, cloneDeepWith, isEqual, merge, pick } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { CODES, type ListElement, type View } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { shareNodePositions } from '../../shared/utils/shareNodePositions';
 import type { ElementConfig, SaveOptions, ViewModelConstructor } from '../contracts';
 
 const storedProperties = ['settings', 'name', 'description', 'isPublic'] as const;
@@ -58,13 +59,16 @@ module('kelbro.models').factory(
       }
 
       #takeOver(record: Partial<View>) {
+        shareNodePositions(record, this);
         Object.assign(this, record);
         this.settings = record.settings ?? {};
         this.iconClassNames = utils.getIconClassNamesForViewType(this.type);
         this.#savedValues = this.#storedValues();
       }
 
-      #storedValues = (): StoredValues => cloneDeep(pick(this as unknown as View, storedProperties));
+      /** Without a copy of the places on a mind map, which are always replaced together. */
+      #storedValues = (): StoredValues =>
+        cloneDeepWith(pick(this as unknown as View, storedProperties), (value, key) => (key === 'nodePositions' ? value : undefined));
 
       /** The settings are shared with the record of the data store: changed ones are new objects. */
       #changeSettings(changed: Settings) {
