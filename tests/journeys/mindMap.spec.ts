@@ -240,6 +240,47 @@ test('branches leave the map and are dragged back, and a filter opens only the p
   network.close();
 });
 
+test('a large map shows its cards as they come into view, and a filter finds an entry that has never had one', async ({
+  page,
+  service,
+}) => {
+  const user = await signUp(service);
+  const list = await makeList(user, { name: 'Archive' });
+  const field = await makeField(user, list, 'Contents', 'Subentries');
+  const boxes = Array.from({ length: 300 }, (_, index) => ({
+    uuid: crypto.randomUUID(),
+    sortOrder: 'highest',
+    [list.titleKey]: `Box ${index + 1}`,
+    [`${field.uuid}_connected`]: true,
+  }));
+  await ask(user, 'POST', `lists/${list.id}/entries-bulk`, boxes);
+  const path = await makeView(user, list, listViewModi.MINDMAP_V2, 'Map');
+  await signIn(page, user, service.url);
+  await page.goto(service.url + path);
+  await expect(node(page, 'Box 4').first()).toBeInViewport();
+  await expect(node(page, 'Box 299')).toHaveCount(0);
+
+  await node(page, 'Box 4')
+    .first()
+    .click({ position: { x: 60, y: 10 } });
+  const title = details(page).getByRole('heading').first();
+  await expect(title).toHaveText('Box 4');
+  await details(page).getByRole('link', { name: 'Next entry' }).click();
+  await expect(title).toHaveText('Box 5');
+  await page.keyboard.press('Escape');
+
+  const scrollTo = (top: number) =>
+    page.locator('.tavrin-mindmap-view-v2__scroller').evaluate((scroller, top) => scroller.scrollTo({ top }), top);
+  await scrollTo(0);
+  await expect(node(page, 'Box 299')).toBeInViewport();
+  await page.locator('tavrin-list-filter-toggle').getByRole('button').click();
+  await page.locator('tavrin-filter-terms input').first().fill('Box 298');
+  await expect(node(page, 'Box 299')).toHaveClass(/does-not-match-filter/);
+  await scrollTo(100_000);
+  await expect(node(page, 'Box 298')).toBeInViewport();
+  await expect(node(page, 'Box 298')).not.toHaveClass(/does-not-match-filter/);
+});
+
 test('a click opens a node, and its details follow the arrow keys', async ({ page, service }) => {
   await openMap(page, service);
   await node(page, 'Loans').click({ position: { x: 60, y: 10 } });

@@ -3,21 +3,21 @@ import { type Injector, inject } from '../../framework/injectables';
 import { unescapeHtml } from '../../shared/utils/html';
 import { renderToDataUrl } from './exportImage';
 import type { MapState } from './mapState';
+import { filterTree } from './mapTree';
 
 /** Shows the map as it is now, without what the filter or a collapsed node hides, and offers the picture for download. */
 export function MindmapViewExportDialog($injector: Injector, map: MapState) {
   const CollectionService = $injector.get('CollectionService');
   const { name } = map.list$.getValue();
+  const titles = new Map(map.entries.list().map(({ uuid, displayString }) => [uuid, displayString]));
   const { dataUrl, scale } = renderToDataUrl({
     name,
-    tree: new Map(map.findNodes(map.matchesFilter).map((node) => [node.uuid, node])),
+    tree: filterTree(map.tree$.getValue(), map.matchesFilter),
     collapsed: map.collapsed$.getValue(),
     positions: map.layout.nodePositions$.getValue(),
     colors: map.layout.branchColors$.getValue(),
-    titleOf: ({ entry }) =>
-      unescapeHtml(
-        CollectionService.getDisplayStringContainer(entry.displayString, entry.id, { escapeHtmlAndAngular: false }).displayString,
-      ),
+    titleOf: ({ uuid, id }) =>
+      unescapeHtml(CollectionService.getDisplayStringContainer(titles.get(uuid), id, { escapeHtmlAndAngular: false }).displayString),
     maxArea: ($injector.get('tavrinIsOnMobile') ? 4096 : 8192) ** 2,
   });
 

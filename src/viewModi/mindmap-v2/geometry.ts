@@ -1,7 +1,7 @@
 /** Where things stand on a mind map. Lengths are map units, which are pixels at zoom 1, unless a function takes the zoom. */
 import type { Uuid } from '../../shared/records';
 import { getLighterColor } from '../../shared/utils/colors';
-import { branchOf, type MapNode, type MapTree, parentOf } from './mapTree';
+import { branchOf, type MapNode, type MapTree } from './mapTree';
 
 export interface Point {
   x: number;
@@ -115,7 +115,6 @@ function enclose(one: Box, other: Box): Box {
 }
 
 interface Culling {
-  tree: MapTree;
   positions: NodePositions;
   viewport: Box;
   center: Point;
@@ -124,17 +123,16 @@ interface Culling {
 }
 
 /** The nodes whose line may cross the viewport, and those among them that are near enough to need their card. */
-export function cull(nodes: readonly MapNode[], { tree, positions, viewport, center, zoom, rootHeight }: Culling) {
+export function cull(nodes: Iterable<MapNode>, { positions, viewport, center, zoom, rootHeight }: Culling) {
   const [lineArea, cardArea] = [enlarge(viewport, LINE_MARGIN), enlarge(viewport, CARD_MARGIN)];
   const rootBox = { ...center, width: NODE_WIDTH, height: rootHeight };
-  function boxOf(node: MapNode): Box {
-    const { x, y } = toCanvas(absoluteOffsetOf(positions, node), center, zoom);
-    return { x, y, width: NODE_WIDTH, height: ASSUMED_NODE_HEIGHT };
-  }
+  const boxAt = (offset: Point): Box => ({ ...toCanvas(offset, center, zoom), width: NODE_WIDTH, height: ASSUMED_NODE_HEIGHT });
   const [lines, cards]: Uuid[][] = [[], []];
   for (const node of nodes) {
-    const [box, parent] = [boxOf(node), parentOf(tree, node)];
-    if (!overlaps(enclose(box, parent ? boxOf(parent) : rootBox), lineArea)) continue;
+    const [{ x, y }, offset] = [absoluteOffsetOf(positions, node), offsetOf(positions, node.uuid)];
+    const box = boxAt({ x, y });
+    const parentBox = node.ancestors.length > 0 ? boxAt({ x: x - offset.x, y: y - offset.y }) : rootBox;
+    if (!overlaps(enclose(box, parentBox), lineArea)) continue;
     lines.push(node.uuid);
     if (overlaps(box, cardArea)) cards.push(node.uuid);
   }
@@ -143,12 +141,23 @@ export function cull(nodes: readonly MapNode[], { tree, positions, viewport, cen
 
 export const ROOT = 'root';
 
-/** What a dragged node lies on: `ROOT`, the UUID of a node outside its own branch, or nothing. */
-export function findDropTarget(dragged: MapNode, nodes: readonly MapNode[], positions: NodePositions, heightOf: HeightOf) {
+/** What a node lies on when it is dragged to that offset: `ROOT`, the UUID of a node outside its own branch, or nothing. */
+export function findDropTarget(
+  dragged: MapNode,
+  offset: Point,
+  nodes: Iterable<MapNode>,
+  positions: NodePositions,
+  heightOf: HeightOf,
+): string | undefined {
   const boxOf = (node: MapNode): Box => ({ ...absoluteOffsetOf(positions, node), width: NODE_WIDTH, height: heightOf(node.uuid) });
-  const box = boxOf(dragged);
+  const [box, former] = [boxOf(dragged), offsetOf(positions, dragged.uuid)];
+  box.x += offset.x - former.x;
+  box.y += offset.y - former.y;
   if (overlaps(box, { x: 0, y: 0, width: NODE_WIDTH, height: heightOf(ROOT) })) return ROOT;
-  return nodes.find((node) => node.uuid !== dragged.uuid && !node.ancestors.includes(dragged.uuid) && overlaps(box, boxOf(node)))?.uuid;
+  for (const node of nodes) {
+    if (node.uuid !== dragged.uuid && !node.ancestors.includes(dragged.uuid) && overlaps(box, boxOf(node))) return node.uuid;
+  }
+  return undefined;
 }
 
 /** The offsets that change when a node moves to `target`: on the other side of its parent, its branch is mirrored. */

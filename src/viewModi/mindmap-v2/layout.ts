@@ -1,7 +1,8 @@
-import { debounce, difference, isString, keys, omitBy, pickBy } from 'lodash-es';
+import { debounce, difference, every, isEmpty, isPlainObject, isString, keys, omitBy, pickBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { Uuid } from '../../shared/records';
+import { makeValueSharing } from '../../shared/utils/shareValues';
 import type { Transaction } from '../../shell/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { BranchColors, NodePositions, Point } from './geometry';
@@ -12,6 +13,25 @@ const TIME_FOR_OTHERS = 2000;
 const MAX_OFFSET = 1_000_000;
 const isOffset = (value: Partial<Point> | null) =>
   [value?.x, value?.y].every((length) => typeof length === 'number' && Math.abs(length) <= MAX_OFFSET);
+
+type Values<Value> = Readonly<Record<Uuid, Value>>;
+
+/** A map may have thousands of nodes: without need, their values are not copied. */
+const keep = <Value>(values: Values<Value>, isKept: (value: Value, uuid: Uuid) => boolean): Values<Value> =>
+  every(values, isKept) ? values : pickBy(values, isKept);
+
+const combine = <Value>(proposed: Values<Value> = {}, stored: Values<Value>, unsaved: Values<Value> = {}): Values<Value> =>
+  isEmpty(unsaved) && keys(proposed).every((uuid) => uuid in stored) ? stored : { ...proposed, ...stored, ...unsaved };
+
+/** In place, since the view and its records share the offsets. Many are equal, for new nodes are placed on a grid. */
+function saveMemory(nodePositions: Record<Uuid, unknown>) {
+  makeValueSharing()([nodePositions]);
+  // Once a key has been removed, the browser no longer keeps a description of the object for each number of keys that it has had.
+  for (const [uuid, offset] of Object.entries(nodePositions).slice(0, 1)) {
+    delete nodePositions[uuid];
+    nodePositions[uuid] = offset;
+  }
+}
 
 interface Changes {
   nodePositions?: NodePositions;
@@ -28,6 +48,7 @@ export type Layout = ReturnType<typeof followLayout>;
 export function followLayout(scope: angular.IScope, view: ViewModel, maySave: () => boolean) {
   const nodePositions$ = ObservableValue.withOptions<NodePositions>({}, { distinctUntilChanged: true });
   const branchColors$ = ObservableValue.withOptions<BranchColors>({}, { distinctUntilChanged: true });
+  let latestStored: unknown;
   let unsaved: Changes = {};
   /** For nodes that the settings do not know. Gives way to what anybody saves. */
   let proposed: Pick<Changes, 'nodePositions' | 'branchColors'> = {};
@@ -35,9 +56,14 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
   let addToUndoStack = false;
 
   function read() {
-    const { nodePositions, branchColors } = view.getSettings();
-    nodePositions$.setValue({ ...proposed.nodePositions, ...pickBy<Point>(nodePositions, isOffset), ...unsaved.nodePositions });
-    branchColors$.setValue({ ...proposed.branchColors, ...pickBy<string>(branchColors, isString), ...unsaved.branchColors });
+    const settings = view.getSettings();
+    const [nodePositions, branchColors] = [settings.nodePositions, settings.branchColors].map((values) =>
+      isPlainObject(values) ? values : {},
+    );
+    if (nodePositions !== latestStored) saveMemory(nodePositions);
+    latestStored = nodePositions;
+    nodePositions$.setValue(combine(proposed.nodePositions, keep<Point>(nodePositions, isOffset), unsaved.nodePositions));
+    branchColors$.setValue(combine(proposed.branchColors, keep<string>(branchColors, isString), unsaved.branchColors));
   }
 
   async function save(transactionId?: string) {
@@ -113,8 +139,9 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
 
     /** Forgets the entries that have left the map. The next save carries that. */
     keepOnly(isKept: (uuid: Uuid) => boolean) {
-      const keep = <Value>(values: Record<Uuid, Value>) => pickBy(values, (_value, uuid) => isKept(uuid));
-      view.extendSettings({ nodePositions: keep(nodePositions$.getValue()), branchColors: keep(branchColors$.getValue()) });
+      const isThere = (_value: unknown, uuid: Uuid) => isKept(uuid);
+      const nodePositions = keep(nodePositions$.getValue(), isThere);
+      view.extendSettings({ nodePositions, branchColors: keep(branchColors$.getValue(), isThere) });
     },
   };
 }

@@ -1,21 +1,21 @@
 import { describe, expect, it } from 'vitest';
-import type { ListEntry } from '../../shared/records';
 import { breakLines, getImageScale, getImageSize } from './exportImage';
-import { colorOf, cull, findDropTarget, fitCanvas, getConnectionPath, moveBranch, type NodePositions, ROOT } from './geometry';
-import { descendantsOf, type MapNode, type MapTree } from './mapTree';
+import { colorOf, cull, findDropTarget, fitCanvas, getConnectionPath, moveBranch, type NodePositions, type Point, ROOT } from './geometry';
+import { descendantsOf, type MapNode, type MapTree, toTree } from './mapTree';
 import { findNeighbour } from './neighbours';
 import { arrangeChildren, placeNewNodes } from './placement';
 
 /** "ab" is a child of "a". The ids follow the order of the names. */
 function makeTree(names: string): MapTree {
   const uuids = names.split(' ');
-  const nodes = uuids.map((uuid, index) => ({
-    uuid,
-    entry: { id: index + 1 } as ListEntry,
-    ancestors: uuids.filter((other) => other !== uuid && uuid.startsWith(other)).sort(),
-    children: uuids.filter((other) => other.slice(0, -1) === uuid).sort(),
-  }));
-  return new Map(nodes.map((node) => [node.uuid, node]));
+  return toTree(
+    uuids.map((uuid, index) => ({
+      uuid,
+      id: index + 1,
+      ancestors: uuids.filter((other) => other !== uuid && uuid.startsWith(other)).sort(),
+      children: uuids.filter((other) => other.slice(0, -1) === uuid).sort(),
+    })),
+  );
 }
 const at = (offsets: Record<string, [number, number]>): NodePositions =>
   Object.fromEntries(Object.entries(offsets).map(([uuid, [x, y]]) => [uuid, { x, y }]));
@@ -68,7 +68,7 @@ describe('geometry', () => {
   });
 
   it('renders lines that may cross the viewport, and cards only near it', () => {
-    const context = { tree, positions: { ...positions, ...at({ d: [400, 5000] }) }, center: { x: 0, y: 0 }, zoom: 1, rootHeight: 34 };
+    const context = { positions: { ...positions, ...at({ d: [400, 5000] }) }, center: { x: 0, y: 0 }, zoom: 1, rootHeight: 34 };
     const cullAt = (x: number, y: number) => cull(nodes, { ...context, viewport: { x, y, width: 500, height: 500 } });
     expect(cullAt(0, 2000)).toEqual({ lines: ['d'], cards: [] });
     expect(cullAt(0, 4800)).toEqual({ lines: ['d'], cards: ['d'] });
@@ -82,12 +82,12 @@ describe('geometry', () => {
     });
   });
 
-  it.each<[string, Record<string, [number, number]>, string | undefined]>([
-    ['the root, which it touches', { a: [200, 34] }, ROOT],
-    ['another node', { a: [450, 220] }, 'd'],
-    ['nothing on its own child', { ab: [0, 0] }, undefined],
-  ])('finds under a dragged node %s', (_name, moved, target) => {
-    expect(findDropTarget(get('a'), nodes, { ...positions, ...at(moved) }, heightOf)).toBe(target);
+  it.each<[string, Point, string | undefined]>([
+    ['the root, which it touches', { x: 200, y: 34 }, ROOT],
+    ['another node', { x: 450, y: 220 }, 'd'],
+    ['nothing on its own child', { x: 400, y: -100 }, undefined],
+  ])('finds under a dragged node %s', (_name, offset, target) => {
+    expect(findDropTarget(get('a'), offset, nodes, { ...positions, ...at({ ab: [0, 0] }) }, heightOf)).toBe(target);
   });
 
   it('mirrors a branch only when its node changes sides', () => {

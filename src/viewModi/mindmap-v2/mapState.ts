@@ -7,10 +7,10 @@ import { categoryColors } from '../../shared/constants/lists';
 import type { FilterTree, List, ListElement, Uuid } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
-import { followTreeEntries } from '../hierarchy/treeEntries';
 import { fitCanvas, LINE_WIDTH } from './geometry';
 import { followLayout } from './layout';
-import { branchOf, findVisibleNodes, type MapNode, toTree } from './mapTree';
+import { followMapEntries } from './mapEntries';
+import { branchOf, findVisibleNodes, type MapNode } from './mapTree';
 import { arrangeChildren, type PlacementContext, placeNewNodes, ROW_DISTANCE } from './placement';
 
 export const MIN_ZOOM = 0.3;
@@ -54,8 +54,17 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
     if (field && field.uuid !== subentriesElement$.getValue().uuid) subentriesElement$.setValue(field);
   }
 
-  const entries = followTreeEntries({ $injector, scope, listId, listElements$, selectedElement$: subentriesElement$, connected: true });
-  const tree$ = computed(scope, [entries.entries$], (listEntries) => toTree(listEntries, subentriesElement$.getValue()));
+  const filterTree$ = ObservableValue.withOptions<FilterTree>(given.filter?.buildFilterCriteria() ?? {}, distinct);
+  const hasFilter = () => !isFilterEmpty(filterTree$.getValue());
+  const entries = followMapEntries({
+    $injector,
+    scope,
+    listId,
+    listElements$,
+    selectedElement$: subentriesElement$,
+    needsAll: hasFilter,
+  });
+  const { tree$ } = entries;
 
   /* -------------------------------------------------------------------- layout */
 
@@ -116,13 +125,17 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
 
   /* ------------------------------------------------------- filter and collapse */
 
-  const filterTree$ = ObservableValue.withOptions<FilterTree>(given.filter?.buildFilterCriteria() ?? {}, distinct);
-  /** Undefined without a filter. */
-  const matches$ = computed(scope, [entries.entries$, filterTree$, listElements$], (listEntries, filter, listElements) => {
-    if (isFilterEmpty(filter)) return undefined;
-    const { currentUser } = $injector.get('AuthenticationService');
-    const matches = TavrinStore.entries({ listId }).applyFilterSync({ listEntries, filter, listElements, elementcategories, currentUser });
-    return new Set(matches.map(({ uuid }) => uuid));
+  let matches: ReadonlySet<Uuid> | undefined;
+  /** Undefined without a filter. A new filter takes effect once all entries are here (`awaitMatches`). */
+  const matches$ = computed(scope, [tree$, filterTree$, listElements$], (_tree, filter, listElements) => {
+    const listEntries = entries.getAllWhole();
+    if (isFilterEmpty(filter)) matches = undefined;
+    else if (listEntries) {
+      const { currentUser } = $injector.get('AuthenticationService');
+      const found = TavrinStore.entries({ listId }).applyFilterSync({ listEntries, filter, listElements, elementcategories, currentUser });
+      matches = new Set(found.map(({ uuid }) => uuid));
+    }
+    return matches;
   });
 
   // The hierarchy and the timeline of this list use the same key.
@@ -132,8 +145,13 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
   const collapseOnly = (nodes: MapNode[]) => collapsedEntryUuids$.setValue(nodes.map(({ uuid }) => uuid));
   const matchesFilter = ({ uuid }: MapNode) => matches$.getValue()?.has(uuid) ?? true;
 
+  const awaitMatches = async () => {
+    if (hasFilter()) await entries.completeAll();
+  };
+
   onScopeEnd(
     scope,
+    filterTree$.onChange(() => void awaitMatches().catch(console.warn)),
     view.onChange(() => settings$.setValue(view.getSettings())),
     ObservableValue.onChange([settings$, listElements$], chooseTreeField),
     zoom$.onChange((zoomFactor) => layout.change({ zoomFactor }, 'whenIdle')),
@@ -167,6 +185,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
     matchesFilter,
     findNodes,
     collapsed$,
+    awaitMatches,
     visibleNodes$: computed(scope, [tree$, collapsed$], findVisibleNodes),
     collapseOnly,
     setCollapsed(uuid: Uuid, isCollapsed: boolean) {

@@ -1,31 +1,74 @@
 /** The entries of a mind map as a tree. The SDK and the server maintain the keys that it is read from. */
+import { sortedIndexOf } from 'lodash-es';
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entryValue';
 
 export interface MapNode {
   uuid: Uuid;
-  entry: ListEntry;
+  /** Missing until the server has seen the entry. */
+  id: number;
   /** The top-level ancestor first, the parent last. */
   ancestors: readonly Uuid[];
   children: readonly Uuid[];
 }
 
-/** In the order of the UUIDs, which no edit changes. */
-export type MapTree = ReadonlyMap<Uuid, MapNode>;
+/** In the order of the UUIDs, which no edit changes. Nodes may be made anew for whoever asks, so compare their UUIDs. */
+export interface MapTree {
+  readonly size: number;
+  has(uuid: Uuid): boolean;
+  get(uuid: Uuid): MapNode | undefined;
+  values(): Iterable<MapNode>;
+}
+
+const none: readonly Uuid[] = [];
 
 export function toNode(entry: ListEntry, field: Pick<ListElement, 'uuid'>): MapNode {
-  const read = (suffix: 'parents' | 'references') => getEntryValue(entry, field, suffix) ?? [];
-  return { uuid: entry.uuid, entry, ancestors: read('parents'), children: read('references') };
+  const read = (suffix: 'parents' | 'references') => getEntryValue(entry, field, suffix) ?? none;
+  return { uuid: entry.uuid, id: entry.id, ancestors: read('parents'), children: read('references') };
 }
 
-export function toTree(entries: readonly ListEntry[], field: Pick<ListElement, 'uuid'>): MapTree {
-  const sorted = [...entries].sort((one, other) => (one.uuid < other.uuid ? -1 : 1));
-  return new Map(sorted.map((entry) => [entry.uuid, toNode(entry, field)]));
+/** Columns take a fraction of the memory of an object for each node. */
+class PackedTree implements MapTree {
+  readonly size: number;
+  readonly #uuids: Uuid[];
+  readonly #ids: number[];
+  readonly #ancestors: (readonly Uuid[])[];
+  readonly #children: (readonly Uuid[])[];
+
+  constructor(sorted: readonly MapNode[]) {
+    this.size = sorted.length;
+    this.#uuids = sorted.map(({ uuid }) => uuid);
+    this.#ids = sorted.map(({ id }) => id);
+    this.#ancestors = sorted.map(({ ancestors }) => ancestors);
+    this.#children = sorted.map(({ children }) => children);
+  }
+
+  #at(index: number): MapNode {
+    return { uuid: this.#uuids[index], id: this.#ids[index], ancestors: this.#ancestors[index], children: this.#children[index] };
+  }
+  has(uuid: Uuid) {
+    return sortedIndexOf(this.#uuids, uuid) !== -1;
+  }
+  get(uuid: Uuid) {
+    const index = sortedIndexOf(this.#uuids, uuid);
+    return index === -1 ? undefined : this.#at(index);
+  }
+  *values() {
+    for (let index = 0; index < this.size; index += 1) yield this.#at(index);
+  }
 }
+
+export const toTree = (nodes: Iterable<MapNode>): MapTree =>
+  new PackedTree([...nodes].sort((one, other) => (one.uuid < other.uuid ? -1 : 1)));
+
+export const filterTree = (tree: MapTree, isKept: (node: MapNode) => boolean): MapTree => toTree([...tree.values()].filter(isKept));
 
 export const branchOf = ({ uuid, ancestors }: MapNode) => ancestors[0] ?? uuid;
 
-export const parentOf = (tree: MapTree, { ancestors }: MapNode) => tree.get(ancestors[ancestors.length - 1]);
+export const parentOf = (tree: MapTree, { ancestors }: MapNode) => {
+  const parentUuid = ancestors.at(-1);
+  return parentUuid ? tree.get(parentUuid) : undefined;
+};
 
 /** Without a node, the children of the root. */
 export const childrenOf = (tree: MapTree, node?: MapNode): MapNode[] =>
@@ -33,5 +76,5 @@ export const childrenOf = (tree: MapTree, node?: MapNode): MapNode[] =>
 
 export const descendantsOf = (tree: MapTree, { uuid }: MapNode) => [...tree.values()].filter(({ ancestors }) => ancestors.includes(uuid));
 
-export const findVisibleNodes = (tree: MapTree, collapsed: ReadonlySet<Uuid>) =>
-  [...tree.values()].filter(({ ancestors }) => !ancestors.some((uuid) => collapsed.has(uuid)));
+export const findVisibleNodes = (tree: MapTree, collapsed: ReadonlySet<Uuid>): MapTree =>
+  collapsed.size === 0 ? tree : filterTree(tree, ({ ancestors }) => !ancestors.some((uuid) => collapsed.has(uuid)));

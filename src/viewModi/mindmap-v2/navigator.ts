@@ -24,7 +24,7 @@ export function followNavigator(scope: angular.IScope, element: HTMLElement, map
     const toPicture = (x: number, y: number) => [width * (0.5 + x / size.width), height * (0.5 + y / size.height)] as const;
     context.clearRect(0, 0, width, height);
     context.lineWidth = 1.8;
-    for (const node of map.visibleNodes$.getValue()) {
+    for (const node of map.visibleNodes$.getValue().values()) {
       const [{ x, y }, offset] = [absoluteOffsetOf(positions, node), offsetOf(positions, node.uuid)];
       context.strokeStyle = colorOf(colors, node);
       context.beginPath();

@@ -19,7 +19,7 @@ export function findNeighbour(tree: MapTree, positions: NodePositions, pivot: Ma
   const isOnPivotSide = (node: MapNode) => Math.sign(xOf(node)) === Math.sign(xOf(pivot));
   if (direction === 'up' || direction === 'down') {
     const siblings = sortBy(parent ? childrenOf(tree, parent) : topLevel.filter(isOnPivotSide), towardsDirection);
-    const index = siblings.indexOf(pivot);
+    const index = siblings.findIndex(({ uuid }) => uuid === pivot.uuid);
     return index > 0 ? siblings[index - 1] : undefined;
   }
   const outwards = xOf(pivot) > 0 ? 'right' : 'left';

@@ -42,7 +42,7 @@ export function followNodeDrags({ $injector, scope, canvas, map, viewport, attac
     const tree = map.tree$.getValue();
     const [node, parent] = [tree.get(drag.uuid), drag.target ? tree.get(drag.target) : undefined];
     if (node && !drag.target) map.layout.change({ nodePositions: drag.offsets }, 'now');
-    else if (node && (parent?.uuid ?? ROOT) !== (node.ancestors.at(-1) ?? ROOT)) await attach(node.entry, parent);
+    else if (node && (parent?.uuid ?? ROOT) !== (node.ancestors.at(-1) ?? ROOT)) await attach(node, parent);
     if (drag$.getValue() === drag) drag$.setValue(undefined);
   }
 
@@ -68,9 +68,13 @@ export function followNodeDrags({ $injector, scope, canvas, map, viewport, attac
       }
       const scroll = getScroll();
       const along = (axis: keyof Point) => Math.round(startOffset[axis] + (pointer[axis] + scroll[axis] - startScroll[axis]) / zoom);
-      const offsets = moveBranch(startPositions, node.uuid, descendants, { x: along('x'), y: along('y') });
-      const positions = { ...map.layout.nodePositions$.getValue(), ...offsets };
-      drag = { uuid: node.uuid, offsets, target: findDropTarget(node, map.visibleNodes$.getValue(), positions, map.heightOf) };
+      const offset = { x: along('x'), y: along('y') };
+      const [nodes, positions] = [map.visibleNodes$.getValue().values(), map.layout.nodePositions$.getValue()];
+      drag = {
+        uuid: node.uuid,
+        offsets: moveBranch(startPositions, node.uuid, descendants, offset),
+        target: findDropTarget(node, offset, nodes, positions, map.heightOf),
+      };
       drag$.setValue(drag);
     }
 

@@ -17,7 +17,7 @@ export interface PlacementContext {
 }
 
 /** An entry that the server has not seen yet has no id, and comes last. */
-const inOrderOfCreation = (nodes: readonly MapNode[]) => sortBy(nodes, ({ entry }) => entry.id || Number.POSITIVE_INFINITY);
+const inOrderOfCreation = (nodes: readonly MapNode[]) => sortBy(nodes, ({ id }) => id || Number.POSITIVE_INFINITY);
 
 /** The nearest free offset from the parent, or from the root. Children go to their parent's side. */
 export function findPositionForEntry(uuid: Uuid, parent: MapNode | undefined, { tree, positions, heightOf }: PlacementContext): Point {

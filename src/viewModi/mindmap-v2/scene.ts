@@ -1,5 +1,6 @@
 import { throttle } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { Uuid } from '../../shared/records';
@@ -31,8 +32,7 @@ export function followScene(
 
   function cullNow() {
     const nodes = map.visibleNodes$.getValue();
-    const { lines, cards } = cull(nodes, {
-      tree: tree$.getValue(),
+    const { lines, cards } = cull(nodes.values(), {
       positions: positions$.getValue(),
       viewport: viewport.box$.getValue(),
       center: viewport.center$.getValue(),
@@ -41,10 +41,16 @@ export function followScene(
     });
     const kept = [pinnedUuid$.getValue(), drag$.getValue()?.uuid].filter((uuid) => uuid !== undefined);
     const rendered = new Set([...lines, ...kept]);
-    cardUuids$.setValue(new Set([...cards, ...kept]));
-    renderedUuids$.setValue(nodes.filter(({ uuid }) => rendered.has(uuid)).map(({ uuid }) => uuid));
+    const wanted = new Set([...cards, ...kept]);
+    void bringEntries(wanted);
+    cardUuids$.setValue(new Set([...wanted].filter(map.entries.find)));
+    renderedUuids$.setValue(Array.from(nodes.values(), ({ uuid }) => uuid).filter((uuid) => rendered.has(uuid)));
   }
   const cullSoon = throttle(cullNow, CULLING_INTERVAL_MS);
+  async function bringEntries(uuids: ReadonlySet<Uuid>) {
+    const haveArrived = await map.entries.showCards(uuids).catch(console.warn);
+    if (haveArrived) inDigest(scope, cullNow);
+  }
 
   const resizeObserver = new ResizeObserver((resized) => {
     const heights = new Map(heights$.getValue());

@@ -51,7 +51,8 @@ export function makeShortcuts({ $injector, scope, map, addChild, scrollIntoView 
     const urls = $injector.get('TavrinUrlService');
     if ($injector.get('$state').current.name !== urls.getEntryStateName()) return;
     const listShortId = map.list$.getValue().shortId;
-    void urls.goToEntryState({ listShortId, entryAllId: next.entry.shortId || next.uuid, relativeToCurrentState: true });
+    const entry = map.entries.list().find(({ uuid }) => uuid === next.uuid);
+    void urls.goToEntryState({ listShortId, entryAllId: entry?.shortId || next.uuid, relativeToCurrentState: true });
   }
 
   function nudge({ uuid }: MapNode, { amount, directionX = 0, directionY = 0 }: ShortcutAction) {

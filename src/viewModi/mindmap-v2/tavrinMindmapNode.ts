@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { Uuid } from '../../shared/records';
+import type { ListEntry, Uuid } from '../../shared/records';
 import type { SelectionFocus } from '../../ui/contracts';
 import type { MapNode } from './mapTree';
 import type { NodeLook, Scene } from './scene';
@@ -12,6 +12,8 @@ export interface NodeContext {
   scene: Scene;
   selectionFocus: SelectionFocus;
   getNode(uuid: Uuid): MapNode | undefined;
+  /** Of a node with a card. */
+  getEntry(uuid: Uuid): ListEntry | undefined;
 }
 
 const block = 'tavrin-mindmap-view-v2__node';
@@ -77,6 +79,7 @@ lazyModule('tavrin.viewModi.mindmap-v2').directive(
         hasButtons$,
         isCollapsed$,
         childCount$,
+        getEntry: () => context.getEntry(uuid),
         /** The last known one, should the entry leave the map before its element does. */
         getNode() {
           node = context.getNode(uuid) ?? node;

@@ -1,4 +1,4 @@
-import { debounce } from 'lodash-es';
+import { debounce, once } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
@@ -92,11 +92,12 @@ lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
 
       const unconnectedListEntries$ = ObservableValue<ListEntry[]>([]);
       const zoomPercent$ = ObservableValue(0);
-      const collapseByFilterSoon = debounce(() => inDigest($scope, map.collapseByFilter), FILTER_DELAY_MS);
+      const collapseByFilter = () => map.awaitMatches().then(() => inDigest($scope, map.collapseByFilter));
+      const collapseByFilterSoon = debounce(() => void collapseByFilter().catch(console.warn), FILTER_DELAY_MS);
       onScopeEnd(
         $scope,
-        ObservableValue.stream([unconnectedListEntries$, map.entries.entries$], (unconnected, connected) =>
-          CollectionService.setVisibleEntries([...unconnected, ...connected]),
+        ObservableValue.stream([unconnectedListEntries$, tree$], (unconnected) =>
+          CollectionService.setVisibleEntries(once(() => [...unconnected, ...map.entries.list()])),
         ),
         zoom$.stream((zoom) => zoomPercent$.setValue(Math.round(zoom * 100))),
         zoomPercent$.onChange((percent) => zoom$.setValue(percent / 100)),
@@ -110,7 +111,7 @@ lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
         }),
       );
 
-      const nodeContext: NodeContext = { scene, selectionFocus, getNode: (uuid) => tree$.getValue().get(uuid) };
+      const nodeContext: NodeContext = { scene, selectionFocus, getNode: (uuid) => tree$.getValue().get(uuid), getEntry: map.entries.find };
       expose($scope, {
         view: given.view,
         list$: map.list$,

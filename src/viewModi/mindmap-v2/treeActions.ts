@@ -4,7 +4,7 @@ import { toEntryValues } from '../../shared/utils/entryValue';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { moveBranch } from './geometry';
 import type { MapState } from './mapState';
-import { descendantsOf, type MapNode, toNode } from './mapTree';
+import { descendantsOf, filterTree, type MapNode, toNode } from './mapTree';
 import { findPositionForEntry } from './placement';
 
 export type TreeActions = ReturnType<typeof makeTreeActions>;
@@ -55,10 +55,9 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
     });
   }
 
-  /** Makes an entry, on the map or not, the last child of the parent, or a top-level node. One undo takes back the place too. */
-  async function attach(entry: ListEntry, parent?: MapNode) {
+  /** Makes a node, on the map or not, the last child of the parent, or a top-level node. One undo takes back the place too. */
+  async function attach(node: MapNode, parent?: MapNode) {
     await TavrinStore.runInTransaction(async ({ transactionId }) => {
-      const node = toNode(entry, getField());
       if (parent) {
         const references = [...new Set([...parent.children, node.uuid])];
         await TavrinStore.dispatch(modelOf(parent.uuid).update(toEntryValues(getField(), { references })), { transactionId });
@@ -68,8 +67,7 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
       const context = map.getPlacementContext();
       const descendants = descendantsOf(context.tree, node);
       // The branch moves along, so it is no obstacle.
-      const tree = new Map(context.tree);
-      for (const { uuid } of descendants) tree.delete(uuid);
+      const tree = filterTree(context.tree, ({ ancestors }) => !ancestors.includes(node.uuid));
       const offset = findPositionForEntry(node.uuid, parent, { ...context, tree });
       await map.layout.changeInTransaction(
         { nodePositions: moveBranch(context.positions, node.uuid, descendants, offset) },

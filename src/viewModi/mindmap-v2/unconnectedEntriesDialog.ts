@@ -8,6 +8,7 @@ import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
 import { findPlaceAmongOthers } from '../../shared/utils/findPlaceAmongOthers';
 import { pathOf } from '../hierarchy/tree';
 import type { MapState } from './mapState';
+import { toNode } from './mapTree';
 import type { TreeActions } from './treeActions';
 import { makeUnconnectedEntriesDrag } from './unconnectedEntriesDrag';
 
@@ -96,7 +97,8 @@ const makeController = ({ $injector, map, canvas, attach, listEntries$ }: Option
         mayDrag: map.mayDrag,
         drop(uuid, parentUuid) {
           const entry = rows.find((row) => row?.uuid === uuid);
-          if (entry) void attach(entry, parentUuid ? map.tree$.getValue().get(parentUuid) : undefined);
+          if (entry)
+            void attach(toNode(entry, subentriesElement$.getValue()), parentUuid ? map.tree$.getValue().get(parentUuid) : undefined);
         },
       }),
       tavrinScrollableBadgesChildConfig: {

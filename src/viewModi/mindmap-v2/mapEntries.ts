@@ -1,0 +1,204 @@
+import { chunk, debounce, isEqual, sortBy } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import type { ListElement, ListEntry, Uuid } from '../../shared/records';
+import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import { renumberInPlace } from '../../shared/utils/renumbering';
+import { makeValueSharing } from '../../shared/utils/shareValues';
+import type { EntryChanges } from '../../shell/contracts';
+import { isConnected, pathOf } from '../hierarchy/tree';
+import { childrenOf, type MapNode, type MapTree, toNode, toTree } from './mapTree';
+
+const PAGE_SIZE = 1000;
+/** Of a larger map, the page soon holds only those entries whole that have a card. The worker has the others. */
+const MAX_WHOLE = 250;
+const RELEASE_DELAY_MS = 500;
+
+interface Options {
+  $injector: Injector;
+  scope: angular.IScope;
+  listId: number;
+  selectedElement$: ReadOnlyObservableValue<ListElement>;
+  listElements$: ReadOnlyObservableValue<ListElement[]>;
+  /** Whether all entries must stay whole. */
+  needsAll(): boolean;
+}
+
+/** What else the list page asks of every entry. The path is needed at the top only: below, the children are in order. */
+type Label = [shortId: string | undefined, displayString: string | undefined, topPath: string];
+
+export type MapEntries = ReturnType<typeof followMapEntries>;
+
+/** All entries of a mind map. Nothing is loaded or followed before the first `reload`. */
+export function followMapEntries({ $injector, scope, listId, selectedElement$, listElements$, needsAll }: Options) {
+  const TavrinStore = $injector.get('TavrinStore');
+  const model = TavrinStore.entries({ listId });
+  const tree$ = ObservableValue<MapTree>(toTree([]));
+  const state$ = ObservableValue.withOptions<'idle' | 'loading' | 'loaded' | 'failed'>('idle', { distinctUntilChanged: true });
+  /** In the order of the tree. They are hardly ever read, and as a string a single foreign letter would double their size. */
+  let labels = new Uint8Array();
+  let whole = new Map<Uuid, ListEntry>();
+  let withCards: ReadonlySet<Uuid> = new Set();
+  /** The latest request for each entry that is on its way. A change that overtakes the response is newer. */
+  const requests = new Map<Uuid, object>();
+  let latestLoad = 0;
+  /** Changes that arrived during the running load, whose pages may be older. */
+  let missed: EntryChanges[] | undefined;
+
+  const readLabels = (tree: MapTree) => {
+    const inOrder: Label[] = labels.length > 0 ? JSON.parse(new TextDecoder().decode(labels)) : [];
+    return new Map([...tree.values()].map(({ uuid }, index) => [uuid, inOrder[index]]));
+  };
+
+  function merge(former: MapTree, changeSets: readonly EntryChanges[]) {
+    const field = selectedElement$.getValue();
+    const labelOf = readLabels(former);
+    const nodes = new Map([...former.values()].map((node) => [node.uuid, node]));
+    for (const { added, changed, removed, renumbered } of changeSets) {
+      if (renumbered) {
+        renumberInPlace(whole.values(), renumbered);
+        for (const [uuid, label] of labelOf) if (label[2]) label[2] = renumbered.paths[uuid] ?? label[2];
+      }
+      const gone = new Set(removed?.map(({ uuid }) => uuid));
+      const present = new Map([...(added ?? []), ...(changed ?? [])].map((entry) => [entry.uuid, entry]));
+      for (const uuid of [...gone, ...present.keys()]) {
+        const entry = present.get(uuid);
+        requests.delete(uuid);
+        if (!entry || gone.has(uuid) || entry.deprecated_at || !isConnected(entry, field)) {
+          nodes.delete(uuid);
+          whole.delete(uuid);
+          continue;
+        }
+        const [node, formerNode] = [toNode(entry, field), nodes.get(uuid)];
+        // The nodes of a branch share their ancestors, which new ones would not.
+        if (!isEqual(node, formerNode)) nodes.set(uuid, node);
+        whole.set(uuid, entry);
+        labelOf.set(uuid, [entry.shortId, entry.displayString, node.ancestors.length > 0 ? '' : (pathOf(entry, field) ?? '')]);
+      }
+    }
+    const tree = toTree(nodes.values());
+    labels = new TextEncoder().encode(JSON.stringify(Array.from(tree.values(), ({ uuid }) => labelOf.get(uuid))));
+    tree$.setValue(tree);
+  }
+
+  async function reload() {
+    const load = ++latestLoad;
+    const elementId = selectedElement$.getValue().id;
+    const builder = makeFilterTreeBuilder({
+      listElements: listElements$.getValue(),
+      elementcategories: Object.values(TavrinStore.getEcMap()),
+    });
+    const filter = builder.filterTree({ terms: [builder.subentryTerm({ elementId, connected: true })] });
+    const shareValues = makeValueSharing();
+    const loaded: ListEntry[] = [];
+    missed = [];
+    if (state$.getValue() !== 'loaded') state$.setValue('loading');
+    try {
+      for (let isLast = false; !isLast; ) {
+        const page = await model.load({ filter, skip: loaded.length, limit: PAGE_SIZE, orderBy: [{ elementId, direction: 'asc' }] });
+        if (load !== latestLoad) return;
+        loaded.push(...shareValues(page));
+        isLast = page.length < PAGE_SIZE;
+      }
+    } catch (error) {
+      if (load !== latestLoad) return;
+      console.warn('The entries of the mind map could not be loaded.', error);
+      missed = undefined;
+      state$.setValue('failed');
+      return;
+    }
+    const changeSets = [{ added: loaded }, ...(missed ?? [])];
+    missed = undefined;
+    whole = new Map();
+    requests.clear();
+    merge(toTree([]), changeSets);
+    state$.setValue('loaded');
+  }
+
+  function reloadIfStarted() {
+    if (state$.getValue() !== 'idle') void reload();
+  }
+
+  async function release() {
+    // Without a copy in the worker, they would come back from the server, or not at all.
+    if (whole.size <= MAX_WHOLE || !(await TavrinStore.isListAvailableOffline({ listId })) || needsAll() || requests.size > 0) return;
+    whole = new Map([...whole].filter(([uuid]) => withCards.has(uuid)));
+  }
+  const releaseSoon = debounce(() => void release().catch(console.warn), RELEASE_DELAY_MS);
+
+  /** Resolves with whether anything has arrived. */
+  async function complete(uuids: readonly Uuid[]): Promise<boolean> {
+    const request = {};
+    for (const uuid of uuids) requests.set(uuid, request);
+    let hasArrived = false;
+    try {
+      for (const part of chunk(uuids, PAGE_SIZE)) {
+        for (const entry of await model.loadViaUUID({ uuids: part })) {
+          if (requests.get(entry.uuid) !== request) continue;
+          whole.set(entry.uuid, entry);
+          hasArrived = true;
+        }
+      }
+    } finally {
+      for (const uuid of uuids) if (requests.get(uuid) === request) requests.delete(uuid);
+      releaseSoon();
+    }
+    return hasArrived;
+  }
+
+  /** In the order of their paths, without the values of their fields. */
+  function list(): ListEntry[] {
+    const tree = tree$.getValue();
+    const labelOf = readLabels(tree);
+    const nodes = new Map<Uuid, MapNode>();
+    function visit(node: MapNode) {
+      // While a change arrives in parts, an entry may have two parents, or none.
+      if (nodes.has(node.uuid)) return;
+      nodes.set(node.uuid, node);
+      childrenOf(tree, node).forEach(visit);
+    }
+    for (const node of [...sortBy(childrenOf(tree), ({ uuid }) => labelOf.get(uuid)?.[2]), ...tree.values()]) visit(node);
+    return Array.from(nodes.values(), ({ uuid, id }) => {
+      const [shortId, displayString] = labelOf.get(uuid) ?? [];
+      return { id, uuid, listId, shortId, displayString } as ListEntry;
+    });
+  }
+
+  onScopeEnd(
+    scope,
+    model.subscribe((changes) => {
+      missed?.push(changes);
+      if (state$.getValue() === 'loaded') merge(tree$.getValue(), [changes]);
+    }),
+    model.onReloadNeeded(reloadIfStarted),
+    selectedElement$.onChange(reloadIfStarted),
+    releaseSoon.cancel,
+    () => latestLoad++,
+  );
+
+  return {
+    tree$: tree$.readOnly(),
+    state$: state$.readOnly(),
+    reload,
+    list,
+    /** Undefined while only the worker has the entry. */
+    find: (uuid: Uuid) => whole.get(uuid),
+    /** Undefined while some are missing. */
+    getAllWhole: () => (whole.size === tree$.getValue().size ? [...whole.values()] : undefined),
+    /** Tells which entries are to have a card. Resolves with whether any that was missing has arrived. */
+    async showCards(uuids: ReadonlySet<Uuid>): Promise<boolean> {
+      withCards = uuids;
+      releaseSoon();
+      const tree = tree$.getValue();
+      const missing = [...uuids].filter((uuid) => !whole.has(uuid) && !requests.has(uuid) && tree.has(uuid));
+      return missing.length > 0 && complete(missing);
+    },
+    /** Resolves when all entries are whole. They stay so for a moment, or while they are needed. */
+    async completeAll(): Promise<void> {
+      const missing = Array.from(tree$.getValue().values(), ({ uuid }) => uuid).filter((uuid) => !whole.has(uuid));
+      if (missing.length > 0 && (await complete(missing))) tree$.setValue(tree$.getValue());
+    },
+  };
+}
