@@ -119,8 +119,10 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
   async function loadRecords(uuids: Uuid[]): Promise<boolean> {
     try {
       const records = await model.loadViaUUID({ uuids });
-      const hasArrived = entries$.getValue().addRecords(makeValueSharing()(records)) > 0;
+      const hasArrived = entries$.getValue().addRecords(records) > 0;
       if (hasArrived) arrivals$.setValue(arrivals$.getValue() + 1);
+      // once they are drawn
+      setTimeout(() => makeValueSharing()(records));
       return hasArrived;
     } catch (error) {
       console.warn('Entries of the timeline could not be loaded.', error);
@@ -140,7 +142,7 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
   }
   /** Of a long list only these records stay, unless the others would have to come from the server. `findKept` may want all. */
   async function keepRecords(findKept: () => ReadonlySet<Slot> | undefined) {
-    const isLong = () => loadState$.getValue() === 'loaded' && entries$.getValue().countRecords() > MAX_WHOLE_ENTRIES;
+    const isLong = () => loadState$.getValue() === 'loaded' && entries$.getValue().getSize() > MAX_WHOLE_ENTRIES;
     if (!isLong() || !(await TavrinStore.isListAvailableOffline({ listId: list.id }))) return;
     // An answer that is under way may be older than a change that came with its record.
     const kept = isLong() && awaited.size === 0 ? findKept() : undefined;

@@ -218,7 +218,6 @@ export function makeEntryTable(fields: TableFields) {
 
     getRecord: (slot: Slot) => records.get(slot),
     isWhole: () => records.size === size,
-    countRecords: () => records.size,
     /** A record that came with a change meanwhile is newer. */
     addRecords(entries: readonly ListEntry[]): number {
       const former = records.size;

@@ -7,9 +7,9 @@ import type { Schedule } from './schedule';
 import type { Gantt } from './timeline';
 
 /** Records so many rows from the view are asked for. */
-const NEAR = 100;
+const NEAR = 50;
 /** Together with these, so that scrolling asks for many at once. */
-const AROUND = 200;
+const AROUND = 100;
 /** Records out of view stay until scrolling has ended. */
 const RELEASE_DELAY_MS = 500;
 
