@@ -3,6 +3,7 @@ import { listViewModi } from '../../src/shared/constants/views';
 import type { TavrinStore } from '../../src/shell/contracts';
 import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
+import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
@@ -175,6 +176,32 @@ test('a reader adds nothing, and a filter opens only the paths to its matches', 
   await expect(tree(page).locator('.tavrin-hierarchy-view-row--does-not-match-filter')).toHaveCount(3);
   await text.fill('');
   await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
+});
+
+test('undoing that a task was ticked off takes up its subtasks as well', async ({ page, service }) => {
+  const user = await signUp(service);
+  const list = await makeFilledList(user, 3);
+  const field = await makeField(user, list, 'Subtasks', 'Subentries');
+  const [parent, ...children] = (await ask(user, 'POST', `lists/${list.id}/entries/filter`, { filter: null })) as { uuid: string }[];
+  const values = { [`${field.uuid}_connected`]: true, [`${field.uuid}_references`]: children.map(({ uuid }) => uuid) };
+  await ask(user, 'PUT', `lists/${list.id}/entries/${parent.uuid}`, values);
+  await signIn(page, user);
+  await page.goto(await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
+  const expectTicked = async (...titles: string[]) => {
+    for (const title of ['Entry 1', 'Entry 2', 'Entry 3']) {
+      await expect(row(page, title).getByRole('checkbox')).toBeChecked({ checked: titles.includes(title) });
+    }
+  };
+  const isSaved = async () => (window as unknown as { tavrin: TavrinStore }).tavrin.isQueueEmpty();
+
+  await row(page, 'Entry 3').locator('.tavrin-checkboxes').click();
+  await expectTicked('Entry 3');
+  await row(page, 'Entry 1').locator('.tavrin-checkboxes').click();
+  await expectTicked('Entry 1', 'Entry 2', 'Entry 3');
+  await expect.poll(() => page.evaluate(isSaved)).toBe(true);
+  await page.keyboard.press('ControlOrMeta+z');
+  await expectTicked('Entry 3');
+  await expect(row(page, 'Entry 2')).toContainText('Doing');
 });
 
 test('a long tree is loaded in pages and drawn only in part', async ({ page, service }) => {

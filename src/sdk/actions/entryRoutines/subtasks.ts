@@ -1,6 +1,6 @@
 import type { ListElement, Uuid } from '../../../shared/records';
 import { getTaskData, isTaskDone, type TaskData } from '../../../shared/utils/tasks';
-import type { MarkResourceAsUpdated, StateTree } from '../../types';
+import type { Identifiers, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { DerivedKeys, Entry } from './derivedKeys';
 import type { StoredEntries } from './storedEntries';
@@ -14,7 +14,17 @@ export function makeSubtasks({
   _markListEntryAsUpdated,
   computeListEntryPropertiesForOptimisticUpdate,
   listElementsOf,
+  getElementsOfCategory,
 }: FamilyTools & DerivedKeys & StoredEntries) {
+  const isRuleOn = (data: StateTree, listId: number) => LIST.get(data, { id: listId })?.settings?.autoCheckSubentries !== false;
+
+  /** Null for a list that is no task list in this edition. */
+  function getTaskDataOfList(data: StateTree, listId: number): TaskData | null {
+    const list = LIST.get(data, { id: listId });
+    const elementcategories = ELEMENTCATEGORIES.get(data, {}) ?? [];
+    return list ? getTaskData({ list, elementcategories, listElements: listElementsOf(data, listId), appType: globals.appType }) : null;
+  }
+
   function handleSubtasksAfterCategoryValueChanged({
     data,
     taskData,
@@ -33,8 +43,7 @@ export function makeSubtasks({
     const { listElementKey, done, todo } = taskData;
     const isDone = (entry: Entry) => isTaskDone(entry, taskData);
     const { listId } = updatedListEntry;
-    const isRuleOn = LIST.get(data, { id: listId })?.settings?.autoCheckSubentries !== false;
-    if (!isRuleOn || isDone(oldListEntry) === isDone(updatedListEntry)) return data;
+    if (!isRuleOn(data, listId) || isDone(oldListEntry) === isDone(updatedListEntry)) return data;
 
     const choose = (entry: Entry, category: { id: number }) => {
       const values = computeListEntryPropertiesForOptimisticUpdate(data, entry, { [listElementKey]: [category.id] });
@@ -57,14 +66,24 @@ export function makeSubtasks({
     return data;
   }
 
-  return {
-    handleSubtasksAfterCategoryValueChanged,
+  /** Undoing that a task was finished with these values also takes up what was open below it. */
+  function reopenSubtasks(data: StateTree, { listId, uuid }: Identifiers, values: Entry): NewAction[] {
+    const entry = findEntry(data, listId, uuid);
+    const taskData = getTaskDataOfList(data, listId);
+    if (!entry || !taskData || !isRuleOn(data, listId)) return [];
+    if (isTaskDone(entry, taskData) || !isTaskDone({ ...entry, ...values }, taskData)) return [];
 
-    /** Null for a list that is no task list in this edition. */
-    getTaskDataOfList(data: StateTree, listId: number): TaskData | null {
-      const list = LIST.get(data, { id: listId });
-      const elementcategories = ELEMENTCATEGORIES.get(data, {}) ?? [];
-      return list ? getTaskData({ list, elementcategories, listElements: listElementsOf(data, listId), appType: globals.appType }) : null;
-    },
-  };
+    const below = getElementsOfCategory(data, listId, 'Subentries').flatMap((subentriesElement) =>
+      getAllChildrenOfListEntry({ parentEntry: entry, subentriesElement, findListEntry: (child) => findEntry(data, listId, child) }),
+    );
+    const open = [...new Set(below)].filter((subtask) => !isTaskDone(subtask, taskData));
+    const key = taskData.listElementKey;
+    return open.map((subtask) => ({
+      action: 'UPDATE_LIST_ENTRY',
+      identifiers: { listId, uuid: subtask.uuid },
+      payload: { [key]: subtask[key] ?? [] },
+    }));
+  }
+
+  return { handleSubtasksAfterCategoryValueChanged, reopenSubtasks, getTaskDataOfList };
 }

@@ -14,6 +14,13 @@ const { defaultStart, step } = listEntryReorderConfig;
 const idOfElement = { type: ['string', 'number', 'null'], default: null } as const;
 const ids = { type: 'array', default: [] } as const;
 
+interface Cell {
+  elementIdX: string | number | null;
+  elementIdY: string | number | null;
+  valuesX: number[];
+  valuesY: number[];
+}
+
 /** The manual place behind the anchor, or at an end of the whole list. */
 function findSortOrder(
   entries: readonly ListEntry[],
@@ -97,6 +104,12 @@ export default (tools: FamilyTools) => {
     return `${element.uuid}_${name === 'Categories' ? 'categories' : 'persons'}`;
   }
 
+  /** What an entry takes over from the cell of the board that it is moved to. */
+  function valuesOfCell(data: StateTree, listId: number, { elementIdX, elementIdY, valuesX, valuesY }: Cell): Entry {
+    const [keyX, keyY] = [elementIdX, elementIdY].map((elementId) => boardKeyOf(data, listId, elementId));
+    return { ...(keyX && { [keyX]: valuesX }), ...(keyY && { [keyY]: valuesY }) };
+  }
+
   return {
     DEPRECATE_LIST_ENTRY: action({
       resource: 'LIST_ENTRY',
@@ -173,10 +186,8 @@ export default (tools: FamilyTools) => {
         const { listId, uuid } = identifiers;
         const oldListEntry = findEntry(data, listId, uuid);
         if (!oldListEntry) return data;
-        const { elementIdX, elementIdY, valuesX, valuesY, beforeAnchorUuid, shouldBeLastInGroup } = payload;
-        const keyX = boardKeyOf(data, listId, elementIdX);
-        const keyY = boardKeyOf(data, listId, elementIdY);
-        const values = { ...(keyX && { [keyX]: valuesX }), ...(keyY && { [keyY]: valuesY }) };
+        const { beforeAnchorUuid, shouldBeLastInGroup } = payload;
+        const values = valuesOfCell(data, listId, payload);
         const updatedListEntry: Entry = {
           ...oldListEntry,
           ...routines.computeListEntryPropertiesForOptimisticUpdate(data, identifiers, values),
@@ -202,13 +213,15 @@ export default (tools: FamilyTools) => {
       updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: entriesIn(resource), inMemoryDb }),
       publishesAsShown: true,
       publishServerResponseAndReturnResource: routines.publishEveryEntryInResponseAndReturnMainEntry,
-      getUndoAction(data, identifiers, { elementIdX, elementIdY }) {
+      getUndoAction(data, identifiers, payload) {
+        const { elementIdX, elementIdY } = payload;
         const { listId, uuid } = identifiers;
         const entry = findEntry(data, listId, uuid);
         const valueOf = (elementId: string | number | null) => {
           const key = boardKeyOf(data, listId, elementId);
           return (key && entry?.[key]) || undefined;
         };
+        const followUps = routines.reopenSubtasks(data, identifiers, valuesOfCell(data, listId, payload));
         return {
           action: 'REORDER_LIST_ENTRY',
           identifiers,
@@ -219,6 +232,7 @@ export default (tools: FamilyTools) => {
             valuesY: valueOf(elementIdY),
             beforeAnchorUuid: findPredecessor(entriesById(data, listId), entry),
           },
+          ...(followUps.length > 0 && { followUps }),
         };
       },
       getErrorMessage: messageWithTitle('REORDER_ENTRIES_FAILED'),

@@ -117,6 +117,17 @@ describe('UPDATE_LIST_ENTRY', () => {
       const { failure, shown } = await change(id, { Categories_categories: value }, holdLists(list));
       expect([failure, Object.values(entriesIn(shown, ['Categories_categories']))]).toEqual([undefined, expected]);
     });
+
+    it('takes up what was open below it when that is undone', async () => {
+      const before = holdLists({ ...taskList, entries: tree({ 1: open, 2: [3], 3: open, 4: done, 5: open }) });
+      const { undo } = await change(1, { Categories_categories: done }, before);
+      const changed = undo?.followUps?.map(({ identifiers: { uuid }, payload }) => [uuid, ...Object.values(payload as object)]);
+      expect(changed).toEqual([
+        [uuidOf(2), [3]],
+        [uuidOf(3), open],
+      ]);
+      expect((await change(1, { Number_number: 3 }, before)).undo?.followUps).toBeUndefined();
+    });
   });
 
   it.each([

@@ -2,7 +2,7 @@ import { difference, groupBy, isEmpty, isPlainObject, mapValues, pick, pickBy } 
 import { moment } from '../../../shared/dateTime';
 import type { Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
-import type { ActionDefinitions, ErrorMessage, Identifiers, MarkResourceAsUpdated, NewAction, StateTree, UndoAction } from '../../types';
+import type { ActionDefinitions, ErrorMessage, Identifiers, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
 import { action, type FamilyTools, tellFormerValues } from '../actionHandler';
 import { type Entry, getMinimalEntryForReferencesSort, splitValueKey } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
@@ -56,8 +56,8 @@ export default (tools: FamilyTools) => {
   }
 
   /** Children that an entry takes from elsewhere go back there when that is undone, instead of staying at the top, unconnected. */
-  function movesOfChildrenBack(data: StateTree, { listId, uuid }: Identifiers, payload: Entry): Pick<UndoAction, 'followUps'> {
-    const followUps = getElementsOfCategory(data, listId, 'Subentries').flatMap((listElement) => {
+  function movesOfChildrenBack(data: StateTree, { listId, uuid }: Identifiers, payload: Entry): NewAction[] {
+    return getElementsOfCategory(data, listId, 'Subentries').flatMap((listElement) => {
       const keys = treeKeysOf(listElement);
       const added: Uuid[] = difference(payload[keys.children] ?? [], findEntry(data, listId, uuid)?.[keys.children] ?? []);
       const byParent = groupBy(added, (child) => findEntry(data, listId, child)?.[keys.parents]?.at(-1) ?? '');
@@ -74,7 +74,6 @@ export default (tools: FamilyTools) => {
         return connected.map((child) => update(child, { [keys.connected]: true }));
       });
     });
-    return followUps.length > 0 ? { followUps } : {};
   }
 
   const titleMessage = (data: StateTree, { listId, uuid }: Identifiers): ErrorMessage | null => {
@@ -218,12 +217,13 @@ export default (tools: FamilyTools) => {
         const undone = pickBy(payload, (_value, key) => key !== 'updated_at' && (key in entry || splitValueKey(key)));
         // A new entry lacks the keys of its empty fields until the server has answered.
         const formerValue = (value: unknown, key: string) => (entry[key] === undefined ? emptyValueLike(value) : entry[key]);
+        const followUps = [...movesOfChildrenBack(data, identifiers, payload), ...routines.reopenSubtasks(data, identifiers, payload)];
         return {
           action: 'UPDATE_LIST_ENTRY',
           identifiers,
           payload: mapValues(undone, formerValue),
           ...(isEmpty(adjusted) ? {} : { formerValues: adjusted }),
-          ...movesOfChildrenBack(data, identifiers, payload),
+          ...(isEmpty(followUps) ? {} : { followUps }),
         };
       },
       getErrorMessage: valueMessage,
