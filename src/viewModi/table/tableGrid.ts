@@ -83,7 +83,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     mayReadComments: () => granted.getListActivities === true,
     texts: {
       openEntry: instant('TABLE_VIEW.OPEN_ENTRY'),
-      addEntry: instant('TABLE_VIEW.ADD_ITEM', { entryName: $injector.get('utils').getListEntryNameForList({ list }) }),
+      addEntry: instant('LIST_ENTRIES.ADD_ENTRY', $injector.get('SharedAppLogic').getEntryInterpolateParamsForList(list)),
     },
     cellContext: {
       $injector,
