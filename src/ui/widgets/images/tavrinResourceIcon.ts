@@ -59,6 +59,8 @@ module('tavrin.ui').component('tavrinResourceIcon', {
             styles: {
               color: iconColor || (isOfOrganization ? organizationColors.color : getDefaultColor(resource)),
               background: iconBackgroundColor || (isOfOrganization ? organizationColors.background : ''),
+              // the dark theme brightens the colours of lists, which white would not be read on
+              filter: isOfOrganization ? 'none' : '',
               display: isHidden ? 'none' : '',
             },
             innerClassNames: signs ? `tavrin-resource-icon__inner--icon fa ${signs}` : 'tavrin-resource-icon__inner--initials',
