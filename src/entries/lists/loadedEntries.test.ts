@@ -84,6 +84,20 @@ test('when everything is there, nothing is asked any more', async () => {
   expect(store.questions).toEqual([{ skip: 0, limit: 250 }]);
 });
 
+test('what changes or is new stands by id among those that sort alike', async () => {
+  const listEntries = [1, 2, 3].map((id) => makeEntry(id));
+  const loaded = makeLoadedEntries({
+    load: async () => ({ listEntries, filteredTotal: listEntries.length }),
+    getSorting: () => ({ functions: [() => 'alike'], directions: ['desc'] }),
+    filter: (_listId, entries) => entries,
+  });
+  await loaded.reload(10);
+  const [first, second] = [4, 5].map((id) => ({ ...makeEntry(id), id: undefined as unknown as number }));
+  loaded.change({ listId: 1, added: [first] });
+  loaded.change({ listId: 1, added: [second], changed: [{ ...listEntries[1] }] });
+  expect(loaded.entries$.getValue()).toEqual([...listEntries, first, second]);
+});
+
 test('answers to old questions are dropped', async () => {
   const store = makeStore(600);
   await store.loaded.reload(250);

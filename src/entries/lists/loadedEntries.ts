@@ -1,7 +1,7 @@
 import { clamp, debounce, isEqual, partition, uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import type { ListEntry, Uuid } from '../../shared/records';
-import { compareSortKeys, type EntrySortingHandler, sortListEntries } from '../../shared/workerUtils/sorting';
+import { type EntrySortingHandler, findPlaceInOrder, sortListEntries } from '../../shared/workerUtils/sorting';
 
 export interface EntryPage {
   listEntries: ListEntry[];
@@ -31,24 +31,6 @@ const manyAtOnce = 100;
 const recountMilliseconds = 200;
 
 const keysOf = (entry: ListEntry, { functions }: EntrySortingHandler) => functions.map((getKey) => getKey(entry));
-
-function findPlace(entries: readonly ListEntry[], entry: ListEntry, { functions, directions }: EntrySortingHandler): number {
-  const keys = functions.map((getKey) => getKey(entry));
-  const comesBefore = (other: ListEntry) => {
-    for (let index = 0; index < functions.length; index += 1) {
-      const difference = compareSortKeys(functions[index](other), keys[index]);
-      if (difference !== 0) return difference < 0 !== (directions[index] === 'desc');
-    }
-    return false;
-  };
-  let [low, high] = [0, entries.length];
-  while (low < high) {
-    const middle = (low + high) >> 1;
-    if (comesBefore(entries[middle])) low = middle + 1;
-    else high = middle;
-  }
-  return low;
-}
 
 /**
  * The entries of a view that are here already: pages of the store from the start on, and among them whatever changes
@@ -115,7 +97,9 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
     // what sorts before the first loaded entry belongs to the skipped ones
     const first = before.slice(0, 1);
     const isSkipped = (entry: ListEntry) =>
-      skipped > 0 && findPlace(first, entry, sorting) === 0 && !isEqual(keysOf(entry, sorting), first[0] && keysOf(first[0], sorting));
+      skipped > 0 &&
+      findPlaceInOrder(first, entry, sorting) === 0 &&
+      !isEqual(keysOf(entry, sorting), first[0] && keysOf(first[0], sorting));
     const [leaving, entering] = partition(matching, isSkipped);
     const movedUp = leaving.filter((entry) => before.some(({ uuid }) => uuid === entry.uuid)).length;
     let result = after;
@@ -125,7 +109,7 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
       keptGapless = last ? result.indexOf(last) + 1 : 0;
     } else {
       for (const entry of entering) {
-        const place = findPlace(after, entry, sorting);
+        const place = findPlaceInOrder(after, entry, sorting);
         after.splice(place, 0, entry);
         if (place < keptGapless) keptGapless += 1;
       }

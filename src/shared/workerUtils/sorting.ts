@@ -319,6 +319,9 @@ export function sortListEntries<Entry extends ListEntry>(entries: readonly Entry
   return sorted === entries ? entries.slice() : (sorted as Entry[]);
 }
 
+/** Entries that the server does not have yet come last. */
+const idOf = ({ id }: ListEntry) => id ?? Number.MAX_SAFE_INTEGER;
+
 /** Where an entry belongs among others that are in the order of the handler's keys, and by id where all keys are equal. */
 export function findPlaceInOrder<Entry extends ListEntry>(
   sorted: readonly Entry[],
@@ -331,7 +334,7 @@ export function findPlaceInOrder<Entry extends ListEntry>(
       const difference = compareSortKeys(getKey(other), keys[index]);
       if (difference !== 0) return difference < 0 === (directions[index] !== 'desc');
     }
-    return other.id < entry.id;
+    return idOf(other) <= idOf(entry);
   }
   let [low, high] = [0, sorted.length];
   while (low < high) {
