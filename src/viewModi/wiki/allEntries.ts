@@ -19,12 +19,16 @@ function applyChanges(entries: ListEntry[], { added, changed, removed }: EntryCh
   );
 }
 
-/** Loads all entries of a list page by page, and keeps them up to date. */
-export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
+/**
+ * Loads all entries of a list page by page, and keeps them up to date. Soon after a load, `slim` may replace the entries by equal ones
+ * that take less memory.
+ */
+export function followAllEntries(scope: angular.IScope, model: EntriesModel, slim?: (listEntries: ListEntry[]) => ListEntry[]) {
   const listEntries$ = ObservableValue<ListEntry[]>([]);
   const loadState$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
   /** The changes that arrive during the running load, whose pages may be older. */
   let collected: EntryChanges[] | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
   async function load() {
     const changes: EntryChanges[] = [];
@@ -42,6 +46,8 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
       }
       listEntries$.setValue(changes.reduce(applyChanges, uniqBy(entries, 'uuid')));
       loadState$.setValue('loaded');
+      clearTimeout(timer);
+      if (slim) timer = setTimeout(() => listEntries$.setValue(slim(listEntries$.getValue())), SHARING_DELAY);
     } catch (error) {
       if (collected !== changes) return;
       console.warn('The entries of the list could not be loaded.', error);
@@ -58,6 +64,7 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
     }),
     model.onReloadNeeded(load),
     () => {
+      clearTimeout(timer);
       collected = undefined;
     },
   );
