@@ -648,6 +648,8 @@ export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, Merge
   isQueueEmpty(): boolean;
   /** Whether the queue changes what is in entries, but not which there are, nor their manual order. */
   changesOnlyValues(): boolean;
+  /** Whether new entries of the list are on their way. False while a failed change holds them up. */
+  isSendingNewEntries(listId: number): boolean;
   isActionQueuedFor(resource: string, identifiers: Identifiers): boolean;
   getActionErrorDetails(params: { uuid: Uuid }): Promise<ActionErrorDetails>;
   onQueueChange(observer: (queue: ActionObject[]) => void): Unsubscribe;

@@ -326,6 +326,9 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   const changesOnlyValues = ({ action, payload }: ActionObject): boolean =>
     action === 'UPDATE_LIST_ENTRY' && Object.keys(payload ?? {}).every((key) => key === 'updated_at' || /^[\da-f-]{36}_/.test(key));
 
+  const createsEntriesOf = (listId: number) => (action: ActionObject) =>
+    action.identifiers.listId === listId && /^(CREATE_(LIST_ENTR|SUBENTRY)|SUBMIT_LIST_ENTRY_FORM)/.test(action.action);
+
   const isActionAvailableOffline = ({ action, identifiers, payload }: ActionObject): boolean =>
     getActionHandler(action).isOptimisticUpdatePossible(optimisticData.getData(), identifiers, payload) &&
     (!identifiers.listId || inMemoryDb.isListAvailableOffline({ listId: identifiers.listId }));
@@ -418,6 +421,10 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     },
     isQueueEmpty: queue.isQueueEmpty,
     changesOnlyValues: () => queue.getShownQueue().every(changesOnlyValues),
+    isSendingNewEntries(listId) {
+      const shown = queue.getShownQueue();
+      return shown.some(createsEntriesOf(listId)) && !shown.some(({ error }) => error);
+    },
     isActionQueuedFor: queue.isActionQueuedFor,
     getActionErrorDetails,
     onQueueChange: queue.onChange,

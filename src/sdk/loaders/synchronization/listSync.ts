@@ -33,7 +33,7 @@ import type { SyncStatusHandler } from './status';
 
 const subentries = ELEMENT_CATEGORIES.find(({ name }) => name === 'Subentries');
 /** Milliseconds. */
-const LONGEST_WAIT_FOR_QUEUE = 4000;
+const LONGEST_WAIT = 4000;
 
 /** Lists with more entries are kept offline only when a user asks for it. */
 const MOST_ENTRIES_OF_AUTOMATIC_COPY = 50_000;
@@ -74,10 +74,10 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     Object.values<ListElement>(held('LIST_ELEMENTS', { listId }) ?? {}).some(({ elementcategory }) => elementcategory === subentries?.id);
 
   /** What this user is just adding to a tree moves all its entries: while it is sent, each answer about them would be outdated at once. */
-  const whenSent = () =>
+  const whenNewEntriesAreSent = (listId: number) =>
     new Promise<void>((resolve) => {
       const check = () => {
-        if (!optimisticState.isQueueEmpty()) return;
+        if (optimisticState.isSendingNewEntries(listId)) return;
         clearTimeout(timer);
         end();
         resolve();
@@ -86,12 +86,12 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       const timer = setTimeout(() => {
         end();
         resolve();
-      }, LONGEST_WAIT_FOR_QUEUE);
+      }, LONGEST_WAIT);
       check();
     });
 
   async function synchronizeEntries(download: ListDownload) {
-    if (isAvailable(download.id) && hasTree(download.id)) await whenSent();
+    if (isAvailable(download.id) && hasTree(download.id)) await whenNewEntriesAreSent(download.id);
     if (!download.record.nextWatermark && !isAvailable(download.id)) firstDownloads.set(download.id, new Set());
     return downloadPages<ListSynchronization, ListEntry>({
       download,
