@@ -19,16 +19,12 @@ function applyChanges(entries: ListEntry[], { added, changed, removed }: EntryCh
   );
 }
 
-/**
- * Loads all entries of a list page by page, and keeps them up to date. Soon after a load, `slim` may replace the entries by equal ones
- * that take less memory.
- */
-export function followAllEntries(scope: angular.IScope, model: EntriesModel, slim?: (listEntries: ListEntry[]) => ListEntry[]) {
+/** Loads all entries of a list page by page, and keeps them up to date. */
+export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
   const listEntries$ = ObservableValue<ListEntry[]>([]);
   const loadState$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
   /** The changes that arrive during the running load, whose pages may be older. */
   let collected: EntryChanges[] | undefined;
-  let timer: ReturnType<typeof setTimeout> | undefined;
 
   async function load() {
     const changes: EntryChanges[] = [];
@@ -46,8 +42,6 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel, sli
       }
       listEntries$.setValue(changes.reduce(applyChanges, uniqBy(entries, 'uuid')));
       loadState$.setValue('loaded');
-      clearTimeout(timer);
-      if (slim) timer = setTimeout(() => listEntries$.setValue(slim(listEntries$.getValue())), SHARING_DELAY);
     } catch (error) {
       if (collected !== changes) return;
       console.warn('The entries of the list could not be loaded.', error);
@@ -64,7 +58,6 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel, sli
     }),
     model.onReloadNeeded(load),
     () => {
-      clearTimeout(timer);
       collected = undefined;
     },
   );

@@ -1,10 +1,9 @@
-import { groupBy, keysIn } from 'lodash-es';
+import { groupBy } from 'lodash-es';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, loadResource, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
-import { inheritCommonValues } from '../../../shared/utils/commonValues';
 import { getEntryValue } from '../../../shared/utils/entryValue';
 import { findByResourceTag, getTaskData, isTaskDone } from '../../../shared/utils/tasks';
 import { isConnected, sortByPath } from '../../hierarchy/tree';
@@ -12,16 +11,6 @@ import { followAllEntries } from '../../wiki/allEntries';
 import type { QuilloryEntriesService } from '../contracts';
 
 const appType = 'quillory';
-
-/** A notebook is held whole. The children are entries of it too, so the copies of their names in their parent are left out. */
-function slimEntries(listEntries: ListEntry[]): ListEntry[] {
-  const slim = inheritCommonValues(listEntries);
-  const ofTree = /_parents$/;
-  const keys = keysIn(slim[0]).flatMap((key) => (ofTree.test(key) ? key.replace(ofTree, '_references_sort') : []));
-  for (const entry of slim as unknown as Record<string, unknown[]>[]) for (const key of keys) if (entry[key]?.length) entry[key] = [];
-  return slim;
-}
-
 const byUuid = (entries: readonly ListEntry[]): ReadonlyMap<Uuid, ListEntry> => new Map(entries.map((entry) => [entry.uuid, entry]));
 
 lazyModule('tavrin.viewModi.outline').factory(
@@ -59,29 +48,24 @@ lazyModule('tavrin.viewModi.outline').factory(
 
       // These follow the entries before anybody else does, so they are current for whoever is told next.
       const connectedListEntriesByUuid$ = computed(root, [connectedListEntries$], byUuid);
-      const find = (uuid?: Uuid | null) => (uuid ? connectedListEntriesByUuid$.getValue().get(uuid) : undefined);
       const descendentsPerEntry$ = computed(root, [connectedListEntries$], (entries) => {
-        const descendents = new Map<Uuid, Uuid[]>();
-        for (const entry of entries) {
-          for (const parent of getParentUuids(entry)) {
-            // Most entries have none, and get no list.
-            if (!descendents.get(parent)?.push(entry.uuid) && find(parent)) descendents.set(parent, [entry.uuid]);
-          }
-        }
+        const descendents = new Map<Uuid, Uuid[]>(entries.map(({ uuid }) => [uuid, []]));
+        for (const entry of entries) for (const parent of getParentUuids(entry)) descendents.get(parent)?.push(entry.uuid);
         return descendents;
       });
       const pages$ = computed(root, [connectedListEntries$], (entries) => entries.filter(isListEntryAPage));
+      const find = (uuid?: Uuid | null) => (uuid ? connectedListEntriesByUuid$.getValue().get(uuid) : undefined);
 
-      function loadList(scope: angular.IScope, listId: number, slim?: typeof slimEntries) {
+      function loadList(scope: angular.IScope, listId: number) {
         const model = TavrinStore.elements({ listId });
         return {
           elements: loadResource(scope, model, () => model.load()),
-          entries: followAllEntries(scope, TavrinStore.entries({ listId }), slim),
+          entries: followAllEntries(scope, TavrinStore.entries({ listId })),
         };
       }
 
       notebook.whileOpen((scope, list) => {
-        const { elements, entries } = loadList(scope, list.id, slimEntries);
+        const { elements, entries } = loadList(scope, list.id);
         reload = () => {
           elements.reload();
           void entries.reload();
