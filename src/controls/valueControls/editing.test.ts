@@ -4,7 +4,7 @@ import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
-import '../../entries/details/entryEventHandling';
+import '../../entries/details/entryEventHandling.dialogs';
 import type { Injector } from '../../framework/injectables';
 import { draw } from '../../framework/testing';
 import '../../ui/shortcuts';

@@ -4,7 +4,7 @@ import { ecMap } from '../../shared/testing/ecMap';
 import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import '../../entries/arrowNavigation';
-import '../../entries/details/entryEventHandling';
+import '../../entries/details/entryEventHandling.dialogs';
 import { draw } from '../../framework/testing';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { sanitize } from '../../shell/localization/sanitizer';

@@ -7,7 +7,7 @@ import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import '../../ui/shortcuts';
 import '../arrowNavigation';
 import '../entryService';
-import './entryEventHandling';
+import './entryEventHandling.dialogs';
 
 let release = () => {};
 afterEach(() => release());

@@ -5,7 +5,7 @@ import type { Injectables } from '../../framework/injectables';
 import { testInjector } from '../../framework/testing';
 import './cloneListDialog.dialogs';
 import './createListDialog.dialogs';
-import './createWorkspaceDialog';
+import './createWorkspaceDialog.dialogs';
 
 type Close = (request: object) => Promise<unknown>;
 

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
-import './workspaceDeprecatedLists';
+import './workspaceDeprecatedLists.dialogs';
 
 test.each([
   ['none', async () => [], 'WORKSPACE_LISTS.NONE_ARCHIVED'],

@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { List, Workspace } from '../../shared/records';
 import { findLists } from './findLists';
 
@@ -10,7 +10,7 @@ interface Bindings {
 }
 
 /** The archived lists of a workspace: they can be brought back or deleted for good. */
-module('tavrin.workspaces').component('tavrinWorkspaceDeprecatedLists', {
+lazyModule('tavrin.dialogs').component('tavrinWorkspaceDeprecatedLists', {
   templateUrl: '/templates/workspaces/tavrin-workspace-deprecated-lists',
   controller: inject(
     [

@@ -3,7 +3,7 @@ import { isReleaseOfGesture } from '../../binding/directives/press';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { List, ListEntry } from '../../shared/records';
 import type { ValueControlScope } from '../contracts';
 
@@ -15,7 +15,7 @@ const isOnIos = () => /iPad|iPhone|iPod/.test(navigator.userAgent);
  * On the element of the entry details: turns clicks and keys into the modes of the value controls in it. One control at a time
  * is edited; leaving it saves, Enter accepts, Escape gives up.
  */
-module('tavrin.collection.entry').directive(
+lazyModule('tavrin.dialogs').directive(
   'entryEventHandling',
   inject(
     ['$q', 'EntryServiceArrowNavigation', 'TavrinGlobalEventService', 'TavrinShortcutLogic', 'TavrinStore', 'tavrinIsOnMobile', 'utils'],

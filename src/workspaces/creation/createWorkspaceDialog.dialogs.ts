@@ -1,7 +1,7 @@
 import { keyBy, sortBy } from 'lodash-es';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { PreparedAccessUser } from '../../organizations/contracts';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { Access, Organization, Workspace } from '../../shared/records';
@@ -15,7 +15,7 @@ const mayCreateIn = (accesses: AccessMap, organization: Organization | null | un
   return Boolean(roleId && roles[roleId]?.permissions.includes('createWorkspaceInOrganization'));
 };
 
-module('tavrin.workspaces').factory(
+lazyModule('tavrin.dialogs').factory(
   'CreateWorkspaceDialog',
   inject(
     ['$q', '$translate', 'SelectedOrganizationService', 'TavrinOrganizationService', 'TavrinUiDialogService'],
