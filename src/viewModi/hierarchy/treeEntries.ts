@@ -1,27 +1,15 @@
 import { partition } from 'lodash-es';
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
-import type { Injector } from '../../framework/injectables';
-import type { FilterTerm, ListElement, ListEntry, Uuid } from '../../shared/records';
-import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
-import { makeValueSharing } from '../../shared/utils/shareValues';
+import type { FilterTerm, ListEntry, Uuid } from '../../shared/records';
 import type { EntryChanges } from '../../shell/contracts';
 import { MAX_WHOLE_ENTRIES, makeCompletion } from './entriesOutOfView';
 import { isAbridged, type Packed, PackedEntries } from './packedEntries';
 import { isConnected } from './tree';
+import { makeTreeLoading, type TreeSource } from './treeLoading';
 import { TreeRows } from './treeRows';
 
-const PAGE_SIZE = 1000;
-/** More than a screen shows. */
-const FIRST_PAGE_SIZE = 250;
-
-interface Options {
-  $injector: Injector;
-  scope: angular.IScope;
-  listId: number;
-  selectedElement$: ReadOnlyObservableValue<ListElement>;
-  listElements$: ReadOnlyObservableValue<ListElement[]>;
+interface Options extends TreeSource {
   connected: boolean;
   /** Further conditions, read at each load. */
   getTerms?(): FilterTerm[];
@@ -34,29 +22,14 @@ interface Options {
 export type TreeEntries = ReturnType<typeof followTreeRows>;
 
 /** All entries inside the tree, or all outside it, in path order. Nothing is loaded or followed before the first `reload`. */
-export function followTreeRows({
-  $injector,
-  scope,
-  listId,
-  selectedElement$,
-  listElements$,
-  connected,
-  getTerms,
-  beginsEarly,
-  mayAbridge,
-}: Options) {
+export function followTreeRows({ connected, getTerms, beginsEarly, mayAbridge, ...source }: Options) {
+  const { $injector, scope, listId, selectedElement$, listElements$ } = source;
   const TavrinStore = $injector.get('TavrinStore');
-  const model = TavrinStore.entries({ listId });
   const makePacked = () => new PackedEntries(selectedElement$.getValue(), listElements$.getValue(), TavrinStore.getEcMap());
   const rows$ = ObservableValue<TreeRows>(TreeRows.of([], makePacked(), selectedElement$.getValue()));
-  const state$ = ObservableValue.withOptions<'idle' | 'loading' | 'begun' | 'loaded' | 'failed'>('idle', { distinctUntilChanged: true });
-  let latestLoad = 0;
-  /** Changes that arrived during the running load, whose pages may be older. */
-  let missed: EntryChanges[] | undefined;
   let terms: FilterTerm[] = [];
+  const { model, state$, reload, getFilterContext } = makeTreeLoading({ ...source, connected, beginsEarly, beginLoad, onChange });
   const completion = makeCompletion({ load: (uuids) => model.loadViaUUID({ uuids }), getField: selectedElement$.getValue });
-
-  const getContext = () => ({ listElements: listElements$.getValue(), elementcategories: Object.values(TavrinStore.getEcMap()) });
 
   function merge(rows: TreeRows, changeSets: EntryChanges[]): TreeRows {
     const field = selectedElement$.getValue();
@@ -70,66 +43,32 @@ export function followTreeRows({
       for (const { uuid } of removed ?? []) touched.delete(uuid);
       const listEntries = [...touched.values()].filter((entry) => !entry.deprecated_at && isConnected(entry, field) === connected);
       const filter = { AND: { TERMS: terms } };
-      const matching = terms.length ? model.applyFilterSync({ listEntries, filter, currentUser, ...getContext() }) : listEntries;
+      const matching = terms.length ? model.applyFilterSync({ listEntries, filter, currentUser, ...getFilterContext() }) : listEntries;
       merged = merged.changed(gone, matching);
     }
     return merged;
   }
 
-  async function reload() {
-    const load = ++latestLoad;
-    const elementId = selectedElement$.getValue().id;
-    const builder = makeFilterTreeBuilder(getContext());
+  function beginLoad() {
     terms = getTerms?.() ?? [];
-    const filter = builder.filterTree({ terms: [builder.subentryTerm({ elementId, connected }), ...terms] });
     const packed = makePacked();
     const loaded: (ListEntry | Packed)[] = [];
     const toRows = () => TreeRows.of(loaded, packed, selectedElement$.getValue());
-    const known = new Set<Uuid>();
-    const shareValues = makeValueSharing();
     const shownWhole = new Set<Uuid>();
     rows$.getValue().forEachHeld((entry) => isAbridged(entry) || shownWhole.add(entry.uuid));
-    missed = [];
-    if (state$.getValue() !== 'loaded') state$.setValue('loading');
-    try {
-      const isFirstLoad = state$.getValue() === 'loading' && beginsEarly?.();
-      for (let [skip, limit] = [0, isFirstLoad ? FIRST_PAGE_SIZE : PAGE_SIZE]; limit > 0; ) {
-        const page = await model.load({ filter, skip, limit, orderBy: [{ elementId, direction: 'asc' }] });
-        if (load !== latestLoad) return;
-        skip += page.length;
-        const isComplete = page.length < limit;
+    return {
+      terms,
+      async add(entries: ListEntry[], isLast: boolean) {
         // Without a copy in the worker, the rest of a record would come from the server, or not at all.
         const isLong =
-          loaded.length + page.length > MAX_WHOLE_ENTRIES && mayAbridge?.() && (await TavrinStore.isListAvailableOffline({ listId }));
-        // one that has moved meanwhile comes again
-        const added = shareValues(page.filter(({ uuid }) => !known.has(uuid)));
-        const room = isLong ? MAX_WHOLE_ENTRIES - loaded.length : added.length;
-        const [whole, others] = partition(added, (entry) => shownWhole.has(entry.uuid) || added.indexOf(entry) < room);
-        for (const { uuid } of page) known.add(uuid);
+          loaded.length + entries.length > MAX_WHOLE_ENTRIES && mayAbridge?.() && (await TavrinStore.isListAvailableOffline({ listId }));
+        const room = isLong ? MAX_WHOLE_ENTRIES - loaded.length : entries.length;
+        const [whole, others] = partition(entries, (entry) => shownWhole.has(entry.uuid) || entries.indexOf(entry) < room);
         loaded.push(...whole, ...packed.pack(others));
-        limit = isComplete ? 0 : PAGE_SIZE;
-        if (isFirstLoad && limit > 0 && state$.getValue() === 'loading') {
-          rows$.setValue(merge(toRows(), missed));
-          state$.setValue('begun');
-        }
-      }
-      if (!mayAbridge?.()) await completion.complete(toRows().between(0, loaded.length));
-      if (load !== latestLoad) return;
-    } catch (error) {
-      if (load !== latestLoad) return;
-      console.warn('The entries of the tree could not be loaded.', error);
-      missed = undefined;
-      state$.setValue('failed');
-      return;
-    }
-    const changeSets = missed ?? [];
-    missed = undefined;
-    rows$.setValue(merge(toRows(), changeSets));
-    state$.setValue('loaded');
-  }
-
-  function reloadIfStarted() {
-    if (state$.getValue() !== 'idle') void reload();
+        if (isLast && !mayAbridge?.()) await completion.complete(toRows().between(0, loaded.length));
+      },
+      show: (changeSets: EntryChanges[]) => rows$.setValue(merge(toRows(), changeSets)),
+    };
   }
 
   let unshown: EntryChanges[] = [];
@@ -145,34 +84,14 @@ export function followTreeRows({
     if (rows !== rows$.getValue()) rows$.setValue(rows);
   }
 
-  onScopeEnd(
-    scope,
-    model.subscribe((changes) => {
-      missed?.push(changes);
-      if (!['begun', 'loaded'].includes(state$.getValue())) return;
-      unshown.push(changes);
-      // The entry for which the others have moved comes right behind their new paths: the whole tree is shown once for both.
-      const mayBeFollowed = changes.renumbered && !changes.added && !changes.changed && !changes.removed;
-      if (mayBeFollowed) timer ??= setTimeout(() => scope.$apply(showChanges));
-      else showChanges();
-    }),
-    model.onReloadNeeded(reloadIfStarted),
-    selectedElement$.onChange(reloadIfStarted),
-    () => {
-      latestLoad++;
-      clearTimeout(timer);
-    },
-  );
-  return { rows$: rows$.readOnly(), state$: state$.readOnly(), reload, ...completion };
-}
+  function onChange(changes: EntryChanges) {
+    unshown.push(changes);
+    // The entry for which the others have moved comes right behind their new paths: the whole tree is shown once for both.
+    const mayBeFollowed = changes.renumbered && !changes.added && !changes.changed && !changes.removed;
+    if (mayBeFollowed) timer ??= setTimeout(() => scope.$apply(showChanges));
+    else showChanges();
+  }
 
-/** The same as whole entries, for maps, which draw all of them. */
-export function followTreeEntries(options: Options) {
-  const { rows$, ...loading } = followTreeRows(options);
-  const entries$ = ObservableValue<ListEntry[]>([]);
-  onScopeEnd(
-    options.scope,
-    rows$.onChange((rows) => entries$.setValue(rows.toEntries())),
-  );
-  return { ...loading, entries$: entries$.readOnly() };
+  onScopeEnd(scope, () => clearTimeout(timer));
+  return { rows$: rows$.readOnly(), state$, reload, ...completion };
 }

@@ -39,8 +39,6 @@ interface Changes {
   zoomFactor?: number;
 }
 
-export type Layout = ReturnType<typeof followLayout>;
-
 /**
  * The offsets and colours in the view's settings. Every stored version of the view replaces its settings, the echo of an earlier
  * save too, so changes are kept here, on top of the settings, until they have been saved.

@@ -1,27 +1,20 @@
 import { chunk, debounce, isEqual, sortBy } from 'lodash-es';
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
-import type { Injector } from '../../framework/injectables';
-import type { ListElement, ListEntry, Uuid } from '../../shared/records';
-import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import type { ListEntry, Uuid } from '../../shared/records';
 import { renumberInPlace } from '../../shared/utils/renumbering';
-import { makeValueSharing } from '../../shared/utils/shareValues';
 import type { EntryChanges } from '../../shell/contracts';
 import { isConnected, pathOf } from '../hierarchy/tree';
+import { makeTreeLoading, type TreeSource } from '../hierarchy/treeLoading';
 import { childrenOf, type MapNode, type MapTree, toNode, toTree } from './mapTree';
 
-const PAGE_SIZE = 1000;
+/** Entries asked for at once. */
+const MAX_REQUESTED = 1000;
 /** Of a larger map, the page soon holds only those entries whole that have a card. The worker has the others. */
 const MAX_WHOLE = 250;
 const RELEASE_DELAY_MS = 500;
 
-interface Options {
-  $injector: Injector;
-  scope: angular.IScope;
-  listId: number;
-  selectedElement$: ReadOnlyObservableValue<ListElement>;
-  listElements$: ReadOnlyObservableValue<ListElement[]>;
+interface Options extends TreeSource {
   /** Whether all entries must stay whole. */
   needsAll(): boolean;
 }
@@ -29,23 +22,23 @@ interface Options {
 /** What else the list page asks of every entry. The path is needed at the top only: below, the children are in order. */
 type Label = [shortId: string | undefined, displayString: string | undefined, topPath: string];
 
-export type MapEntries = ReturnType<typeof followMapEntries>;
-
 /** All entries of a mind map. Nothing is loaded or followed before the first `reload`. */
-export function followMapEntries({ $injector, scope, listId, selectedElement$, listElements$, needsAll }: Options) {
+export function followMapEntries({ needsAll, ...source }: Options) {
+  const { $injector, scope, listId, selectedElement$ } = source;
   const TavrinStore = $injector.get('TavrinStore');
-  const model = TavrinStore.entries({ listId });
   const tree$ = ObservableValue<MapTree>(toTree([]));
-  const state$ = ObservableValue.withOptions<'idle' | 'loading' | 'loaded' | 'failed'>('idle', { distinctUntilChanged: true });
   /** In the order of the tree. They are hardly ever read, and as a string a single foreign letter would double their size. */
   let labels = new Uint8Array();
   let whole = new Map<Uuid, ListEntry>();
   let withCards: ReadonlySet<Uuid> = new Set();
   /** The latest request for each entry that is on its way. A change that overtakes the response is newer. */
   const requests = new Map<Uuid, object>();
-  let latestLoad = 0;
-  /** Changes that arrived during the running load, whose pages may be older. */
-  let missed: EntryChanges[] | undefined;
+  const { model, state$, reload } = makeTreeLoading({
+    ...source,
+    connected: true,
+    beginLoad,
+    onChange: (changes) => merge(tree$.getValue(), [changes]),
+  });
 
   const readLabels = (tree: MapTree) => {
     const inOrder: Label[] = labels.length > 0 ? JSON.parse(new TextDecoder().decode(labels)) : [];
@@ -83,42 +76,16 @@ export function followMapEntries({ $injector, scope, listId, selectedElement$, l
     tree$.setValue(tree);
   }
 
-  async function reload() {
-    const load = ++latestLoad;
-    const elementId = selectedElement$.getValue().id;
-    const builder = makeFilterTreeBuilder({
-      listElements: listElements$.getValue(),
-      elementcategories: Object.values(TavrinStore.getEcMap()),
-    });
-    const filter = builder.filterTree({ terms: [builder.subentryTerm({ elementId, connected: true })] });
-    const shareValues = makeValueSharing();
+  function beginLoad() {
     const loaded: ListEntry[] = [];
-    missed = [];
-    if (state$.getValue() !== 'loaded') state$.setValue('loading');
-    try {
-      for (let isLast = false; !isLast; ) {
-        const page = await model.load({ filter, skip: loaded.length, limit: PAGE_SIZE, orderBy: [{ elementId, direction: 'asc' }] });
-        if (load !== latestLoad) return;
-        loaded.push(...shareValues(page));
-        isLast = page.length < PAGE_SIZE;
-      }
-    } catch (error) {
-      if (load !== latestLoad) return;
-      console.warn('The entries of the mind map could not be loaded.', error);
-      missed = undefined;
-      state$.setValue('failed');
-      return;
-    }
-    const changeSets = [{ added: loaded }, ...(missed ?? [])];
-    missed = undefined;
-    whole = new Map();
-    requests.clear();
-    merge(toTree([]), changeSets);
-    state$.setValue('loaded');
-  }
-
-  function reloadIfStarted() {
-    if (state$.getValue() !== 'idle') void reload();
+    return {
+      add: (entries: ListEntry[]) => void loaded.push(...entries),
+      show(changeSets: EntryChanges[]) {
+        whole = new Map();
+        requests.clear();
+        merge(toTree([]), [{ added: loaded }, ...changeSets]);
+      },
+    };
   }
 
   async function release() {
@@ -134,7 +101,7 @@ export function followMapEntries({ $injector, scope, listId, selectedElement$, l
     for (const uuid of uuids) requests.set(uuid, request);
     let hasArrived = false;
     try {
-      for (const part of chunk(uuids, PAGE_SIZE)) {
+      for (const part of chunk(uuids, MAX_REQUESTED)) {
         for (const entry of await model.loadViaUUID({ uuids: part })) {
           if (requests.get(entry.uuid) !== request) continue;
           whole.set(entry.uuid, entry);
@@ -166,21 +133,11 @@ export function followMapEntries({ $injector, scope, listId, selectedElement$, l
     });
   }
 
-  onScopeEnd(
-    scope,
-    model.subscribe((changes) => {
-      missed?.push(changes);
-      if (state$.getValue() === 'loaded') merge(tree$.getValue(), [changes]);
-    }),
-    model.onReloadNeeded(reloadIfStarted),
-    selectedElement$.onChange(reloadIfStarted),
-    releaseSoon.cancel,
-    () => latestLoad++,
-  );
+  onScopeEnd(scope, releaseSoon.cancel);
 
   return {
     tree$: tree$.readOnly(),
-    state$: state$.readOnly(),
+    state$,
     reload,
     list,
     /** Undefined while only the worker has the entry. */
