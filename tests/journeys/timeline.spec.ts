@@ -9,7 +9,7 @@ import { pointOf } from '../fixtures/calendar';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
-import { startNetwork } from '../fixtures/network';
+import { goOffline, startNetwork } from '../fixtures/network';
 import { phone, signIn } from '../fixtures/screens';
 import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
@@ -197,6 +197,7 @@ test('rows are added, connected, nested, collapsed and edited, at every scale', 
 });
 
 test('a long task list loads in pages, draws few rows and follows the changes of others', async ({ page, service }) => {
+  const network = await startNetwork(service.url);
   const ada = await signUp(service);
   const filled = await makeFilledList(ada, 0);
   const list = { ...filled, titleKey: `${filled.fields.Title.uuid}_text` };
@@ -213,8 +214,8 @@ test('a long task list loads in pages, draws few rows and follows the changes of
   }));
   await ask(ada, 'POST', `lists/${list.id}/entries-bulk`, entries);
   const view = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, { uuid: randomUUID(), type: listViewModi.GANTT });
-  await signIn(page, ada);
-  await page.goto(`${list.path}?v=${view.shortId}`);
+  await signIn(page, ada, network.url);
+  await page.goto(`${network.url}${list.path}?v=${view.shortId}`);
   const rows = page.getByRole('row');
 
   await rows.first().locator('tavrin-ui-task-checkbox').click();
@@ -234,6 +235,17 @@ test('a long task list loads in pages, draws few rows and follows the changes of
     return entries.length === 620 && entries.every((entry) => key in entry);
   };
   await expect.poll(() => page.evaluate(hasAllTitles, list.titleKey), { timeout: 30_000 }).toBe(false);
+  // without a copy on this device they are missing until there is a connection again
+  await page.evaluate((listId) => (window as unknown as { tavrin: TavrinStore }).tavrin.deactivateListSyncForList({ listId }), list.id);
+  await goOffline(page, network);
+  await page.locator('.tavrin-gantt-view__scroller').evaluate((element) => element.scrollTo({ top: element.scrollHeight / 2 }));
+  const failure = page.getByText('The entries could not be loaded.');
+  await expect(failure).toBeVisible();
+  await expect(rows.nth(20)).not.toContainText('Task');
+  network.mend();
+  await expect(rows.nth(20)).toContainText('Task');
+  await expect(failure).toHaveCount(0);
+
   // keys that may come before the record
   await page.evaluate(
     ([listId, fieldUuid, uuid]) => {
@@ -252,6 +264,7 @@ test('a long task list loads in pages, draws few rows and follows the changes of
   await page.locator('.tavrin-gantt-view__column-menu').first().click();
   await expect(rows.first()).toContainText('Renamed elsewhere');
   await expect(rows.nth(1)).toContainText('Task 1!?');
+  network.close();
 });
 
 // the clocks change in the night after each of these days

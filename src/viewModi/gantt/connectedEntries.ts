@@ -124,9 +124,6 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
       // once they are drawn
       setTimeout(() => makeValueSharing()(records));
       return hasArrived;
-    } catch (error) {
-      console.warn('Entries of the timeline could not be loaded.', error);
-      return false;
     } finally {
       for (const uuid of uuids) awaited.delete(uuid);
     }

@@ -42,7 +42,8 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     const isFirst = typedAhead === undefined;
     typedAhead = (typedAhead ?? '') + input;
     if (!isFirst) return;
-    await rows.complete([uuid]);
+    // the rows in view tell of a failure
+    await rows.complete([uuid]).catch(console.warn);
     const initialInput = typedAhead || undefined;
     typedAhead = undefined;
     if (rows.findRow(uuid) && getSelectedRows()[0] === uuid) inDigest(scope, () => enterEditModeOfSelectedControl(initialInput));

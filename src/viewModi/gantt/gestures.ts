@@ -193,7 +193,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
         const [target, field] = [dependencyDndState$.getValue()?.targetListEntry, fields.dependenciesElement$.getValue()];
         if (!target || !field) return;
         assignDateToHoveredCell();
-        await rows.complete([sourceListEntry.uuid]);
+        await rows.complete([sourceListEntry.uuid]).catch(console.warn);
         const source = rows.findRecord(sourceListEntry.uuid) ?? sourceListEntry;
         await rows.updateEntry(
           source,

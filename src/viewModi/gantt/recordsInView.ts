@@ -1,6 +1,7 @@
 /** A long list holds whole records only of what can be seen. This asks for them before they come into view. */
 import { debounce } from 'lodash-es';
 import { onScopeEnd } from '../../binding/screen';
+import { makeRetries } from '../retries';
 import { drawOnChange } from '../timeAxis/drawing';
 import type { Slot } from './entryTable';
 import type { Schedule } from './schedule';
@@ -38,6 +39,7 @@ export function followRecordsInView({ $injector, scope, list, rows, timeline }: 
   const findKept = () => (rows.needsAllRecords$.getValue() ? undefined : findSlots(AROUND));
   const releaseSoon = debounce(() => void rows.keepRecords(findKept), RELEASE_DELAY_MS);
 
+  const attempt = makeRetries($injector, scope);
   async function update() {
     releaseSoon();
     if (rows.entries$.getValue().isWhole()) return;
@@ -47,6 +49,6 @@ export function followRecordsInView({ $injector, scope, list, rows, timeline }: 
     if (await rows.complete(missing)) await update();
   }
   const sources = [rows.rows$, rows.needsAllRecords$, firstRenderedRowIndex$, lastRenderedRowIndex$];
-  const request = drawOnChange(scope, sources, () => void update());
+  const request = drawOnChange(scope, sources, () => void attempt(update));
   onScopeEnd(scope, selection.onChange(request), releaseSoon.cancel);
 }

@@ -2,6 +2,7 @@ import type { DragAdapter, ScrollerConfig, VirtualScrollerApi, Wrapper } from '.
 import type { Injector } from '../../framework/injectables';
 import type { Uuid } from '../../shared/records';
 import type { Drake } from '../../ui/contracts';
+import type { makeRetries } from '../retries';
 import type { RowPool } from './rowPool';
 import type { TreeEntries } from './treeEntries';
 import type { TreeRows } from './treeRows';
@@ -9,7 +10,12 @@ import type { TreeRows } from './treeRows';
 export type EntryScroller = ReturnType<typeof makeEntryScroller>;
 
 /** A virtually scrolled list of rows. It keeps its rows while it is not mounted; a drag moves them in place. */
-export function makeEntryScroller($injector: Injector, pool: RowPool, { rows$, completeAround }: TreeEntries) {
+export function makeEntryScroller(
+  $injector: Injector,
+  pool: RowPool,
+  { rows$, completeAround }: TreeEntries,
+  attempt: ReturnType<typeof makeRetries>,
+) {
   const VirtualScroller = $injector.get('VirtualScroller');
   const rowHeight = $injector.get('TavrinBadgeUtils').getMinHeightForBadge();
   let rows = rows$.getValue();
@@ -73,7 +79,7 @@ export function makeEntryScroller($injector: Injector, pool: RowPool, { rows$, c
     pool.redraw(completed);
     await completeRows();
   }
-  const completeRowsInView = () => void completeRows().catch(console.warn);
+  const completeRowsInView = () => void attempt(completeRows);
 
   return {
     contains,

@@ -10,6 +10,7 @@ import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterT
 import type { ViewModel } from '../../workspaces/contracts';
 import { followTree } from '../followTree';
 import { followEntryCounts } from '../list/entryCounts';
+import { makeRetries } from '../retries';
 import { makeDragAndDrop } from './dragAndDrop';
 import { makeEntryScroller } from './entryScroller';
 import { makeRowPool } from './rowPool';
@@ -172,7 +173,8 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         if (hasFilter()) pool.redraw(await connected.complete(rows.between(0, rows.length)));
         $scope.$evalAsync(() => collapseByFilter(connectedListEntries$.getValue()));
       }
-      const collapseByFilterSoon = debounce(() => void completeAndCollapse().catch(console.warn), FILTER_DELAY_MS);
+      const attempt = makeRetries($injector, $scope);
+      const collapseByFilterSoon = debounce(() => void attempt(completeAndCollapse), FILTER_DELAY_MS);
       onScopeEnd(
         $scope,
         CollectionService.onSelectedFilterChanged((filter) => filterTree$.setValue(filter?.buildFilterCriteria() ?? {})),
@@ -189,8 +191,8 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       /* ------------------------------------------------------------------------ rows */
 
       const pool = makeRowPool($injector, $scope);
-      const tree = makeEntryScroller($injector, pool, connected);
-      const unconnectedScroller = makeEntryScroller($injector, pool, unconnected);
+      const tree = makeEntryScroller($injector, pool, connected, attempt);
+      const unconnectedScroller = makeEntryScroller($injector, pool, unconnected, attempt);
       const toInset = (depth: number) => `${depth * INSET_PER_LEVEL + (isOnMobile ? 0 : 30)}px`;
       const availableWidthForBadges$ = ObservableValue(0);
       const maxVisualDepth$ = computed(

@@ -7,6 +7,7 @@ import { categoryColors } from '../../shared/constants/lists';
 import type { FilterTree, List, ListElement, Uuid } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
+import { makeRetries } from '../retries';
 import { fitCanvas, LINE_WIDTH } from './geometry';
 import { followLayout } from './layout';
 import { followMapEntries } from './mapEntries';
@@ -151,6 +152,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
 
   onScopeEnd(
     scope,
+    // After a failure the view tries again when it folds the map around the matches.
     filterTree$.onChange(() => void awaitMatches().catch(console.warn)),
     view.onChange(() => settings$.setValue(view.getSettings())),
     ObservableValue.onChange([settings$, listElements$], chooseTreeField),
@@ -186,6 +188,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
     findNodes,
     collapsed$,
     awaitMatches,
+    attempt: makeRetries($injector, scope),
     visibleNodes$: computed(scope, [tree$, collapsed$], findVisibleNodes),
     collapseOnly,
     setCollapsed(uuid: Uuid, isCollapsed: boolean) {

@@ -30,6 +30,7 @@ export function followScene(
   /** Rendered wherever it is, so that it can take the focus while the map is still scrolling there. */
   const pinnedUuid$ = ObservableValue<Uuid | undefined>(undefined);
 
+  let wanted: ReadonlySet<Uuid> = new Set();
   function cullNow() {
     const nodes = map.visibleNodes$.getValue();
     const { lines, cards } = cull(nodes.values(), {
@@ -41,15 +42,14 @@ export function followScene(
     });
     const kept = [pinnedUuid$.getValue(), drag$.getValue()?.uuid].filter((uuid) => uuid !== undefined);
     const rendered = new Set([...lines, ...kept]);
-    const wanted = new Set([...cards, ...kept]);
-    void bringEntries(wanted);
+    wanted = new Set([...cards, ...kept]);
+    void map.attempt(bringEntries);
     cardUuids$.setValue(new Set([...wanted].filter(map.entries.find)));
     renderedUuids$.setValue(Array.from(nodes.values(), ({ uuid }) => uuid).filter((uuid) => rendered.has(uuid)));
   }
   const cullSoon = throttle(cullNow, CULLING_INTERVAL_MS);
-  async function bringEntries(uuids: ReadonlySet<Uuid>) {
-    const haveArrived = await map.entries.showCards(uuids).catch(console.warn);
-    if (haveArrived) inDigest(scope, cullNow);
+  async function bringEntries() {
+    if (await map.entries.showCards(wanted)) inDigest(scope, cullNow);
   }
 
   const resizeObserver = new ResizeObserver((resized) => {

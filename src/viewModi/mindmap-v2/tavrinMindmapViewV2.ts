@@ -93,7 +93,7 @@ lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
       const unconnectedListEntries$ = ObservableValue<ListEntry[]>([]);
       const zoomPercent$ = ObservableValue(0);
       const collapseByFilter = () => map.awaitMatches().then(() => inDigest($scope, map.collapseByFilter));
-      const collapseByFilterSoon = debounce(() => void collapseByFilter().catch(console.warn), FILTER_DELAY_MS);
+      const collapseByFilterSoon = debounce(() => void map.attempt(collapseByFilter), FILTER_DELAY_MS);
       onScopeEnd(
         $scope,
         ObservableValue.stream([unconnectedListEntries$, tree$], (unconnected) =>
