@@ -3,6 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import { ask } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
 import { makeEntry, makeList } from '../../../tests/fixtures/lists';
+import { ObservableValue } from '../../binding/observableValue';
 import { activityTypes } from '../../shared/constants/activities';
 
 const app = await startApp();
@@ -95,4 +96,31 @@ test('a workspace chat names the entry of a nested comment, and sends a pasted e
   await userEvent.keyboard('c{Enter}');
   await expect.poll(() => messages().at(-1)?.textContent).toBe('a😀cb');
   await expect.poll(() => find('tavrin-chat-enrichment .tavrin-badge-heading')?.textContent).toContain('Roses');
+});
+
+test('a comment that is entered while the activities load is sent once they are there, unless the user goes on writing', async () => {
+  const list = await makeList(app.user);
+  await app.open(list.path);
+  await app.get('tavrinLazyLoad').load('tavrin.dialogs', ['ChatInputLogic']);
+  const chatInputLogic = app.get('ChatInputLogic')({ list$: ObservableValue(await app.get('TavrinStore').list({ id: list.id }).load()) });
+  const { disabled$, message$ } = chatInputLogic;
+  const sent: string[] = [];
+  chatInputLogic.onCommentCreated(({ message }) => sent.push(message ?? ''));
+  await app.draw('<tavrin-chat-comment-input chat-input-logic="chatInputLogic"></tavrin-chat-comment-input>', { chatInputLogic });
+
+  const field = page.getByRole('textbox', { name: 'Write a comment' });
+  await field.fill('Welcome');
+  await userEvent.keyboard('{Enter}{Enter}');
+  expect(message$.getValue()).toBe('Welcome');
+  disabled$.setValue(false);
+  expect(message$.getValue()).toBe('');
+  await expect.poll(() => sent).toEqual(['Welcome']);
+
+  disabled$.setValue(true);
+  await field.fill('Not');
+  await userEvent.keyboard('{Enter} yet');
+  disabled$.setValue(false);
+  expect(message$.getValue()).toBe('Not yet');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => sent).toEqual(['Welcome', 'Not yet']);
 });
