@@ -302,6 +302,21 @@ test('a page that is still sliding out goes when another one opens', async () =>
   expect(kit.boxes().find('.filter')).toHaveLength(1);
 });
 
+test('a page that is still sliding out cannot take the focus, and the keys with it', async () => {
+  const kit = dialogKit();
+  const { open } = pagesOf(kit);
+  const first = open('one');
+  await kit.settle();
+  const search = open('two', { template: '<input tavrin-ui-input>' });
+  await kit.settle();
+  search.cancel();
+  await kit.settle(0);
+  document.querySelector<HTMLElement>('.tavrin-ui-dialog__page--leaving input')!.focus();
+  first.cancel();
+  await kit.closed();
+  expect(kit.injector.get('TavrinGlobalEventService').isExclusiveKeyListenerAccessRequested()).toBe(false);
+});
+
 test('a click beside the top dialog closes it, but not in its first moments', async () => {
   const kit = dialogKit();
   document.body.innerHTML = '<p>page</p><p keep-dialogs-open-on-click>toast</p>';

@@ -76,7 +76,11 @@ module('tavrin.ui').directive(
         const slides = element.closest('.tavrin-ui-dialog').is('[class*="tavrin-ui-dialog--transition-to-"]');
         if (!slides || !page.element[0].isConnected) return finish();
         page.element.addClass('tavrin-ui-dialog__page--leaving');
-        if (!pages.has(page.config)) leaving.add(page);
+        if (!pages.has(page.config)) {
+          leaving.add(page);
+          // a delayed autofocus may still find its field, which would keep the keys for good
+          page.element[0].inert = true;
+        }
         setTimeout(finish, slideMilliseconds);
       }
 
