@@ -383,6 +383,21 @@ test('changes of a second user appear in place and end no edit', async ({ page, 
   await expect(toast.getByRole('button', { name: 'Copy' })).toBeVisible();
 });
 
+test('what is typed into a field that a second user deletes goes into no other', async ({ page, service }) => {
+  const { ada, list, cell, cursor, header } = await openTable(page, service, 2);
+  await cell(1, 'Title').click();
+  await press(page, 'Escape', 'ArrowRight', 'ArrowRight', 'ArrowRight', 'ArrowRight', 'ArrowRight');
+  await page.keyboard.type('4');
+  await expect(cursor).toHaveText('4.00');
+  await ask(ada, 'DELETE', `lists/${list.id}/elements/${list.fields.Budget.id}`);
+  await expect(header('Budget')).toHaveCount(0);
+  await page.keyboard.type('7\n');
+  await press(page, 'ArrowRight');
+  await expect(cursor).toHaveCount(1);
+  await expect(cell(1, 'Hours')).toHaveText('1.00');
+  await stored(ada, list, 1, 'Hours', 'number').toBe(1);
+});
+
 test('links between entries and files are edited over their cells, and copied to other rows', async ({ page, service }) => {
   await page.setViewportSize({ width: 2700, height: 800 });
   const { ada, list, cell, cursor, dialog } = await openTable(page, service, 4, {

@@ -54,7 +54,12 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     rowIndex: locateRow(row),
     columnIndex: orNearest(findColumnIndex(column.uuid), column, getColumnCount()),
   });
-  const getSelected = () => (hasSelection ? domBuilder.getScopeAt(locate()) : undefined);
+  /** Somebody else may have removed its row or field. What is typed then must not go into the cell that has taken its place. */
+  function getSelected() {
+    const cell = hasSelection ? domBuilder.getScopeAt(locate()) : undefined;
+    const isSame = (position: Position, uuid: Uuid | undefined) => !position.uuid || position.uuid === uuid;
+    return cell && isSame(row, cell.listEntry.uuid) && isSame(column, cell.element.uuid) ? cell : undefined;
+  }
 
   function scrollTo({ rowIndex, columnIndex }: CellIndex) {
     virtualScroller.scrollTo({
