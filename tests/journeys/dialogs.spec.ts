@@ -143,7 +143,8 @@ test('the settings of every kind of field open', async ({ page, service }) => {
   const creation = dialog(page, 'New field');
   for (const type of ['Date', 'Labels', 'People', 'References', 'Formula', 'Subentries', 'Aggregation']) {
     await creation.locator('.tavrin-ui-list__row--selectable').first().click();
-    await dialog(page, 'Type').getByText(type, { exact: true }).click();
+    // the list of the last round may still be leaving
+    await topDialog(page).getByText(type, { exact: true }).click();
     await expect(creation.locator('.tavrin-ui-list__row--selectable').first()).toContainText(type);
     await expectAccessible(page);
   }
