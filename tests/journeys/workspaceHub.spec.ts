@@ -43,6 +43,8 @@ test('the workspace hub renames, exports, duplicates and deletes a workspace', a
   await expectAccessible(page);
 
   await row(page, /^Lists/).click();
+  // the activities that are still shown name the list too
+  await expect(hub(page).getByRole('tab', { name: 'Archived' })).toBeVisible();
   await expect(hub(page).getByText('Errands')).toBeVisible();
   await expectAccessible(page);
   await hub(page).getByRole('tab', { name: 'Archived' }).click();
