@@ -105,8 +105,14 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
         $scope,
         view.onChange(() => settings$.setValue(view.getSettings())),
         CollectionService.onSelectedFilterChanged((selected) => filterTree$.setValue(selected?.buildFilterCriteria() ?? {})),
-        engine.allCalendarEvents$.stream((events) => CollectionService.setEntriesCount(countEntries(events))),
-        engine.filteredCalendarEvents$.stream((events) => CollectionService.setFilteredEntriesCount(countEntries(events))),
+        ObservableValue.stream(
+          [engine.isLoaded$, engine.allCalendarEvents$, engine.filteredCalendarEvents$],
+          (isLoaded, allEvents, filteredEvents) => {
+            if (!isLoaded) return;
+            CollectionService.setEntriesCount(countEntries(allEvents));
+            CollectionService.setFilteredEntriesCount(countEntries(filteredEvents));
+          },
+        ),
       );
 
       const entriesDialogMode$ = ObservableValue(CalendarViewUtils.getEntriesDialogModes().UNDATED);

@@ -67,12 +67,17 @@ afterEach(() => void vi.restoreAllMocks());
 
 test('each month is requested once, and again only after it has failed', async () => {
   const { engine, requests, show } = start();
+  expect(engine.isLoaded$.getValue()).toBe(false);
+  await requests[0].respond([]);
+  expect(engine.isLoaded$.getValue()).toBe(true);
   show('2026-03-09', '2026-03-16');
   show('2025-11-30', '2026-01-10');
   expect(requests.map(({ month }) => month)).toEqual(['2026-03', '2025-11', '2025-12', '2026-01']);
 
   await requests[2].fail();
+  for (const index of [1, 3]) await requests[index].respond([]);
   expect(engine.loadFailed$.getValue()).toBe(true);
+  expect(engine.isLoaded$.getValue()).toBe(false);
   show('2025-12-29', '2026-01-04');
   expect(requests.slice(4).map(({ month }) => month)).toEqual(['2025-12']);
   await requests[4].respond([]);

@@ -63,8 +63,9 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
   const externalEvents$ = ObservableValue<CalendarEvent[]>();
   const range$ = ObservableValue<DateRange>();
   const loadFailed$ = ObservableValue(false);
-  const requestedMonths = new Set<string>();
-  const failedMonths = new Set<string>();
+  const isLoaded$ = ObservableValue(false);
+  /** By `getRangeKey`. */
+  const months = new Map<string, 'requested' | 'loaded' | 'failed'>();
   /** A response that was already under way must not bring these back. */
   const removedKeys = new Set<Uuid>();
   let resetId = 1;
@@ -84,8 +85,8 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
 
   async function loadMonth(range: DateRange) {
     const key = getRangeKey(range);
-    if (requestedMonths.has(key)) return;
-    requestedMonths.add(key);
+    if (months.has(key) && months.get(key) !== 'failed') return;
+    months.set(key, 'requested');
     const requestId = resetId;
     try {
       const data = await CalendarViewModelService.getUserCalendarDataInRange({ sources: sources$.getValue() ?? [], range });
@@ -93,31 +94,34 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
         console.debug('loadListEntries: Ignoring results because the cache has been reset in the meantime.');
         return;
       }
-      failedMonths.delete(key);
       addLoadedEntries(makeValueSharing()([...(data.listEntries ?? []), ...(data.virtualOccurrences ?? [])]));
+      months.set(key, 'loaded');
     } catch (error) {
       console.error('CalendarDataLogic.ensureLoaded', error);
       if (requestId !== resetId) return;
-      requestedMonths.delete(key);
-      failedMonths.add(key);
+      months.set(key, 'failed');
     }
-    updateLoadFailed();
+    updateLoadState();
   }
 
-  function updateLoadFailed() {
+  function updateLoadState() {
     const range = range$.getValue();
-    loadFailed$.setValue(Boolean(range && getMonthsOfRange(range).some((month) => failedMonths.has(getRangeKey(month)))));
+    const states = range ? getMonthsOfRange(range).map((month) => months.get(getRangeKey(month))) : [];
+    loadFailed$.setValue(states.includes('failed'));
+    isLoaded$.setValue(states.length > 0 && states.every((state) => state === 'loaded'));
   }
 
   async function ensureRangeIsLoaded() {
     const range = range$.getValue();
-    updateLoadFailed();
+    updateLoadState();
     if (range && !isEmpty(sources$.getValue())) await Promise.all(getMonthsOfRange(range).map(loadMonth));
   }
 
   function reloadListEntries() {
     resetId += 1;
-    for (const cache of [requestedMonths, failedMonths, removedKeys]) cache.clear();
+    months.clear();
+    removedKeys.clear();
+    updateLoadState();
     listEntriesAndOccurrences$.setValue(undefined);
     void ensureRangeIsLoaded();
   }
@@ -252,6 +256,7 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
     calendarEvents$,
     aggregations$,
     loadFailed$: loadFailed$.readOnly(),
+    isLoaded$: isLoaded$.readOnly(),
     ensureRangeIsLoaded,
     destroy() {
       for (const cleanUp of cleanUps.splice(0)) cleanUp();

@@ -90,6 +90,8 @@ export interface CalendarEngine {
   aggregations$: Observable<CalendarAggregations>;
   /** A request for a month of the range has failed, so entries may be missing. */
   loadFailed$: Observable<boolean>;
+  /** All months of the range have arrived. */
+  isLoaded$: Observable<boolean>;
   /** Requests the months of the range that are not loaded. Never rejects. */
   ensureRangeIsLoaded(): Promise<void>;
   destroy(): void;
