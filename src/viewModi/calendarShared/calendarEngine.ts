@@ -12,7 +12,7 @@ import {
   externalToCalendarEvent,
   getEntryKey,
   getOccurrenceKey,
-  makeDateSharing,
+  makeDateReader,
   selectEventsInRange,
   toCalendarEvent,
 } from './calendarEvents';
@@ -213,12 +213,12 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
 
   /** An unchanged entry keeps its event object, so the grids redraw only what has changed. */
   const getEventsOfField = memoize((_uuid: Uuid) => new WeakMap<ListEntry, CalendarEvent | null>());
-  const shareDate = makeDateSharing();
+  const readDates = makeDateReader();
   function getEvent(entry: ListEntry): CalendarEvent | null {
     const dateElement = dateElementsByListId$.getValue()[entry.listId];
     if (!dateElement) return null;
     const known = getEventsOfField(dateElement.uuid);
-    const event = known.get(entry) ?? toCalendarEvent(entry, dateElement, shareDate);
+    const event = known.get(entry) ?? toCalendarEvent(entry, dateElement, readDates);
     known.set(entry, event);
     return event;
   }

@@ -13,29 +13,43 @@ export const getOccurrenceKey = ({ occurrence }: ListEntry) => `${occurrence?.ru
 /** A virtual occurrence carries the UUID of the entry that it repeats, so the UUID alone does not identify a record. */
 export const getEntryKey = (entry: ListEntry): string => (isVirtualOccurrence(entry) ? getOccurrenceKey(entry) : entry.uuid);
 
-/** Returns the same object for equal dates. Most events last whole days, and a calendar holds thousands of them. */
-export function makeDateSharing() {
+type EventDates = Pick<CalendarEvent, 'startDate' | 'endDate' | 'startDay' | 'endDay' | 'numberOfSpanningDays'>;
+type DateField = Pick<ListElement, 'uuid'>;
+
+/** Most events last whole days, and a calendar holds thousands of them: those with equal values are read once, and equal dates are one object. */
+export function makeDateReader() {
   const dates = new Map<number, Moment>();
-  return (date: Moment): Moment => {
+  const wholeDays = new Map<string, EventDates>();
+
+  function share(date: Moment): Moment {
     const time = date.valueOf();
     // made from the number: a date that was parsed keeps the parser's notes, which take more memory than itself
     const shared = dates.get(time) ?? moment(time);
     dates.set(time, shared);
     return shared;
+  }
+
+  function read(listEntry: ListEntry, listElement: DateField): EventDates {
+    const startDate = share(moment(getEntryValue(listEntry, listElement, 'date')));
+    const endDate = share(getEndDate({ listEntry, listElement }));
+    const [startDay, endDay] = [toDayNumber(startDate), toDayNumber(endDate)];
+    const numberOfSpanningDays = startDay === endDay ? 1 : getNumberOfSpanningDays({ listEntry, listElement });
+    return { startDate, endDate, startDay, endDay, numberOfSpanningDays };
+  }
+
+  return (listEntry: ListEntry, listElement: DateField): EventDates => {
+    if (getEntryValue(listEntry, listElement, 'hasTime')) return read(listEntry, listElement);
+    const key = (['date', 'endDate', 'duration'] as const).map((name) => getEntryValue(listEntry, listElement, name)).join();
+    const known = wholeDays.get(key) ?? read(listEntry, listElement);
+    wholeDays.set(key, known);
+    return known;
   };
 }
 
 /** Null for an entry without a date. */
-export function toCalendarEvent(
-  listEntry: ListEntry,
-  listElement: Pick<ListElement, 'uuid'>,
-  shareDate = makeDateSharing(),
-): CalendarEvent | null {
-  const date = getEntryValue(listEntry, listElement, 'date');
-  if (!date) return null;
-  const startDate = shareDate(moment(date));
-  const endDate = shareDate(getEndDate({ listEntry, listElement }));
-  const [startDay, endDay] = [toDayNumber(startDate), toDayNumber(endDate)];
+export function toCalendarEvent(listEntry: ListEntry, listElement: DateField, readDates = makeDateReader()): CalendarEvent | null {
+  if (!getEntryValue(listEntry, listElement, 'date')) return null;
+  const { startDate, endDate, startDay, endDay, numberOfSpanningDays } = readDates(listEntry, listElement);
   return {
     key: getEntryKey(listEntry),
     listEntry,
@@ -43,7 +57,7 @@ export function toCalendarEvent(
     endDate,
     startDay,
     endDay,
-    numberOfSpanningDays: startDay === endDay ? 1 : getNumberOfSpanningDays({ listEntry, listElement }),
+    numberOfSpanningDays,
     isVirtualOccurrence: isVirtualOccurrence(listEntry),
     isExternal: false,
     hasTime: Boolean(getEntryValue(listEntry, listElement, 'hasTime')),
