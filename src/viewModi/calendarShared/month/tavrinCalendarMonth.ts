@@ -100,7 +100,10 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
       onScopeEnd(
         $scope,
         weeksToRender$.stream((weeks) =>
-          currentRange$.setValue({ start: weeks[0].weekDays[0].date.clone(), end: weeks[weeks.length - 1].weekDays[6].date.clone() }),
+          currentRange$.setValue({
+            start: weeks[0].weekDays[0].date.clone(),
+            end: weeks[weeks.length - 1].weekDays[6].date.clone().endOf('day'),
+          }),
         ),
         activeDrag$.onChange((drag) => grid.draggedKey$.setValue(drag?.calendarEvent?.key)),
         ObservableValue.when(scrollContainer$, (container) => container && connect(container[0])),

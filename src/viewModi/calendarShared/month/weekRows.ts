@@ -14,7 +14,7 @@ import type { GridDay } from '../gridDays';
 import { placeBar, placeInDay, rowHeight } from '../weekCards';
 import { layOutWeek } from '../weekLayout';
 import { getEdgePreview, type MonthDrag, weekDayHeaderHeight } from './monthGestures';
-import type { Week, WeekWindow } from './weekWindow';
+import { minWeekHeight, type Week, type WeekWindow } from './weekWindow';
 
 interface Month {
   $injector: Injector;
@@ -28,6 +28,8 @@ interface Month {
 }
 
 const block = 'tavrin-calendar-month__';
+/** In pixels: the padding of a day and the line below its week. */
+const spaceBelowEvents = 7;
 
 export function drawWeekRows(canvas: HTMLElement, month: Month) {
   const { $injector, scope, grid, weekWindow, selectedDate$, calendarEvents$, columnWidth$, activeDrag$ } = month;
@@ -92,29 +94,42 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
     const [bars, preview, days] = [makeEventList('bars'), makeEventList('bars'), weekDays.map(makeDay)];
     const node = drawElement('div', `${block}week`, bars.node, ...days.map((day) => day.node), preview.node);
     const firstDay = weekDays[0].dayNumber;
-    let drawn = { events: [] as CalendarEvent[], columnWidth: 0 };
+    let events: CalendarEvent[] = [];
+    let layout = layOutWeek(events, firstDay);
+    let height = minWeekHeight;
+    let drawn = { layout, columnWidth: 0 };
     const observer = new ResizeObserver(([{ borderBoxSize }]) =>
-      weekWindow.onWeekHeightChanged({ weekIndex, height: borderBoxSize[0].blockSize }),
+      weekWindow.onWeekHeightsChanged([[weekIndex, borderBoxSize[0].blockSize]]),
     );
     observer.observe(node);
+
+    /** Returns the row's coming height, if another one than before. */
+    function layOut(): number | undefined {
+      const next = (calendarEvents$.getValue() ?? []).filter(({ startDay, endDay }) => endDay >= firstDay && startDay <= firstDay + 6);
+      if (next.length === events.length && next.every((event, index) => event === events[index])) return undefined;
+      events = next;
+      layout = layOutWeek(events, firstDay);
+      const former = height;
+      const rowCounts = days.map((_, column) => layout.maxRowPerDayIndex[column] + layout.singleDayEvents[column].length);
+      height = Math.max(minWeekHeight, weekDayHeaderHeight + Math.max(...rowCounts) * rowHeight + spaceBelowEvents);
+      return height === former ? undefined : height;
+    }
 
     return {
       node,
       drawHeaders() {
         for (const day of days) day.drawHeader();
       },
+      layOut,
       drawEvents() {
-        const events = (calendarEvents$.getValue() ?? []).filter(({ startDay, endDay }) => endDay >= firstDay && startDay <= firstDay + 6);
         const columnWidth = columnWidth$.getValue();
-        const isDrawn = events.length === drawn.events.length && events.every((event, index) => event === drawn.events[index]);
-        if (isDrawn && columnWidth === drawn.columnWidth) return;
-        drawn = { events, columnWidth };
-        const week = layOutWeek(events, firstDay);
-        bars.render(week.bars.map((bar) => placeBar(bar, columnWidth, weekDayHeaderHeight)));
+        if (layout === drawn.layout && columnWidth === drawn.columnWidth) return;
+        drawn = { layout, columnWidth };
+        bars.render(layout.bars.map((bar) => placeBar(bar, columnWidth, weekDayHeaderHeight)));
         for (const [column, day] of days.entries()) {
-          const placed = week.singleDayEvents[column].map((event) => placeInDay(event, 'line'));
+          const placed = layout.singleDayEvents[column].map((event) => placeInDay(event, 'line'));
           // with its height given, the browser can skip the layout of a list that is out of view
-          const style = { marginTop: `${week.maxRowPerDayIndex[column] * rowHeight}px`, height: `${placed.length * rowHeight}px` };
+          const style = { marginTop: `${layout.maxRowPerDayIndex[column] * rowHeight}px`, height: `${placed.length * rowHeight}px` };
           Object.assign(day.events.node.style, style);
           day.events.render(placed);
         }
@@ -135,35 +150,49 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
   }
 
   const rows = new Map<Week, ReturnType<typeof makeRow>>();
+  /** The events of a row that is about to go have gone already. */
+  const getRowsToStay = () => {
+    const weeks = weekWindow.weeksToRender$.getValue();
+    return [...rows].flatMap(([week, row]) => (weeks.includes(week) ? { ...week, row } : []));
+  };
+  const forAllRows = (operation: 'drawHeaders' | 'drawEvents' | 'drawMarks') => () => {
+    for (const { row } of getRowsToStay()) row[operation]();
+  };
+
+  /** A week with many events puts those behind it out of reach. They go before cards are made for them. */
+  function layOutEvents() {
+    const heights = getRowsToStay().map(({ weekIndex, row }) => [weekIndex, row.layOut()] as const);
+    // a calendar that loads again is empty for a moment, in which the view should not move
+    if (calendarEvents$.getValue()) weekWindow.onWeekHeightsChanged(heights);
+    forAllRows('drawEvents')();
+  }
+
   function drawRows(weeks: Week[]) {
     for (const [week, row] of rows) {
       if (weeks.includes(week)) continue;
       row.destroy();
       rows.delete(week);
     }
-    for (const [position, week] of weeks.entries()) {
-      if (rows.has(week)) continue;
+    const added = weeks.filter((week) => !rows.has(week));
+    for (const week of added) {
       const row = makeRow(week);
       rows.set(week, row);
       row.drawHeaders();
-      row.drawEvents();
       row.drawMarks();
-      canvas.insertBefore(row.node, canvas.children.item(position));
+      canvas.insertBefore(row.node, canvas.children.item(weeks.indexOf(week)));
     }
+    if (added.length > 0) layOutEvents();
   }
-  const forAllRows = (operation: 'drawHeaders' | 'drawEvents' | 'drawMarks') => () => {
-    const weeks = weekWindow.weeksToRender$.getValue();
-    // the events of a row that is about to go have gone already
-    for (const [week, row] of rows) if (weeks.includes(week)) row[operation]();
-  };
 
   onScopeEnd(
     scope,
     weekWindow.canvasHeight$.stream((height) => canvas.style.setProperty('height', `${height}px`)),
     weekWindow.canvasOffsetTop$.stream((offset) => canvas.style.setProperty('padding-top', `${offset}px`)),
-    weekWindow.weeksToRender$.stream(drawRows),
+    // not the observer's value: drawing may have changed the weeks meanwhile
+    weekWindow.weeksToRender$.stream(() => drawRows(weekWindow.weeksToRender$.getValue())),
     ObservableValue.onChange([grid.getCount$, grid.mayCreate$], forAllRows('drawHeaders')),
-    ObservableValue.onChange([calendarEvents$, columnWidth$], forAllRows('drawEvents')),
+    calendarEvents$.onChange(layOutEvents),
+    columnWidth$.onChange(forAllRows('drawEvents')),
     ObservableValue.onChange([selectedDate$, grid.today$, activeDrag$], forAllRows('drawMarks')),
     () => drawRows([]),
   );

@@ -27,15 +27,15 @@ interface Options {
 
 const weekCount = 313;
 const yearsBeforeCentre = 3;
-const minRowHeight = 150;
+export const minWeekHeight = 150;
 const preRenderRows = 4;
 /** In pixels. A week with many events is as high as several screens, and those next to it are then out of reach. */
-const preRenderDistance = preRenderRows * minRowHeight;
+const preRenderDistance = preRenderRows * minWeekHeight;
 /** Milliseconds after the user's last scroll during which the selected date does not scroll the grid. */
 const scrollSettleTime = 100;
 
 const getWindowStart = (centre: Moment) => centre.clone().subtract(yearsBeforeCentre, 'years').startOf('week');
-const makeRowHeights = () => Array<number>(weekCount).fill(minRowHeight);
+const makeRowHeights = () => Array<number>(weekCount).fill(minWeekHeight);
 
 export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, viewportWidth$, viewportHeight$, showColumnOf }: Options) {
   let displayRangeStart = getWindowStart(selectedDate$.getValue());
@@ -48,7 +48,7 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     viewportHeight$,
     columnWidth$: viewportWidth$,
     columnCount$: ObservableValue(1),
-    rowHeight$: ObservableValue(minRowHeight),
+    rowHeight$: ObservableValue(minWeekHeight),
     rowHeights$,
     rowCount$: ObservableValue(weekCount),
     preRenderRows,
@@ -135,14 +135,22 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     else if (!date.isSame(former)) selectedDate$.setValue(date);
   }
 
-  function onWeekHeightChanged({ weekIndex, height }: { weekIndex: number; height: number }) {
-    const heights = rowHeights$.getValue();
-    // a row that is hidden or being removed reports 0
-    if (height === 0 || height === heights[weekIndex]) return;
-    const isAbove = weekIndex <= scroller.viewport$.getValue().rows.partiallyVisible.firstIndex;
-    const scrollTop = scrollTop$.getValue() + (isAbove ? height - heights[weekIndex] : 0);
+  function onWeekHeightsChanged(changes: readonly (readonly [weekIndex: number, height: number | undefined])[]) {
+    const heights = [...rowHeights$.getValue()];
+    const firstIndex = scroller.viewport$.getValue().rows.partiallyVisible.firstIndex;
+    let growthAbove = 0;
+    let hasChanged = false;
+    for (const [weekIndex, height] of changes) {
+      // a row that is hidden or being removed reports 0
+      if (!height || height === heights[weekIndex]) continue;
+      if (weekIndex <= firstIndex) growthAbove += height - heights[weekIndex];
+      heights[weekIndex] = height;
+      hasChanged = true;
+    }
+    if (!hasChanged) return;
+    const scrollTop = scrollTop$.getValue() + growthAbove;
     moveSelf(() => {
-      rowHeights$.setValue(heights.with(weekIndex, height));
+      rowHeights$.setValue(heights);
       scrollTop$.setValue(scrollTop);
     });
   }
@@ -164,7 +172,7 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     scrollTop$,
     getDisplayRangeStart: () => displayRangeStart,
     getWeekIndexAt,
-    onWeekHeightChanged,
+    onWeekHeightsChanged,
   };
 }
 
