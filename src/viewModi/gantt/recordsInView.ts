@@ -1,7 +1,7 @@
 /** A long list holds whole records only of what can be seen. This asks for them before they come into view. */
 import { debounce } from 'lodash-es';
 import { onScopeEnd } from '../../binding/screen';
-import { makeRetries } from '../retries';
+import { makeRetries } from '../hierarchy/retries';
 import { drawOnChange } from '../timeAxis/drawing';
 import type { Slot } from './entryTable';
 import type { Schedule } from './schedule';

@@ -10,9 +10,9 @@ import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterT
 import type { ViewModel } from '../../workspaces/contracts';
 import { followTree } from '../followTree';
 import { followEntryCounts } from '../list/entryCounts';
-import { makeRetries } from '../retries';
 import { makeDragAndDrop } from './dragAndDrop';
 import { makeEntryScroller } from './entryScroller';
+import { makeRetries } from './retries';
 import { makeRowPool } from './rowPool';
 import { makeShortcuts } from './shortcuts';
 import type { RowContext } from './tavrinHierarchyViewRow';

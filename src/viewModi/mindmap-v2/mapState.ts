@@ -7,7 +7,7 @@ import { categoryColors } from '../../shared/constants/lists';
 import type { FilterTree, List, ListElement, Uuid } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
-import { makeRetries } from '../retries';
+import { makeRetries } from '../hierarchy/retries';
 import { fitCanvas, LINE_WIDTH } from './geometry';
 import { followLayout } from './layout';
 import { followMapEntries } from './mapEntries';

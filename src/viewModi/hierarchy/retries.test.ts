@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import { testInjector } from '../framework/testing';
-import '../ui/widgets/toasts/toastService';
+import { testInjector } from '../../framework/testing';
+import '../../ui/widgets/toasts/toastService';
 import { makeRetries } from './retries';
 
 test('a failed request is repeated until it succeeds, and a failure that lasts shows until then', async () => {

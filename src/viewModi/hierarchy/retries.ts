@@ -1,7 +1,7 @@
-import { inDigest } from '../binding/digest';
-import { onScopeEnd } from '../binding/screen';
-import type { Injector } from '../framework/injectables';
-import type { Toast } from '../ui/contracts';
+import { inDigest } from '../../binding/digest';
+import { onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import type { Toast } from '../../ui/contracts';
 
 const FIRST_DELAY_MS = 1000;
 const LONGEST_DELAY_MS = 30_000;
