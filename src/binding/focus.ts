@@ -37,5 +37,8 @@ for (const type of ['keydown', 'pointerdown']) {
 /** Whether the user's last input was a key, and not a click or a touch. */
 export const isUsingKeyboard = () => lastInput instanceof KeyboardEvent;
 
+/** Whether the user's last input was a character. */
+export const isTyping = () => lastInput instanceof KeyboardEvent && lastInput.key.length === 1;
+
 /** The key whose handlers are running right now. */
 export const getCurrentKey = () => (lastInput instanceof KeyboardEvent && lastInput.eventPhase !== Event.NONE ? lastInput.key : undefined);

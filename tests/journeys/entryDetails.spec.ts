@@ -177,6 +177,22 @@ test('closing keeps what was typed, only Escape in an edit gives it up', async (
   await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
 });
 
+test('what is typed into a field that another member deletes presses no button', async ({ page, service }) => {
+  const ada = await signUpWithEntries(service);
+  const { list, entries, send } = ada;
+  await open(page, ada, addressOf(list, entries[0]));
+  const elements: { id: number; name: string }[] = await send('GET', `lists/${list.id}/elements`);
+
+  await typeBudget(page, '');
+  await page.keyboard.type('5');
+  await send('DELETE', `lists/${list.id}/elements/${elements.find(({ name }) => name === 'Budget')?.id}`);
+  await expect(field(page, 'Budget')).toHaveCount(0);
+  await expect(details(page).locator(':focus')).toHaveCount(0);
+  await page.keyboard.type('7\n');
+  await page.keyboard.press('Tab');
+  await expect(details(page).locator(':focus')).toHaveCount(1);
+});
+
 test('undocked details have the keys: arrows go to the neighbours, Escape ends the edit and then the details', async ({
   page,
   service,

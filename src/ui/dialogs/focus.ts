@@ -1,4 +1,4 @@
-import { findTabStops, getFocused, isUsingKeyboard } from '../../binding/focus';
+import { getFocused } from '../../binding/focus';
 import type { DialogConfig, DialogMode } from '../contracts';
 
 /** Toasts, the bar above a phone's keyboard, the checklist of a tour and the way out of a preview lie above dialogs and stay within reach. */
@@ -61,34 +61,6 @@ export function coverPageBehind(dialog: HTMLElement, mode: DialogMode) {
   return () => {
     openCovers.delete(own);
     own.elements.splice(0).forEach(uncover);
-  };
-}
-
-/**
- * A value that is saved swaps its input for a row, and a deleted row goes: the browser then drops the focus to the body. For
- * keyboard users it goes to the nearest Tab stop on the same page instead. Returns the clean-up function.
- */
-export function catchLostFocus(box: HTMLElement) {
-  /** The focused element and its ancestors, up to its page. */
-  let path: Element[] = [];
-  const remember = (event: FocusEvent) => {
-    const all = event.composedPath().filter((node) => node instanceof Element);
-    const isInside = all.includes(box);
-    path = isInside ? all.slice(0, all.findIndex((node) => node.matches('.tavrin-ui-dialog__page')) + 1) : [];
-  };
-  const observer = new MutationObserver(() => {
-    if (path[0]?.isConnected !== false || getFocused() || !isUsingKeyboard()) return;
-    for (const ancestor of path.filter(({ isConnected }) => isConnected)) {
-      const stops = findTabStops(ancestor);
-      const stop = stops.find((candidate) => candidate.matches(textFields)) ?? stops[0];
-      if (stop) return stop.focus({ preventScroll: true });
-    }
-  });
-  document.addEventListener('focusin', remember);
-  observer.observe(box, { childList: true, subtree: true });
-  return () => {
-    document.removeEventListener('focusin', remember);
-    observer.disconnect();
   };
 }
 

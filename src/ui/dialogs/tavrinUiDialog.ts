@@ -8,7 +8,7 @@ import type { CloseReason, DialogConfig, DialogContainerController, DialogMode, 
 import { describeView, makeAppearance, nameByHeading } from './appearance';
 import { followClosingTriggers } from './closingTriggers';
 import { makeHeightAnimation } from './detailsHeight';
-import { catchLostFocus, coverPageBehind, makeDialogFocus } from './focus';
+import { coverPageBehind, makeDialogFocus } from './focus';
 import { makePageStack } from './pageStack';
 import { followPlace, followToggleElement } from './place';
 import { followScrolling } from './scrolling';
@@ -277,7 +277,6 @@ module('tavrin.ui').directive(
         };
         const animateHeight = makeHeightAnimation({ area: detailsArea[0], awaitTransition });
         const ends = [
-          tavrinIsOnMobile ? () => {} : catchLostFocus(box[0]),
           mode$.stream((mode) => {
             uncoverPage();
             const covers = mode === 'dropdown' ? tavrinIsOnMobilePhone : mode !== 'inline';
@@ -296,11 +295,16 @@ module('tavrin.ui').directive(
             void animateHeight({ pagesWereRemoved: details.length < (last?.details.length ?? 0) });
           }),
         ];
+        let hasEnded = false;
         onScopeEnd($scope, () => {
+          hasEnded = true;
           for (const end of ends) end();
           uncoverPage();
           unregister();
         });
+        if (!tavrinIsOnMobile) {
+          import('./lostFocus/catchLostFocus').then(({ catchLostFocus }) => hasEnded || ends.push(catchLostFocus(box[0])), console.info);
+        }
         const { onClickOutside, releaseKeys } = followClosingTriggers({
           $injector,
           scope: $scope,

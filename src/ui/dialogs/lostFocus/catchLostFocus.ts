@@ -1,0 +1,61 @@
+import { findTabStops, getFocused, isTextField, isTyping, isUsingKeyboard } from '../../../binding/focus';
+
+/** Keeps the keys from everything else until the user has finished typing or has gone elsewhere. Returns the clean-up function. */
+function swallowTyping() {
+  const ended = new AbortController();
+  const options = { capture: true, signal: ended.signal };
+  const end = () => ended.abort();
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (['Enter', 'Escape', 'Tab'].includes(event.key)) end();
+      if (event.ctrlKey || event.metaKey || event.altKey || event.key === 'Tab' || /^F\d/.test(event.key)) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    options,
+  );
+  for (const type of ['focusin', 'pointerdown']) window.addEventListener(type, end, options);
+  return end;
+}
+
+/**
+ * A value that is saved swaps its input for a row, and a deleted row goes: the browser then drops the focus to the body. For
+ * keyboard users it goes to the nearest Tab stop on the same page instead. Returns the clean-up function.
+ */
+export function catchLostFocus(box: HTMLElement) {
+  /** The focused element and its ancestors, up to its page. */
+  let path: Element[] = [];
+  let endTyping = () => {};
+  function remember() {
+    const focused = getFocused();
+    const page = box.contains(focused) && focused?.closest('.tavrin-ui-dialog__page');
+    path = [];
+    for (let node: Element | null = focused; page && node && page.contains(node); node = node.parentElement) path.push(node);
+  }
+  remember();
+  const observer = new MutationObserver((changes) => {
+    if (path[0]?.isConnected !== false || getFocused() || !isUsingKeyboard()) return;
+    const wasTypedInto = isTextField(path[0]) && isTyping();
+    const isNew = (field: Element) => changes.some(({ addedNodes }) => [...addedNodes].some((node) => node.contains(field)));
+    for (const ancestor of path.filter(({ isConnected }) => isConnected)) {
+      const stops = findTabStops(ancestor);
+      const field = stops.find(
+        (candidate) => candidate.matches('input, textarea, [contenteditable]') && (!wasTypedInto || isNew(candidate)),
+      );
+      const stop = field ?? (wasTypedInto ? undefined : stops[0]);
+      if (stop) return stop.focus({ preventScroll: true });
+    }
+    if (!wasTypedInto) return;
+    // Nothing has replaced the field: somebody else has deleted it. What is still typed must neither press a button nor go elsewhere.
+    box.focus({ preventScroll: true });
+    endTyping = swallowTyping();
+  });
+  document.addEventListener('focusin', remember);
+  observer.observe(box, { childList: true, subtree: true });
+  return () => {
+    document.removeEventListener('focusin', remember);
+    observer.disconnect();
+    endTyping();
+  };
+}
