@@ -1,4 +1,4 @@
-import { groupBy, keyBy, once, sortBy } from 'lodash-es';
+import { groupBy, keyBy, mapValues, once, sortBy } from 'lodash-es';
 import { filterEntries, type ListData } from '../../src/shared/compute/listData';
 import {
   ELEMENT_CATEGORIES,
@@ -25,7 +25,17 @@ import { keepText } from '../http/json';
 import { categoryOf, elementsOf, isVisible } from '../lists/elements';
 import { keepRows } from './keptRows';
 import { type Readers, storedEntryOf, toRows } from './rows';
-import { countStoredEntries, entriesByUuid, entriesOf, findEntry, getEntry, type StoredEntry, searchTextOf, touchedEntries } from './store';
+import {
+  countStoredEntries,
+  entriesByUuid,
+  entriesOf,
+  findEntry,
+  getEntry,
+  isMadeByThisRequest,
+  type StoredEntry,
+  searchTextOf,
+  touchedEntries,
+} from './store';
 import { tagAssignments } from './tags';
 
 type Values = Record<string, any>;
@@ -260,6 +270,12 @@ export function touchedPerList(): Record<number, ListEntry[] | null> {
     return [listId, shown] as const;
   });
   return Object.fromEntries(perList.filter(([listId]) => grantOf(caller().holder, 'list', listId)));
+}
+
+/** Those of the entries that the request itself has made, by list. Whoever makes an entry may see it. */
+export function madePerList(uuids: readonly Uuid[]): Record<number, ListEntry[]> {
+  const made = entriesByUuid(uuids).filter(({ listId, uuid }) => isMadeByThisRequest(listId, uuid));
+  return mapValues(groupBy(made, 'listId'), (entries) => toEntries(entries[0].listId, entries));
 }
 
 /** What filters and orders are computed with, for the caller. */

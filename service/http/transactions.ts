@@ -2,7 +2,7 @@ import { ACTIONS, type TransactionAnswer, type TransactionMember } from '../../s
 import { grantOf } from '../access/rights';
 import { toCurrentUser } from '../auth/people';
 import { lists, users } from '../db/tables';
-import { touchedPerList } from '../entries/answers';
+import { madePerList, touchedPerList } from '../entries/answers';
 import { caller } from './caller';
 import { failure } from './errors';
 import { type Router, runRoute } from './route';
@@ -115,7 +115,7 @@ function admitVisitor(members: readonly TransactionMember[]) {
 }
 
 /** Runs the members in order through their routes: all of them, or none. */
-export function runTransaction(members: readonly TransactionMember[], findRoute: Router): TransactionAnswer {
+export function runTransaction(members: readonly TransactionMember[], findRoute: Router, { madeOnly = false } = {}): TransactionAnswer {
   const { user, session } = caller();
   if (!user && !session) admitVisitor(members);
   for (const member of members) {
@@ -127,7 +127,7 @@ export function runTransaction(members: readonly TransactionMember[], findRoute:
     runRoute(match, { query: queryOf(recipe.query, member), body, formerValues: member.formerValues }, findRoute);
   }
   return {
-    entriesPerList: touchedPerList(),
+    entriesPerList: madeOnly ? madePerList(members.map(({ identifiers }) => String(identifiers.uuid))) : touchedPerList(),
     lists: lists.touched().filter(({ id }) => grantOf(caller().holder, 'list', id)),
     ...(user && users.touched().some(({ id }) => id === user.id) ? { currentUser: toCurrentUser(user.id) } : {}),
   };

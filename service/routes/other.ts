@@ -39,8 +39,11 @@ export default [
   route('GET /alive', 'public', { query: { nostatus: optional(text) }, handle: () => {} }),
 
   route('POST /api/v1/actions', 'public', {
+    // "made": of the entries only the new ones that the members name. What else has changed is pushed to the sender too.
+    query: { include: optional(oneOf('made')) },
     body: { actions: listOf(member) },
-    handle: ({ body, findRoute }) => runTransaction(body.actions as TransactionMember[], findRoute),
+    handle: ({ query, body, findRoute }) =>
+      runTransaction(body.actions as TransactionMember[], findRoute, { madeOnly: query.include === 'made' }),
   }),
 
   route('GET /api/v1/links/metadata', 'user', {

@@ -576,6 +576,8 @@ export interface ActionDefinition<Ids = any, Payload = any> {
    * already, an earlier attempt has made it.
    */
   createsIdentifiedResource?: boolean;
+  /** Those that wait behind each other for the same list go out as one request. `updateInMemoryDb` then gets all their records. */
+  isSentWithOthers?: boolean;
   /** What it tells of an answer is what the user sees, so it is told also while further changes wait. */
   publishesAsShown?: boolean;
   /** `isFollowed`: another change of this kind waits for the same list. */

@@ -82,6 +82,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
     getFormerValues: aFunction(() => ({})),
     isActionObsolete: aFunction(() => false),
     createsIdentifiedResource: { type: 'boolean', default: false },
+    isSentWithOthers: { type: 'boolean', default: false },
     publishesAsShown: { type: 'boolean', default: false },
     updateInMemoryDb: aFunction(((params) => {
       const { inMemoryDb, identifiers, resource } = validateParameters(params, {

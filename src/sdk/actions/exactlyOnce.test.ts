@@ -1,8 +1,10 @@
+import { sortBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { meet, signUp, startService, type TestService, type TestUser } from '../../../tests/fixtures/service';
 import type { ActionName } from '../../shared/sdkConstants';
 import { makeStore, startSdk, type TestSdk } from '../testing';
+import type { ActionObject } from '../types';
 
 let service: TestService;
 let user: TestUser;
@@ -220,4 +222,61 @@ test.each([
   if (!isTransaction) await sdk.event(({ queue }) => queue?.[0]?.retryCount === 1);
   expect((await entries()).map(({ uuid }) => uuid)).toEqual([identifiers.uuid]);
   expect(sdk.components.inMemoryDb.getData().entriesPerList[list.id][identifiers.uuid]).toMatchObject({ [title]: 'Fern' });
+});
+
+describe('new entries that waited for one list', () => {
+  /** Made offline, in a page that is closed; the second value goes with the title. */
+  async function makeOffline(...given: [name: string, further?: object][]) {
+    isConnected = false;
+    const offline = start();
+    for (const [name, further] of given) {
+      const payload = { [title]: name, sortOrder: 'highest', ...further };
+      await offline.dispatch({ action: 'CREATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: createUuid() }, payload });
+    }
+    offline.close();
+    isConnected = true;
+  }
+
+  /** With the requests that make entries. */
+  async function startCounting() {
+    const requests: string[] = [];
+    const fetch: typeof globalThis.fetch = (address, options) => {
+      const name = new URL(String(address)).pathname.split('/').at(-1) as string;
+      if (options?.method === 'post' && ['actions', 'entries'].includes(name)) requests.push(name);
+      return globalThis.fetch(address, options);
+    };
+    const sdk = startSdk({ store, url: service.url, fetch });
+    running.push(sdk);
+    await sdk.components.optimisticState.initialLoad;
+    return { sdk, requests };
+  }
+  const titles = async () => sortBy(await entries(), 'sortOrder').map((entry) => entry[title]);
+  const idsHeldBy = (sdk: TestSdk) => Object.values(sdk.components.inMemoryDb.getData().entriesPerList[list.id]).map(({ id }) => id);
+
+  test('go out in one request, in order', async () => {
+    await makeOffline(['Fern'], ['Moss'], ['Ivy']);
+    const { sdk, requests } = await startCounting();
+    await whenSent(sdk);
+    expect([requests, await titles()]).toEqual([['actions'], ['Fern', 'Moss', 'Ivy']]);
+    expect(idsHeldBy(sdk).sort()).toEqual((await entries()).map(({ id }) => id).sort());
+  });
+
+  test('are made once when the connection is cut before the answer', async () => {
+    await makeOffline(['Fern'], ['Moss'], ['Ivy']);
+    await user.request('PUT', '/test/disturbances', { disturbances: [{ request: 'POST /api/v1/actions', kind: 'cut', times: 1 }] });
+    const { sdk } = await startCounting();
+    await whenSent(sdk);
+    expect(await titles()).toEqual(['Fern', 'Moss', 'Ivy']);
+    expect(idsHeldBy(sdk).sort()).toEqual((await entries()).map(({ id }) => id).sort());
+  });
+
+  test('do not wait for one among them that is refused', async () => {
+    await makeOffline(['Fern'], ['Moss', { checklists: [{ name: 5 }] }], ['Ivy']);
+    const { sdk } = await startCounting();
+    const { queue } = await sdk.event((event) => event.queue?.some((action: ActionObject) => action.error));
+    expect(queue.map((action: ActionObject) => action.payload[title])).toEqual(['Moss', 'Ivy']);
+    await sdk.command('dropAction', { uuid: queue[0].uuid });
+    await whenSent(sdk);
+    expect(await titles()).toEqual(['Fern', 'Ivy']);
+  });
 });

@@ -1,4 +1,4 @@
-import { isEqual, isNil, maxBy } from 'lodash-es';
+import { isEqual, isNil, maxBy, takeWhile } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
 import { waitsForOtherTab } from '../../../shared/sdkConstants';
@@ -26,10 +26,13 @@ const errorCodesForWhichAutomaticRetryMakesNoSense = [
 /** How often a change that waits for one of another tab checks whether that is done. */
 const OTHER_TAB_POLL_INTERVAL = 500;
 
+/** The server works them off in one step, during which all others wait. */
+const MOST_SENT_TOGETHER = 100;
+
 interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers' | 'connectionChecker'> {
   queue: ActionQueue;
   optimisticData: OptimisticData;
-  transactions: Pick<Transactions, 'send' | 'mergeResponse'>;
+  transactions: Pick<Transactions, 'send' | 'sendTogether' | 'mergeResponse'>;
   getActionHandler(actionName: string): ActionHandler;
   warn(warning: NonNullable<ReturnType<ActionHandler['getWarning']>>): void;
   /** Takes the action out of the queue, with its transaction. */
@@ -69,16 +72,10 @@ export function makeFlush(dependencies: Dependencies) {
     return onLine;
   }
 
-  async function mergeResponse(action: ActionObject, response: any, wasCleared: () => boolean) {
+  /** While the action is still in the queue. What it gives tells the pages of the response where they see something else. */
+  function preparePublication(action: ActionObject, response: any) {
     const actionHandler = getActionHandler(action.action);
     const kind = resourceHandlers[actionHandler.resource];
-    const { uuid, payload } = queue.find(action.uuid) ?? action;
-    // The server has the change: whatever fails from here on, it must not be sent again.
-    if (isNil(response) && !actionHandler.updateInMemoryDbIfValueIsNil) {
-      await queue.dropAction(uuid, { evenIfNotStored: true });
-      return;
-    }
-
     const identifiers = completeIdentifiers(action.identifiers, response, kind);
     let displayed: unknown;
     try {
@@ -86,35 +83,55 @@ export function makeFlush(dependencies: Dependencies) {
     } catch (error) {
       console.error('Could not get currently displayed resource', error);
     }
-    await queue.dropAction(uuid, { evenIfNotStored: true, triggerChange: false });
+
+    function publish() {
+      const { resource, publishType, publishesAsShown } = actionHandler;
+      // While the action left the queue, a change by somebody else may have arrived, which was not published because of the action.
+      const isShown = () => isEqual(response, displayed) && isEqual(kind.get(optimisticData.getData(), identifiers), displayed);
+      // What is removed for good looks as before.
+      if (isNil(response) || (publishType !== 'REMOVED' && isShown())) return;
+      // Of a copy the action names the original.
+      const answered = completeIdentifiers({}, response, kind);
+      const isAffected = optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers: { ...identifiers, ...answered } });
+      if (isAffected && !publishesAsShown) return;
+      try {
+        const data = optimisticData.getData();
+        actionHandler.publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse: response });
+      } catch (error) {
+        console.error('The answer to a change could not be published.', printable(action), error);
+      }
+    }
+    return { identifiers, publish };
+  }
+
+  /** Of one action, or of several that were sent together. */
+  async function mergeResponses(actions: readonly ActionObject[], responses: readonly any[], wasCleared: () => boolean) {
+    const [action] = actions;
+    const actionHandler = getActionHandler(action.action);
+    const { payload } = queue.find(action.uuid) ?? action;
+    const uuids = new Set(actions.map(({ uuid }) => uuid));
+    // The server has the changes: whatever fails from here on, they must not be sent again.
+    const drop = (triggerChange: boolean) =>
+      queue.modifyQueue((held) => held.filter(({ uuid }) => !uuids.has(uuid)), { evenIfNotStored: true, triggerChange });
+    if (responses.every(isNil) && !actionHandler.updateInMemoryDbIfValueIsNil) return drop(true);
+
+    const publications = actions.map((saved, index) => preparePublication(saved, responses[index]));
+    const [{ identifiers }] = publications;
+    await drop(false);
     try {
       if (wasCleared()) return;
       const isFollowed = queue
         .getShownQueue()
         .some((next) => next.action === action.action && next.identifiers.listId === identifiers.listId);
-      await actionHandler.updateInMemoryDb({ inMemoryDb: dbForResponses, identifiers, payload, resource: response, isFollowed });
+      const resource = actions.length > 1 ? responses : responses[0];
+      await actionHandler.updateInMemoryDb({ inMemoryDb: dbForResponses, identifiers, payload, resource, isFollowed });
     } catch (error) {
       console.error('A saved change could not be merged.', printable(action), error);
       return;
     } finally {
       queue.announce();
     }
-
-    const { resource, publishType, publishesAsShown } = actionHandler;
-    // While the action left the queue, a change by somebody else may have arrived, which was not published because of the action.
-    const isShown = () => isEqual(response, displayed) && isEqual(kind.get(optimisticData.getData(), identifiers), displayed);
-    // What is removed for good looks as before.
-    if (isNil(response) || (publishType !== 'REMOVED' && isShown())) return;
-    // Of a copy the action names the original.
-    const answered = completeIdentifiers({}, response, kind);
-    const isAffected = optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers: { ...identifiers, ...answered } });
-    if (isAffected && !publishesAsShown) return;
-    try {
-      const data = optimisticData.getData();
-      actionHandler.publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse: response });
-    } catch (error) {
-      console.error('The answer to a change could not be published.', printable(action), error);
-    }
+    for (const { publish } of publications) publish();
   }
 
   async function updatePayload(uuid: Uuid, payload: unknown) {
@@ -144,7 +161,7 @@ export function makeFlush(dependencies: Dependencies) {
     const keepPayload = (payload: unknown) => updatePayload(action.uuid, payload);
     const response = await save(optimisticData.getData(), action.identifiers, action.payload, keepPayload, action);
     if (wasCleared()) return;
-    await mergeResponse(action, response, wasCleared);
+    await mergeResponses([action], [response], wasCleared);
     warnIfDifferent(action);
     queue.fulfil(action.uuid, response);
   }
@@ -178,6 +195,41 @@ export function makeFlush(dependencies: Dependencies) {
     } catch (error) {
       if (!wasCleared()) await recover(members, error);
     }
+  }
+
+  /** The action with those behind it that can go out in the same request: none of them was ever sent. */
+  function withFollowing(first: ActionObject): ActionObject[] {
+    const canJoin = (action: ActionObject) =>
+      action.action === first.action &&
+      action.identifiers.listId === first.identifiers.listId &&
+      action.priority === first.priority &&
+      action.mayBeSaved === undefined &&
+      !(action.transactionId || action.dependentOnTransactionId || action.captcha || action.error);
+    // Visitors may only send a form with others.
+    if (!getActionHandler(first.action).isSentWithOthers || !canJoin(first) || !inMemoryDb.getData().currentUser) return [first];
+    return takeWhile(queue.getQueue().slice(queue.getQueue().indexOf(first)), canJoin).slice(0, MOST_SENT_TOGETHER);
+  }
+
+  /** The server carries out all or none. After a failure each goes out on its own, and only what is refused then has failed. */
+  async function attemptTogether(actions: ActionObject[]): Promise<void> {
+    const wasCleared = makeClearedTest();
+    const uuids = new Set(actions.map(({ uuid }) => uuid));
+    const noteAll = (mayBeSaved: boolean) =>
+      queue.modifyQueue((held) => held.map((action) => (uuids.has(action.uuid) ? { ...action, mayBeSaved } : action)), {
+        triggerChange: false,
+        evenIfNotStored: true,
+      });
+    await noteAll(true);
+    let responses: unknown[];
+    try {
+      responses = await transactions.sendTogether(actions);
+    } catch (error) {
+      if (!wasCleared() && isDefiniteRefusal(error)) await noteAll(false);
+      return;
+    }
+    if (wasCleared()) return;
+    await mergeResponses(actions, responses, wasCleared);
+    for (const [index, { uuid }] of actions.entries()) queue.fulfil(uuid, responses[index]);
   }
 
   /** `members` are as they were before the attempt that has failed. */
@@ -259,7 +311,7 @@ export function makeFlush(dependencies: Dependencies) {
 
   async function tryToFlushQueue(): Promise<void> {
     for (let members = pickNext(); members && !members[0].error; members = pickNext()) {
-      const request = members;
+      const request = members.length === 1 ? withFollowing(members[0]) : members;
       if (queue.findEarlierOfOtherTab(request)) {
         if (isWaitingForOtherTab) return;
         isWaitingForOtherTab = true;
@@ -268,9 +320,10 @@ export function makeFlush(dependencies: Dependencies) {
         });
         continue;
       }
-      await queue.whileRunning(request, () =>
-        request[0].attemptCount > 1 ? fail(request[0], new Error('Too many attempts without manual retry.')) : attempt(request),
-      );
+      await queue.whileRunning(request, () => {
+        if (request.length > members!.length) return attemptTogether(request);
+        return request[0].attemptCount > 1 ? fail(request[0], new Error('Too many attempts without manual retry.')) : attempt(request);
+      });
     }
   }
 

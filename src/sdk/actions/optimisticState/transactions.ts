@@ -1,4 +1,4 @@
-import { groupBy } from 'lodash-es';
+import { groupBy, keyBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ActionHandler, ActionObject, MergeHandlers, OptimisticStateTools, ResourceUpdate } from '../../types';
@@ -84,22 +84,33 @@ export function makeTransactions(dependencies: Dependencies) {
     return isOurs || members.every(isCreation) ? { entriesPerList: groupBy(entries, 'listId') } : null;
   }
 
+  const toMembers = (actions: readonly ActionObject[]) =>
+    actions.map(({ action, identifiers, payload, formerValues }) => ({
+      action,
+      identifiers,
+      payload: getActionHandler(action).completePayload(optimisticData.getData(), identifiers, payload),
+      ...(formerValues ? { formerValues } : {}),
+    }));
+
+  /** Changes of one list that are no transaction, in one request all the same. Gives the record of each. */
+  async function sendTogether(actions: readonly ActionObject[]): Promise<unknown[]> {
+    const client = withIdempotencyKey(tavrinFetch, { key: createUuid() });
+    // What else they have changed comes with the push: of a new first entry that can be the whole list.
+    const answer = await client.post('actions', { actions: toMembers(actions) }, { query: { include: 'made' } });
+    const entries = keyBy(answer?.entriesPerList?.[actions[0].identifiers.listId], 'uuid');
+    return actions.map(({ identifiers }) => entries[identifiers.uuid]);
+  }
+
   async function send(members: ActionObject[], { isLookUp }: { isLookUp: boolean }) {
     const withCaptcha = members.filter(({ captcha }) => captcha);
     if (withCaptcha.length > 1) {
       console.warn('Found more actions with a captcha solution than expected.', withCaptcha.map(printable));
     }
     const captcha = withCaptcha[0]?.captcha;
-    const actions = members.map(({ action, identifiers, payload, formerValues }) => ({
-      action,
-      identifiers,
-      payload: getActionHandler(action).completePayload(optimisticData.getData(), identifiers, payload),
-      ...(formerValues ? { formerValues } : {}),
-    }));
     const headers = captcha ? { 'Tavrin-Captcha-Key': captcha.key, 'Tavrin-Captcha-Solution': captcha.solution } : undefined;
     try {
       const client = withIdempotencyKey(tavrinFetch, { key: members[0].transactionId as string, isLookUp });
-      return await client.post('actions', { actions }, { headers });
+      return await client.post('actions', { actions: toMembers(members) }, { headers });
     } catch (error: any) {
       const isRepeat = members[0].mayBeSaved && error?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
       const lost = isRepeat && (await findLostAnswer(members));
@@ -144,6 +155,7 @@ export function makeTransactions(dependencies: Dependencies) {
     },
 
     send,
+    sendTogether,
 
     /** The server has the changes: whatever fails here, they must not be sent again. */
     async mergeResponse(members: ActionObject[], response: unknown) {

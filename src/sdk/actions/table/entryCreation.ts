@@ -12,6 +12,7 @@ import {
 } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { treeKeysOf } from '../entryRoutines/subentryPaths';
+import { isUnknownKey } from '../idempotency';
 
 const { defaultStart, step } = listEntryReorderConfig;
 const { RESOURCE_ALREADY_EXISTS } = TavrinErrorCodes;
@@ -204,11 +205,16 @@ export default (tools: FamilyTools) => {
       resource: 'LIST_ENTRY',
       publishType: 'ADDED',
       createsIdentifiedResource: true,
+      isSentWithOthers: true,
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic: (data, identifiers, entryPrototype, markResourceAsUpdated) =>
         routines.optimisticallyCreateListEntry({ data, identifiers, entryPrototype, markResourceAsUpdated }),
       save: (data, identifiers, payload) =>
-        create(data, identifiers, buildUrl('lists/:listAllId/entries', { listAllId: identifiers.listId }), payload),
+        create(data, identifiers, buildUrl('lists/:listAllId/entries', { listAllId: identifiers.listId }), payload).catch((error) => {
+          // The server may have it under the key of a request that made several.
+          if (isUnknownKey(error)) return readEntry(identifiers.listId, identifiers.uuid);
+          throw error;
+        }),
       updateInMemoryDb: storeNewEntries,
       getUndoAction: (_data, { listId, uuid }) => undoByRemoving(listId, uuid),
       getErrorMessage: (data, { listId }, payload, error) => creationMessage(error, titleOf(data, listId, payload)),
