@@ -394,6 +394,8 @@ export const revertErrors = {
   isRunning: 'Cannot revert an action that is currently running.',
   hasNoUndo: 'This action cannot be undone.',
   isUnknown: 'Action not registered.',
+  /** The id of a text, since users meet it. */
+  isOvertaken: 'UNDO_OVERTAKEN',
 } as const;
 
 /** Kept on a change that must not be sent before a failed, older change of the same record in another tab. */

@@ -77,6 +77,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
     isOptimisticUpdatePossible: aFunction(() => Boolean(optimistic)),
     getErrorMessage: aFunction(() => ({ message: TavrinErrorCodes.UNKNOWN_ERROR.description })),
     getUndoAction: aFunction(() => null),
+    isOvertaken: aFunction(() => false),
     getWarning: aFunction(() => null),
     getWarningOfRefusal: aFunction(() => null),
     getFormerValues: aFunction(() => ({})),

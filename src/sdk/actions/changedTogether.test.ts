@@ -157,3 +157,34 @@ test('an undo takes back one change, and not what others have done since', async
   await whenSent(sdk);
   expect(sortBy((await read(entry))[labels])).toEqual([a, b, c]);
 });
+
+test('an undo leaves a value that somebody else has set since, and goes on with what the others have not touched', async () => {
+  const entry = await list.add('Yew', { [count]: 1 });
+  const identifiers = { listId: list.id, uuid: entry.uuid };
+  const sdk = open(await makeDevice(entry));
+  await sdk.components.optimisticState.initialLoad;
+  const changes = [{ [count]: 2 }, { [list.title]: 'Old yew' }].map((payload) => ({
+    action: 'UPDATE_LIST_ENTRY',
+    identifiers,
+    payload,
+    uuid: uuid(),
+  }));
+  for (const change of changes) {
+    await sdk.dispatch(change);
+    await whenSent(sdk);
+  }
+  // the push has arrived
+  await sdk.components.inMemoryDb.update(
+    'LIST_ENTRY',
+    identifiers,
+    await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [count]: 7 }),
+  );
+
+  const { addToTargetStack } = await sdk.command('revertAction', { uuid: changes[1].uuid });
+  await whenSent(sdk);
+  await expect(sdk.command('revertAction', { uuid: changes[0].uuid })).rejects.toMatchObject({ message: 'UNDO_OVERTAKEN' });
+  expect(await read(entry)).toMatchObject({ displayString: 'Yew', [count]: 7 });
+  await sdk.command('revertAction', { uuid: addToTargetStack[0] });
+  await whenSent(sdk);
+  expect(await read(entry)).toMatchObject({ displayString: 'Old yew', [count]: 7 });
+});

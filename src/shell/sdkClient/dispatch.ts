@@ -30,7 +30,8 @@ const patience = { untilStored: 1000, untilSent: 10_000, betweenTries: 100 };
 const isBeingSent = (error: unknown) => (error as Error)?.message === revertErrors.isRunning;
 
 /** Some changes have no way back, such as moving entries to another list. */
-const hasNoWayBack = (error: unknown) => [revertErrors.hasNoUndo, revertErrors.isUnknown].includes((error as any)?.message);
+const hasNoWayBack = (error: unknown) =>
+  [revertErrors.hasNoUndo, revertErrors.isUnknown, revertErrors.isOvertaken].includes((error as any)?.message);
 
 /** A copy with files of its own, at any depth: the SDK may read them long after the page has let go of them. */
 async function withOwnFiles(value: any): Promise<any> {

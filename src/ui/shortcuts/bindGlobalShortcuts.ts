@@ -23,7 +23,9 @@ export const bindGlobalShortcuts = inject(
         toast.update({ ...done, type: ToastService.SUCCESS });
         toast.setToastTimeout(1500);
       } catch (error) {
-        toast.update({ ...done, type: ToastService.ERROR, title: $translate.instant(failure), message: (error as Error)?.message });
+        // of some reasons it is the id of a text
+        const message = $translate.instant((error as Error).message);
+        toast.update({ ...done, type: ToastService.ERROR, title: $translate.instant(failure), message });
         toast.setToastTimeout(3000);
       }
     }

@@ -35,6 +35,7 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   transactions: Pick<Transactions, 'send' | 'sendTogether' | 'mergeResponse'>;
   getActionHandler(actionName: string): ActionHandler;
   warn(warning: NonNullable<ReturnType<ActionHandler['getWarning']>>): void;
+  onSaved(uuid: Uuid, response: unknown): void;
   /** Takes the action out of the queue, with its transaction. */
   discard(action: ActionObject, error: unknown): Promise<void>;
 }
@@ -45,7 +46,7 @@ export const requestOf = (action: ActionObject, queue: readonly ActionObject[]):
 
 /** Takes the queued actions to the server: by priority, those of one priority one after the other. */
 export function makeFlush(dependencies: Dependencies) {
-  const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, warn, discard } =
+  const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, warn, onSaved, discard } =
     dependencies;
   const dbForResponses = withoutOvertakenRecords(inMemoryDb, resourceHandlers);
 
@@ -161,6 +162,7 @@ export function makeFlush(dependencies: Dependencies) {
     const keepPayload = (payload: unknown) => updatePayload(action.uuid, payload);
     const response = await save(optimisticData.getData(), action.identifiers, action.payload, keepPayload, action);
     if (wasCleared()) return;
+    onSaved(action.uuid, response);
     await mergeResponses([action], [response], wasCleared);
     warnIfDifferent(action);
     queue.fulfil(action.uuid, response);

@@ -137,6 +137,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     getActionHandler,
     warn: (warning) => emitEvent({ name: 'workerError', error: warning }),
     discard: (action, error) => discard(goesWith(action, queue.getQueue()), error),
+    onSaved: (uuid, response) => undo.noteResponse(uuid, response),
   });
 
   /* ------------------------------------------------------------- the dispatch */
@@ -308,6 +309,8 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   const undo = makeUndo({
     queue,
     transactions,
+    isOvertaken: ({ action, identifiers, payload }, undoAction, response) =>
+      getActionHandler(action).isOvertaken(optimisticData.getData(), identifiers, payload, undoAction, response),
     takeBack,
     dispatch,
     dispatchAgain: (action) => enqueue(action, { wasDispatchedBefore: true }),

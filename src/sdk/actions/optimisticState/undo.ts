@@ -9,6 +9,8 @@ import { goesWith, type Transactions } from './transactions';
 interface Registration {
   action: ActionObject;
   undoAction: (UndoAction & { uuid: Uuid }) | null;
+  /** Once the server has it. */
+  response?: unknown;
 }
 
 interface Reverted {
@@ -22,6 +24,7 @@ const LONGEST_MEMORY = 10_000;
 interface Dependencies {
   queue: ActionQueue;
   transactions: Pick<Transactions, 'isTransactionInProgress'>;
+  isOvertaken(action: ActionObject, undoAction: UndoAction, response: unknown): boolean;
   /** Takes the actions out of the queue in one step, and answers who waits for them with the error. */
   takeBack(actions: ActionObject[], error: unknown): Promise<void>;
   dispatch(action: NewAction): Promise<unknown>;
@@ -39,7 +42,7 @@ function asRequested(held: ActionObject): NewAction {
 }
 
 /** Undo and redo alike: both take back what a uuid stands for, and name what takes it back in turn. */
-export function makeUndo({ queue, transactions, takeBack, dispatch, dispatchAgain, inTransaction }: Dependencies) {
+export function makeUndo({ queue, transactions, isOvertaken, takeBack, dispatch, dispatchAgain, inTransaction }: Dependencies) {
   /** In the order in which the actions entered the queue. */
   const registrations = new Map<Uuid, Registration>();
   /** What an undo took out of the queue, until a redo brings it back. */
@@ -102,6 +105,10 @@ export function makeUndo({ queue, transactions, takeBack, dispatch, dispatchAgai
       registrations.set(uuid, { action, undoAction: undoAction && { ...undoAction, uuid: undoAction.uuid ?? createUuid() } });
       if (registrations.size > LONGEST_MEMORY) registrations.delete(registrations.keys().next().value as Uuid);
     },
+    noteResponse(uuid: Uuid, response: unknown) {
+      const registration = registrations.get(uuid);
+      if (registration?.undoAction) registration.response = response;
+    },
     /** For actions that never reach the server: undoing them would write old values over what others saved meanwhile. */
     unregister: (uuid: Uuid) => registrations.delete(uuid),
 
@@ -120,6 +127,8 @@ export function makeUndo({ queue, transactions, takeBack, dispatch, dispatchAgai
       if (queued && !together.some(({ mayBeSaved }) => mayBeSaved)) return takeOutOfQueue(uuid, together);
       if (registration.action.transactionId) return undoTransaction(registration);
       const undoAction = undoOf(registration);
+      const { action, response } = registration;
+      if (response && isOvertaken(action, undoAction, response)) throw new Error(revertErrors.isOvertaken);
       await (undoAction.followUps ? dispatchTogether([undoAction]) : dispatch(undoAction));
       return { removeFromSourceStack: [uuid], addToTargetStack: [undoAction.uuid] };
     },

@@ -113,8 +113,9 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
       await TavrinStore[direction]();
     } catch (error) {
       const ToastService = $injector.get('ToastService');
-      const title = $injector.get('$translate').instant(direction === 'undo' ? 'UNDO_FAILED' : 'REDO_FAILED');
-      ToastService.create({ type: ToastService.ERROR, title, message: (error as Error)?.message, timeout: 3000 });
+      const { instant } = $injector.get('$translate');
+      const title = instant(direction === 'undo' ? 'UNDO_FAILED' : 'REDO_FAILED');
+      ToastService.create({ type: ToastService.ERROR, title, message: instant((error as Error).message), timeout: 3000 });
     }
     // Where the block is gone, on in the one that has come back, or else in the nearest one, first above.
     const restored = difference(getShown(), shown);
