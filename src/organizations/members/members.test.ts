@@ -3,7 +3,7 @@ import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
 import type { PreparedAccessUser } from '../contracts';
-import './preparedAccesses';
+import './preparedAccesses.dialogs';
 import './prepareAccesses';
 
 const names = { listOwner: 'ROLES.LIST_OWNER', listAdmin: 'ROLES.LIST_ADMIN' };

@@ -6,7 +6,7 @@ import { draw, testInjector } from '../../framework/testing';
 import type { Organization } from '../../shared/records';
 import type { DialogOptions } from '../../ui/contracts';
 import '../../ui/testing/allWidgets';
-import './organizationSelectionDialog';
+import './organizationSelectionDialog.dialogs';
 
 const organizations$ = ObservableValue([8, 3].map((id) => ({ id, name: `Organization ${id}` }) as Organization));
 

@@ -66,11 +66,11 @@ function start(surroundings: Surroundings = {}) {
         whenInitialUserResourceSyncDone: $q.resolve(),
         updateUserSettings: command('updateUserSettings'),
       },
-      ReleaseNotesDialog: makeDialog,
       TavrinConfirmService: { getConfirmDialog: makeDialog },
       tavrinIsInsideElectron: surroundings.isInDesktopShell ?? false,
       tavrinIsOnMobile: isOnPhone,
       tavrinIsOnMobilePhone: isOnPhone,
+      tavrinLazyLoad: { makeDialog: () => async (parameters: object) => makeDialog(parameters) },
       TavrinStore: {
         isOnline: () => isOnline,
         isUsingSharedWorker: () => surroundings.isUsingSharedWorker ?? false,

@@ -7,8 +7,8 @@ runBlock(
   'tavrin.sdk',
   'releaseNotes',
   inject(
-    ['$injector', 'AuthenticationService', 'tavrinIsOnMobile', 'tavrinIsOnMobilePhone', 'TavrinStore'],
-    ($injector, AuthenticationService, isOnMobile, isOnPhone, TavrinStore) => {
+    ['AuthenticationService', 'tavrinIsOnMobile', 'tavrinIsOnMobilePhone', 'tavrinLazyLoad', 'TavrinStore'],
+    (AuthenticationService, isOnMobile, isOnPhone, tavrinLazyLoad, TavrinStore) => {
       async function showReleaseNotes() {
         await AuthenticationService.whenInitialUserResourceSyncDone;
         // the page may still be asking who is signed in
@@ -17,8 +17,8 @@ runBlock(
         const deviceType = isOnPhone ? 'mobilePhone' : isOnMobile ? 'tablet' : 'desktop';
         const release = await TavrinStore.getReleaseNotes({ deviceType });
         if (!release) return;
-        const closed = $injector.get('ReleaseNotesDialog')({ release }).open();
-        await ignoreCancel(closed);
+        const dialog = await tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ReleaseNotesDialog')({ release });
+        await ignoreCancel(dialog.open());
         await AuthenticationService.updateUserSettings({ releaseNotesWatermark: release.watermark });
       }
       // nobody misses them, least of all without a connection

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { lazyDialogKit } from '../testing/lazyDialogs';
 import './emojiDialog.dialogs';
+import './emojiService.dialogs';
 
 test('an emoji is chosen with the keyboard or the pointer; Escape gives none', async () => {
   const { get, until, box, click, follow, closed } = lazyDialogKit();

@@ -74,7 +74,7 @@ module('tavrin.workspaces').component('tavrinWorkspaceViewTabs', {
           return ignoreCancel($injector.get('ViewSettingsDialog')({ view }).open({ mode: 'dropdown', toggleElement: event.currentTarget }));
         },
         getMoreViewsDialog: () =>
-          $injector.get('SelectWorkspaceViewDialog')({
+          $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectWorkspaceViewDialog')({
             workspace$,
             selectedView$: optimisticSelectedView$,
             views$: invisibleViews$,

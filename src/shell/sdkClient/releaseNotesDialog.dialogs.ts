@@ -1,6 +1,6 @@
 import { expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { TextType } from '../../shared/records';
 
@@ -24,7 +24,7 @@ function renderText($injector: Injector, { text, textType }: Release): string {
 }
 
 /** What is new, once for each version. */
-module('tavrin.sdk').factory(
+lazyModule('tavrin.dialogs').factory(
   'ReleaseNotesDialog',
   inject(
     ['$injector', 'TavrinRest', 'TavrinUiDialogService'],

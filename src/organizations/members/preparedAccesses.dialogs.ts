@@ -1,5 +1,5 @@
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { User } from '../../shared/records';
 import type { ActionParams } from '../../shell/contracts';
 import type { Invite } from '../../workspaces/contracts';
@@ -11,7 +11,7 @@ interface Target {
 }
 
 /** Gives everybody access at once. An invitation that fails is told, and keeps nobody else out. */
-module('kelbro.access.management')
+lazyModule('tavrin.dialogs')
   .factory(
     'createPreparedAccesses',
     inject(

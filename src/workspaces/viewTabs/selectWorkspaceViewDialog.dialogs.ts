@@ -1,14 +1,14 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { View } from '../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../contracts';
 import { followPermission } from '../followPermission';
 import { makeViewActions } from './workspaceViews';
 
-module('tavrin.workspaces').factory(
+lazyModule('tavrin.dialogs').factory(
   'SelectWorkspaceViewDialog',
   inject(
     ['$injector', '$translate', 'TavrinStore', 'TavrinUiDialogService', 'ViewModel'],

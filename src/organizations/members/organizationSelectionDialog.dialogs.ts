@@ -1,14 +1,14 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { Organization } from '../../shared/records';
 
 interface SelectionScope extends angular.IScope {
   [member: string]: unknown;
 }
 
-module('tavrin.organizations').factory(
+lazyModule('tavrin.dialogs').factory(
   'OrganizationSelectionDialog',
   inject(
     ['$state', '$translate', 'SelectedOrganizationService', 'TavrinOrganizationService', 'TavrinUiDialogService', 'tavrinIsOnMobilePhone'],

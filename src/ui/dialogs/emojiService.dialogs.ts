@@ -1,5 +1,5 @@
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 
 /** One character, or the two letters of a flag, with the marks that change its look. */
 const character = '(?:\\p{Regional_Indicator}{2}|.)[\\uFE0E\\uFE0F]?';
@@ -8,7 +8,7 @@ const oneSymbol = new RegExp(`^${character}${change}(?:\\u200D${character}${chan
 /** Beyond the characters of ordinary texts. */
 const astral = /[\u{10000}-\u{10FFFF}]/u;
 
-module('tavrin.ui').factory(
+lazyModule('tavrin.dialogs').factory(
   'TavrinUiEmojiService',
   inject([], () => ({ isEmoji: (text) => oneSymbol.test(text) && astral.test(text) })),
 );
