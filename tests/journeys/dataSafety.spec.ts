@@ -18,6 +18,7 @@ async function openList(page: Page, service: TestService) {
 
 async function appendToTitle(page: Page, text: string) {
   await titles(page).first().click({ button: 'right' });
+  await expect(page.locator('.tavrin-badge :read-write:focus')).toBeVisible();
   await page.keyboard.type(text);
   await page.keyboard.press('Enter');
 }

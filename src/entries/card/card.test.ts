@@ -237,6 +237,24 @@ test('the title is edited in place and stored once; tags set categories and leav
   expect(dispatched[1]).toMatchObject({ payload: { [`${title.uuid}_text`]: 'Bread' } });
 });
 
+test('an edit begun before the fields are known comes with them, unless the user has gone on', async () => {
+  const { injector } = cardKit(elements);
+  const [first, second] = [1, 2].map((id) => makeEntry(id, { displayString: 'Buy bread', Textfield_text: 'Buy bread' }));
+  const badges = ['first', 'second'].map((entry) => `<tavrin-badge list="list" list-entry="${entry}"></tavrin-badge>`);
+  const drawn = draw(injector, `<div>${badges.join('')}</div>`, { list, first, second });
+  release = drawn.release;
+  const cards = drawn.element.find('.tavrin-badge');
+  cards.eq(0).trigger('tavrin-badge-go-into-title-edit-mode');
+  window.dispatchEvent(new PointerEvent('pointerdown'));
+  cards.eq(1).trigger('tavrin-badge-go-into-title-edit-mode');
+  expect(cards.find('.tavrin-inline-edit-input').length).toBe(0);
+  await vi.waitFor(() => {
+    drawn.digest();
+    expect(cards.eq(1).find('.tavrin-inline-edit-input').text()).toBe('Buy bread');
+  });
+  expect(cards.eq(0).find('.tavrin-inline-edit-input').length).toBe(0);
+});
+
 test('who only reads edits no title and assigns nobody', async () => {
   const words = 'Buy {{ 1 + 1 }} loaves';
   const { card, mayEdit$, dispatched, digest, textsOf } = await show({ displayString: words, Textfield_text: words });

@@ -116,17 +116,31 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
 
   const findInlineEdit = (): InlineEditHandle | undefined => element.find('[tavrin-inline-edit]').data('tavrinInlineEditApi');
 
-  function startInlineEdit() {
+  /** Titles show before the fields of their list have arrived: an edit begins with these, unless the user goes on with something else. */
+  function whenFieldsAreKnown(start: () => void) {
+    if (listElements$.getValue()) return start();
+    const { uuid } = listEntry$.getValue();
+    const end = listElements$.onChange(() => {
+      end();
+      if (listEntry$.getValue().uuid === uuid) scope.$applyAsync(start);
+    });
+    for (const type of ['pointerdown', 'keydown']) addEventListener(type, end, { once: true, capture: true });
+  }
+
+  function start() {
     findInlineEdit()?.start();
     scope.$emit(events.titleEditModeChanged, true);
   }
 
-  const startWithoutMenu = () => {
-    skipsMenu = true;
-    startInlineEdit();
-    // a refused edit leaves nothing behind for the next one
-    skipsMenu = false;
-  };
+  const startInlineEdit = () => whenFieldsAreKnown(start);
+
+  const startWithoutMenu = () =>
+    whenFieldsAreKnown(() => {
+      skipsMenu = true;
+      start();
+      // a refused edit leaves nothing behind for the next one
+      skipsMenu = false;
+    });
 
   async function getOrCreateElement(kind: 'getOrCreateFileElementForList' | 'getOrCreatePersonElementForList'): Promise<ListElement> {
     const elementcategories = Object.values(TavrinStore.getEcMap());
