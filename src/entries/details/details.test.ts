@@ -76,6 +76,23 @@ test('one value is edited at a time: the first click elsewhere only ends the edi
   expect(calls).toEqual(['update a', 'update b']);
 });
 
+test('a click elsewhere while an ended edit is being saved opens the next one', async () => {
+  const { click, modes, press, scopes, injector } = showControls();
+  let saved = () => {};
+  const isSaved = new Promise<void>((resolve) => {
+    saved = resolve;
+  });
+  Object.assign(scopes.a, { update: () => isSaved });
+  click('.a p');
+  await expect.poll(modes).toEqual(['edit', 'read']);
+  await vi.waitFor(() => expect(injector.get('TavrinGlobalEventService').isExclusiveKeyListenerAccessRequested()).toBe(true));
+  press('Enter', 13);
+  click('.b p');
+  expect(modes()).toEqual(['edit', 'read']);
+  saved();
+  await expect.poll(modes).toEqual(['read', 'edit']);
+});
+
 test('Enter keeps what was typed, Escape gives it up first; some controls take Enter themselves', async () => {
   const handlesEnter = vi.fn(() => undefined as unknown);
   const { click, modes, calls, press, injector } = showControls({ handlesEnter });

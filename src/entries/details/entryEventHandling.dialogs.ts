@@ -50,10 +50,23 @@ lazyModule('tavrin.dialogs').directive(
           },
         );
 
-        /** Its edit is saved first: nobody ever sees a control at rest with input that is not saved. */
+        /** The edit that is over and still being saved. */
+        let ending: { selected: Element; isSaved: Promise<void> } | undefined;
+        /** Clicked during that: the next to be edited. */
+        let next: JQLite | undefined;
+
         async function setToRead(selected?: JQLite | null) {
+          if (!selected) return;
+          const current = { selected: selected[0], isSaved: saveAndRest(selected) };
+          ending = current;
+          await current.isSaved;
+          if (ending === current) ending = undefined;
+        }
+
+        /** Its edit is saved first: nobody ever sees a control at rest with input that is not saved. */
+        async function saveAndRest(selected: JQLite) {
           const control = scopeOf(selected);
-          if (!selected || !control) return;
+          if (!control) return;
           if (control.controlMode$.getValue() === EDIT || !control.controlOptions.hasEditMode) {
             // the control tells of its own failures
             await $q.when($q((resolve) => resolve(control.update?.()))).catch(() => {});
@@ -82,9 +95,15 @@ lazyModule('tavrin.dialogs').directive(
           const control = scopeOf(chosen);
           if (!control || control.listEntry$.getValue()?.deprecated_at || control.controlMode$.getValue() === EDIT) return;
           if (controls.selectedControl) {
-            // the first click elsewhere only finishes the edit
-            void setToRead(controls.selectedControl);
-            return;
+            if (ending?.selected !== controls.selectedControl[0]) {
+              // the first click elsewhere only finishes the edit
+              void setToRead(controls.selectedControl);
+              return;
+            }
+            next = chosen;
+            await ending.isSaved;
+            if (next !== chosen || (scope as any).$$destroyed) return;
+            next = undefined;
           }
           if (!control.controlOptions.hasEditMode) return;
           const { id: listId, workspaceId } = control.list$.getValue();
