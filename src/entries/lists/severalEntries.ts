@@ -2,7 +2,7 @@ import type { ObservableValue } from '../../binding/contracts';
 import type { Injector } from '../../framework/injectables';
 import { moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry } from '../../shared/records';
-import { splitPastedText } from '../details/newChecklistItemInput';
+import { splitPastedText } from '../splitPastedText';
 import type { makeEntryCreation } from './entryCreation';
 
 interface AddLine {

@@ -1,14 +1,14 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { List, UserSettings } from '../../shared/records';
 
 const perListOf = (settings: UserSettings) =>
   (settings.notificationSettingsPerList ?? {}) as Record<number, { muted_at?: string | null } | undefined>;
 
-module('tavrin.notifications').component('tavrinMuteListNotificationsSection', {
-  templateUrl: '/templates/notifications/tavrin-mute-list-notifications-section',
+lazyModule('tavrin.dialogs').component('tavrinMuteListNotificationsSection', {
+  templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-mute-list-notifications-section',
   controller: inject(
     ['$attrs', '$scope', 'AuthenticationService', 'TavrinStore', 'tavgularComponentBindings'],
     ($attrs, $scope, { userSettings$ }, TavrinStore, tavgularComponentBindings) => {

@@ -1,21 +1,12 @@
-import { ObservableValue } from '../../binding/observableValue';
-import { expose } from '../../binding/screen';
-import type { MultilineTextService } from '../../controls/contracts';
-import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
-
-/** Pasted text as one piece for each entry or item that it describes: by list markers when it is a list, else by lines. */
-export function splitPastedText(
-  text: string,
-  { startsWithListIndicator, splittingStrategies, getTextAndIndentationPerLine }: MultilineTextService,
-) {
-  const splittingStrategy = startsWithListIndicator(text) ? splittingStrategies.listIndicator : splittingStrategies.newline;
-  return getTextAndIndentationPerLine({ text, splittingStrategy }).map((piece) => piece.text);
-}
+import { ObservableValue } from '../../../binding/observableValue';
+import { expose } from '../../../binding/screen';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import { splitPastedText } from '../../splitPastedText';
 
 /** The line at the end of a checklist in which the next item is typed. */
-module('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChecklistItemInput', {
-  templateUrl: '/templates/entries/tavrin-entry-details-dialog-new-checklist-item-input',
+lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChecklistItemInput', {
+  templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-new-checklist-item-input',
   controller: inject(
     [
       '$attrs',
