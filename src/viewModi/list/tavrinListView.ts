@@ -154,6 +154,12 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         ),
       );
       const findAddInput = () => $element.find('tavrin-add-item-control .tavrin-ui-dynamic-input');
+      /** The line comes with the entries, which may still be loading. */
+      function focusAddInput() {
+        const input = findAddInput();
+        if (input.length > 0) input.trigger('focus');
+        else if ($scope.$root && addEntryControlIsVisibleOnMobilePhone$.getValue()) requestAnimationFrame(focusAddInput);
+      }
       if (tavrinIsOnMobilePhone) {
         $element.on('focusout', '.tavrin-ui-dynamic-input', ({ target }) => {
           // the entries move up: not before the tap that took the focus has reached its own
@@ -273,7 +279,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
 
         onFloatingPlusButtonClicked() {
           addEntryControlIsVisibleOnMobilePhone$.setValue(true);
-          setTimeout(() => findAddInput().trigger('focus'));
+          setTimeout(focusAddInput);
         },
         goHome: () => $state.go('index'),
         openGlobalAddEntryModal: () => ignoreCancel($injector.get('GlobalAddEntryService').openDialog()),
