@@ -5,6 +5,7 @@ import { module } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
 import { followSource } from '../followSource';
 import { followListShortcuts } from './listShortcuts';
+import { followLossOfList } from './lossOfList';
 
 /** The views in which a click on a card can select it. */
 const viewsWithSelectionMode = [listViewModi.LIST, listViewModi.KANBAN];
@@ -60,7 +61,7 @@ module('tavrin.collection').controller(
       TavrinUiDialogService,
       UiVisibilityService,
       WorkspaceListsDialog,
-      { allWorkspaces$, allListsById$ },
+      { allWorkspaces$ },
       isOnMobile,
       isOnMobilePhone,
       tavrinLazyLoad,
@@ -93,22 +94,7 @@ module('tavrin.collection').controller(
         }),
       );
 
-      // a list that is public only was never among the user's own
-      if (allListsById$.getValue()[initialList.id]) {
-        onScopeEnd(
-          $scope,
-          ObservableValue.whenNot(
-            allListsById$,
-            (lists) => lists[initialList.id],
-            () => {
-              // who was signed out is asked to sign in again, over what he was doing
-              if (!AuthenticationService.isAuthenticated()) return;
-              console.info('Redirecting to home screen because the user does not have access to the list anymore.');
-              $state.go('index');
-            },
-          ),
-        );
-      }
+      followLossOfList($injector, $scope, list$);
 
       const selectedView$ = follow(CollectionService.onSelectedViewChanged, CollectionService.getView);
       const selectedEntriesLogic = SelectedEntriesLogic();

@@ -65,6 +65,7 @@ async function openPage(
       NotificationService: { getNewNotifications: () => [], getNewNotificationsCount: () => 0, onChange: never },
       TavrinStore: {
         isOnline: () => !options.isOffline,
+        onQueueChange: never,
         onReconnectSucceeded: never,
         onReconnectFailed: never,
         getListSynchronization: async () => null,

@@ -1,0 +1,46 @@
+import { expectAccessible } from '../fixtures/accessibility';
+import { openDialogs, row, topDialog } from '../fixtures/dialogs';
+import { expect, test } from '../fixtures/journey';
+import { makeList, shareList } from '../fixtures/lists';
+import { signIn } from '../fixtures/screens';
+import { ask, signUp } from '../fixtures/service';
+
+test('whoever loses a list is told which, and an open dialog keeps its text', async ({ page, service }) => {
+  const [ada, ben] = [await signUp(service), await signUp(service)];
+  const [plan, notes] = [await makeList(ada, { name: 'R&D <b>plan</b>', titles: ['Nails'] }), await makeList(ada, { titles: ['Screws'] })];
+  await shareList(ada, plan, ben);
+  const access = await shareList(ada, notes, ben);
+  const own = await makeList(ben, { name: 'Mine', titles: ['Saw'] });
+  await signIn(page, ben);
+  const toast = (name: string) =>
+    page.locator('.tavrin-ui-toast').filter({ hasText: `“${name}” was archived, or you no longer have access` });
+  const home = new URL('/', page.url()).href;
+
+  await page.goto(plan.path);
+  await expect(page.getByText('Nails')).toBeVisible();
+  await page.keyboard.press('Control+Shift+Space');
+  const title = topDialog(page).getByLabel('Title');
+  await title.fill('Two days of thoughts');
+  await ask(ada, 'DELETE', `lists/${plan.id}`, {});
+  await expect(toast('R&D <b>plan</b>')).toContainText('Two days of thoughts');
+  await expect(title).toHaveValue('Two days of thoughts');
+  await expectAccessible(page);
+  await page.getByText('Cancel').click();
+  await expect(page).toHaveURL(home);
+
+  await page.goto(notes.path);
+  await expect(page.getByText('Screws')).toBeVisible();
+  await ask(ada, 'DELETE', `lists/${notes.id}/accesses/${access.uuid}`, {});
+  await expect(toast('Errands')).toBeVisible();
+  await expect(page).toHaveURL(home);
+
+  await page.goto(own.path);
+  await expect(page.getByText('Saw')).toBeVisible();
+  await page.getByRole('button', { name: 'List settings' }).click();
+  await row(page, 'Archive this list').click();
+  await topDialog(page).getByRole('button', { name: 'Archive' }).click();
+  await expect(page).toHaveURL(home);
+  await expect(openDialogs(page)).toHaveCount(0);
+  await expect(page.getByText('List archived')).toBeVisible();
+  await expect(toast('Mine')).toHaveCount(0);
+});
