@@ -66,6 +66,8 @@ const columnWidths: Partial<Record<ElementCategoryName, number>> = {
   Number: 120,
   Formula: 120,
   Checkbox: 100,
+  // two dates
+  Date: 180,
   Hierarchy: 110,
   Link: 200,
   References: 200,
