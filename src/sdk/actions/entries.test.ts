@@ -5,6 +5,7 @@ import { enrichmentTypes } from '../../shared/constants/activities';
 import { ELEMENT_CATEGORIES, type ListEntry } from '../../shared/records';
 import type { ActionName } from '../../shared/sdkConstants';
 import { renumberInPlace } from '../../shared/utils/renumbering';
+import { evaluateSubentryPathsForElement } from '../../shared/workerUtils/subentries';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 import { brief, drawTree, holdLists, makeTree, told, uuidOf } from './entryRoutines/testLists';
 
@@ -404,4 +405,58 @@ test('a new entry among many is told first, already in its place, and then the n
     }
     expect(new Set([...shown.values()].map((entry) => entry[`${parts}_path`])).size).toBe(order.length);
   }
+});
+
+test('new first entries between other changes of a long tree leave nothing for an evaluation to mend', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
+  const sdk = start({ url: service.url });
+  await sdk.command('loginViaToken', { token: ada.token });
+  await hold(sdk, ada, list);
+  const parts = list.byName.Parts.uuid;
+  const listId = list.id;
+  const make = (place: number) => ({ listId, uuid: uuid(), [`${parts}_connected`]: true, [`${parts}_sortOrder`]: place });
+  const dispatch = (action: ActionName, entryUuid: string, payload: object) =>
+    sdk.dispatch({ action, identifiers: { listId, uuid: entryUuid }, payload });
+  const top = Array.from({ length: 150 }, (_, index) => make(index + 1));
+  await sdk.dispatch({ action: 'CREATE_LIST_ENTRIES_BULK', identifiers: { listId }, payload: { entries: top } });
+
+  const getPlaces = (entries: any[]) =>
+    Object.fromEntries(
+      entries
+        .filter((entry) => !entry.deprecated_at)
+        .map((entry) => [entry.uuid, [entry[`${parts}_path`], entry[`${parts}_parents`], entry[`${parts}_connected`]]]),
+    );
+  const added = [-1, -2, -3, -4, 50.5, -6].map(make);
+  const addToTree = (index: number) => dispatch('CREATE_LIST_ENTRY', added[index].uuid, added[index]);
+  const toTop = { beforeAnchorAllId: null, elementAllId: parts, targetDepth: 0, connected: true };
+  const steps = [
+    () => addToTree(0),
+    () => dispatch('CREATE_SUBENTRY', added[0].uuid, { subentry: { listId, uuid: uuid() }, listElementUuid: parts }),
+    () => addToTree(1),
+    () => dispatch('UPDATE_LIST_ENTRY', top[3].uuid, { [list.title]: 'Renamed' }),
+    () => addToTree(2),
+    () => dispatch('UPDATE_PATH_OF_LIST_ENTRY', added[0].uuid, { ...toTop, beforeAnchorAllId: top[9].uuid, targetDepth: 1 }),
+    () => addToTree(3),
+    () => dispatch('DEPRECATE_LIST_ENTRY', added[2].uuid, { deprecated_at: new Date().toISOString() }),
+    () => addToTree(4),
+    () => addToTree(5),
+  ];
+  for (const step of steps) {
+    await step();
+    const shown = structuredClone(sdk.components.optimisticState.getData().entriesPerList[listId]);
+    const before = getPlaces(Object.values(structuredClone(shown)));
+    const live = Object.fromEntries(Object.entries<any>(shown).filter(([, entry]) => !entry.deprecated_at));
+    evaluateSubentryPathsForElement({
+      listElement: { uuid: parts },
+      listEntriesByUuid: live,
+      markListEntryAsUpdated() {},
+      topLevelOrderWasAffected: true,
+    });
+    expect(before).toEqual(getPlaces(Object.values(live)));
+  }
+  await soon(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true));
+  await soon(async () =>
+    expect(getPlaces(Object.values(sdk.components.optimisticState.getData().entriesPerList[listId]))).toEqual(getPlaces(await list.all())),
+  );
 });

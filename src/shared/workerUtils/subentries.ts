@@ -55,6 +55,12 @@ export function findTopLevel({ uuid }: Pick<ListElement, 'uuid'>, entries: Itera
   return { orders, count };
 }
 
+/** The top-level entries in their order, and the path that each gets there. */
+export function arrangeTopLevel(orders: TopLevel['orders']) {
+  const sorted = new Map([...orders].sort(([, one], [, other]) => compareOrders(one, other)));
+  return { sorted, paths: new Map([...sorted.keys()].map((uuid, index) => [uuid, toSegment(index)])) };
+}
+
 /**
  * The path that a new connected entry without children gets at the top, from the present places of the others: known long
  * before the paths behind it. Of `topLevel` those count that have not changed since. Undefined when it takes an evaluation to tell, or when fewer than `least` entries may move.

@@ -1,13 +1,14 @@
-import { compact } from 'lodash-es';
+import { compact, isEqual } from 'lodash-es';
 import type { ListElement, ListEntry, Stamp, Uuid } from '../../../shared/records';
 import { now } from '../../../shared/utils/now';
 import {
+  arrangeTopLevel,
   evaluateSubentryPathsForElement as evaluateTree,
   findPathAtTop,
   findTopLevel,
   type TopLevel,
 } from '../../../shared/workerUtils/subentries';
-import { getPlaceRange, summarizeEntries } from '../../runtime/state/entryIndex';
+import { getPlaceRange, replaceMany, summarizeEntries } from '../../runtime/state/entryIndex';
 import { complete, completeLater, writable } from '../../runtime/state/workingCopy';
 import type { InMemoryDb, MarkResourceAsUpdated, ResourceUpdate, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
@@ -81,25 +82,102 @@ export function makeSubentryPaths({
   const waiting = new WeakMap<StateTree, Waiting>();
   const nameOf = (listId: number, uuid: Uuid | '' = '') => `subentryPaths ${listId} ${uuid}`;
 
-  const topLevels = new WeakMap<object, { uuid: Uuid; topLevel: TopLevel | undefined }>();
+  interface Places {
+    uuid: Uuid;
+    topLevel: TopLevel | undefined;
+    /** Whether an evaluation would change nothing. Absent until somebody asks. */
+    isArranged?: boolean;
+  }
+  const placesOfBases = new WeakMap<object, Places>();
 
   function findPlaces(data: StateTree, { listId, uuid }: ListElement) {
-    const { summary, changes } = summarizeEntries(data, listId, topLevels, (entries) => ({
+    const { summary, base, changes } = summarizeEntries<Places>(data, listId, placesOfBases, (entries) => ({
       uuid,
       topLevel: findTopLevel({ uuid }, entries),
     }));
     return {
+      summary,
+      base: base as Readonly<Record<Uuid, Entry>>,
+      changes: changes as ReadonlyMap<Uuid, Entry | undefined>,
       topLevel: summary.uuid === uuid ? summary.topLevel : undefined,
       changed: findTopLevel({ uuid }, compact([...changes.values()])),
       isChanged: (other: Uuid) => changes.has(other),
     };
   }
 
+  function isArranged({ summary, base }: ReturnType<typeof findPlaces>, listElement: ListElement): boolean {
+    if (summary.uuid !== listElement.uuid) return false;
+    const { children } = treeKeysOf(listElement);
+    const isLive = (uuid: Uuid) => Boolean(base[uuid]) && !base[uuid].deprecated_at;
+    const findChange = () => {
+      let hasChange = Object.values(base).some((entry) => !entry.deprecated_at && !(entry[children] ?? []).every(isLive));
+      if (hasChange) return true;
+      evaluateTree<Entry>({
+        listElement,
+        listEntriesByUuid: base,
+        isPartOfTree: (entry) => !entry.deprecated_at,
+        copyBeforeChange: (entry) => ({ ...entry }),
+        markListEntryAsUpdated() {
+          hasChange = true;
+        },
+        topLevelOrderWasAffected: true,
+      });
+      return hasChange;
+    };
+    summary.isArranged ??= !findChange();
+    return summary.isArranged;
+  }
+
+  /**
+   * New entries at the top move whole branches, inside of which all stays as it is: to find that out takes a fraction of an
+   * evaluation. Undefined when more has changed since the last one.
+   */
+  function moveBranches(data: StateTree, listElement: ListElement, updated_at?: Stamp) {
+    const keys = treeKeysOf(listElement);
+    const places = findPlaces(data, listElement);
+    const { base, changes, topLevel, changed } = places;
+    if (!topLevel || !changed || changes.size === 0) return undefined;
+
+    const tailOf = (path: string | undefined) => path?.split('.').slice(1);
+    let count = topLevel.count;
+    for (const [uuid, entry] of changes) {
+      if (!entry || entry.deprecated_at) return undefined;
+      const former = base[uuid];
+      const staysInBranch = former
+        ? !former.deprecated_at &&
+          [keys.children, keys.parents, keys.connected, keys.sortOrder].every((key) => isEqual(former[key], entry[key])) &&
+          isEqual(tailOf(former[keys.path]), tailOf(entry[keys.path]))
+        : entry[keys.parents].length === 0 && entry[keys.sortOrder] && !entry[keys.children]?.length;
+      if (!staysInBranch) return undefined;
+      if (!former) count += 1;
+    }
+    if (!isArranged(places, listElement)) return undefined;
+
+    const { sorted, paths } = arrangeTopLevel(new Map([...topLevel.orders, ...changed.orders]));
+    const moved: Uuid[] = [];
+    const highest: Uuid[] = [];
+    const move = (entry: Entry): Entry => {
+      if (entry.deprecated_at) return entry;
+      const [root = entry.uuid] = entry[keys.parents];
+      const start = paths.get(root) as string;
+      const path: string = entry[keys.path] ?? '';
+      if (path.startsWith(start)) return entry;
+      const placed = { ...entry, [keys.path]: start + path.slice(start.length) };
+      if (updated_at) placed.updated_at = updated_at;
+      moved.push(entry.uuid);
+      if (root === entry.uuid) highest.push(root);
+      return placed;
+    };
+    const replaced = replaceMany(data, listElement.listId, move as (entry: object) => ListEntry);
+    placesOfBases.set(replaced, { uuid: listElement.uuid, topLevel: { orders: sorted, count }, isArranged: true });
+    return { moved, highest };
+  }
+
   /** Does what the next new entry would have to wait for, since all entries are others now. */
   function prepareForNewEntry(data: StateTree, listElement: ListElement) {
     setTimeout(() => {
       getPlaceRange(data, listElement.listId);
-      findPlaces(data, listElement);
+      isArranged(findPlaces(data, listElement), listElement);
     });
   }
 
@@ -113,6 +191,19 @@ export function makeSubentryPaths({
   }: Evaluation & { listElement: ListElement; updated_at?: Stamp }) {
     const { parents, path } = treeKeysOf(listElement);
     const { listId } = listElement;
+    const tellAll = (uuids: Iterable<Uuid>, highest: Uuid[]) => {
+      const renumbered = { keys: { path, parents }, uuids: new Set(uuids), highest };
+      markResourceAsUpdated({ resource: 'LIST_ENTRIES', identifiers: { listId }, publishType: 'CHANGED', renumbered });
+    };
+    const tell = (uuid: Uuid) => markResourceAsUpdated({ resource: 'LIST_ENTRY', identifiers: { listId, uuid }, publishType: 'CHANGED' });
+
+    const branches = topLevelOrderWasAffected ? moveBranches(data, listElement, updated_at) : undefined;
+    if (branches) {
+      if (branches.moved.length > MOST_MARKED_SINGLY) tellAll(branches.moved, branches.highest);
+      else branches.moved.forEach(tell);
+      return;
+    }
+
     const entries = entriesOf(data, listId);
     const moved: Entry[] = [];
     const highest: Uuid[] = [];
@@ -137,14 +228,15 @@ export function makeSubentryPaths({
       // past the checks of the resource handler: there can be 10,000
       const members = writable(data, 'entriesPerList', listId);
       for (const entry of moved) members[entry.uuid] = entry;
-      const renumbered = { keys: { path, parents }, uuids: new Set(moved.map(({ uuid }) => uuid)), highest };
-      markResourceAsUpdated({ resource: 'LIST_ENTRIES', identifiers: { listId }, publishType: 'CHANGED', renumbered });
+      tellAll(
+        moved.map(({ uuid }) => uuid),
+        highest,
+      );
       prepareForNewEntry(data, listElement);
     } else {
       for (const entry of moved) {
-        const identifiers = { listId, uuid: entry.uuid };
-        storeEntry(data, identifiers, entry);
-        markResourceAsUpdated({ resource: 'LIST_ENTRY', identifiers, publishType: 'CHANGED' });
+        storeEntry(data, { listId, uuid: entry.uuid }, entry);
+        tell(entry.uuid);
       }
     }
   }

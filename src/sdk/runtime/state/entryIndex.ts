@@ -73,7 +73,7 @@ export function summarizeEntries<Summary>(
   summarize: (entries: readonly ListEntry[]) => Summary,
 ) {
   const { base, changes, isBaseFinal } = entriesIn(data, listId);
-  return { summary: cached(cache, base, isBaseFinal, () => summarize(Object.values(base))), changes };
+  return { summary: cached(cache, base, isBaseFinal, () => summarize(Object.values(base))), base, changes };
 }
 
 /** Where an entry stands in the manual order. Infinity where it has no place yet: such entries come last. */
@@ -116,6 +116,21 @@ export function getPlaceRange(data: StateTree, listId: number): PlaceRange {
     hasLeftAnEnd ||= (former === range.lowest || former === range.highest) && place !== former;
   });
   return hasLeftAnEnd ? rangeOf(entriesById(data, listId)) : { lowest, highest };
+}
+
+/**
+ * Puts other versions of entries in the place of many, each with its former place in the manual order. The new collection is final:
+ * later changes of the same step go on top of it.
+ */
+export function replaceMany(data: StateTree, listId: number, versionOf: (entry: ListEntry) => ListEntry): Record<Uuid, ListEntry> {
+  const { base, changes } = entriesIn(data, listId);
+  const range = getPlaceRange(data, listId);
+  const replaced: Record<Uuid, ListEntry> = {};
+  for (const entry of Object.values(base)) if (!changes.has(entry.uuid)) replaced[entry.uuid] = versionOf(entry);
+  for (const entry of changes.values()) if (entry) replaced[entry.uuid] = versionOf(entry);
+  rangesOfBases.set(replaced, range);
+  writable(data, 'entriesPerList')[listId] = replaced;
+  return replaced;
 }
 
 /** After a list has arrived in bulk: does now what the user's first edit would have to wait for. */
