@@ -33,8 +33,15 @@ export interface Table<Row> {
   insert(record: New<Row>): Row;
   /** Changes the given keys; the record gets this transaction's stamp. */
   update(id: number, changes: Partial<Row>): Row;
-  /** `update` for one text of a record that the caller holds as it is: it is neither read nor written whole. */
-  updateText(held: Row, key: string, text: string): Row;
+  /**
+   * `update` for one text of many records, in tables with `textsBy`: they are neither read nor written whole. The caller holds them as
+   * they are, and all have the same parent.
+   */
+  updateTexts(key: string, texts: ReadonlyMap<Row, string>): Row[];
+  /** In tables with `textsBy`: the records of that parent that changed after the watermark, oldest change first. */
+  changedAfter(parent: number, mark: { id: number; updated_at: Stamp }, limit: number): Row[];
+  /** In tables with `textsBy`: the timestamp of the newest record of that parent. */
+  newestStamp(parent: number): Stamp | null;
   remove(id: number): void;
   /** The records that this transaction has made or changed so far, as they are now. */
   touched(): Row[];
@@ -54,6 +61,11 @@ interface Options<Row> {
   indexes?: readonly (readonly (keyof Row & string)[])[];
   /** Ids of parents for which the moment of the newest change is kept, removals included. */
   dated?: readonly (keyof Row & string)[];
+  /**
+   * The id of a parent of which many records get a new text at once. Such texts lie beside their records until these are written
+   * whole, which takes ten times as long. The timestamp of a record lies there as well: conditions in SQL do not know it.
+   */
+  textsBy?: keyof Row & string;
 }
 
 const tables = new Map<string, Options<any>>();
@@ -129,12 +141,28 @@ const makeShortId = () =>
 
 const bound = (value: Value) => (typeof value === 'boolean' ? Number(value) : (value ?? null));
 
+interface StoredRow {
+  id: number;
+  data: string;
+  /** Newer than those in the record. */
+  texts?: string | null;
+}
+const selectionOf = (name: string, { textsBy }: Options<any>) =>
+  textsBy ? `SELECT id, data, texts FROM "${name}" LEFT JOIN "${name}_texts" ON record = id` : `SELECT id, data FROM "${name}"`;
+
+function readRow({ id, data, texts }: StoredRow): { id: number } {
+  // The id is put into the text: putting it before the parsed record copies that, which takes as long as parsing it.
+  const record = JSON.parse(`{"id":${id},${data.slice(1)}`);
+  return texts ? Object.assign(record, JSON.parse(texts)) : record;
+}
+
 /** Declares a table; it exists as soon as a database is opened. */
 export function table<Row extends { id: number }>(name: string, options: Options<Row>): Table<Row> {
   tables.set(name, options);
   const columns = options.columns as readonly string[];
-  // The id is put into the text: putting it before the parsed record copies that, which takes as long as parsing it.
-  const read = (row: { id: number; data: string } | undefined) => row && (JSON.parse(`{"id":${row.id},${row.data.slice(1)}`) as Row);
+  const { textsBy } = options;
+  const selection = selectionOf(name, options);
+  const read = (row: StoredRow | undefined) => row && (readRow(row) as Row);
   const changed = (id: number, ...records: (Record<string, any> | undefined)[]) => {
     const { versions, touched, statement } = open();
     versions.set(name, versions.get(name)! + 1);
@@ -148,7 +176,7 @@ export function table<Row extends { id: number }>(name: string, options: Options
 
   const self: Table<Row> = {
     name,
-    get: (id) => (id == null ? undefined : read(open().statement(`SELECT id, data FROM "${name}" WHERE id = ?`).get(id))),
+    get: (id) => (id == null ? undefined : read(open().statement(`${selection} WHERE id = ?`).get(id))),
     find(allId) {
       const text = String(allId);
       if (/^\d{1,15}$/.test(text)) return self.get(Number(text));
@@ -171,7 +199,7 @@ export function table<Row extends { id: number }>(name: string, options: Options
     first: (conditions) => self.where(conditions)[0],
     select: (condition, ...values) =>
       open()
-        .statement(`SELECT id, data FROM "${name}" WHERE ${condition}`)
+        .statement(`${selection} WHERE ${condition}`)
         .all(...values.map(bound))
         .map((row) => read(row)!),
     value: (expression, condition, ...values) =>
@@ -198,13 +226,35 @@ export function table<Row extends { id: number }>(name: string, options: Options
       changed(id, record, data);
       return { id, ...data } as unknown as Row;
     },
-    updateText(held, key, text) {
-      const { id } = held;
+    updateTexts(key, texts) {
+      const [first] = texts.keys();
+      if (!first) return [];
+      const byId = Object.fromEntries([...texts].map(([{ id }, text]) => [id, text]));
       open()
-        .statement(`UPDATE "${name}" SET data = json_set(data, '$.updated_at', ?, ?, ?) WHERE id = ?`)
-        .run(now(), `$."${key}"`, text, id);
-      changed(id, held);
-      return { ...held, updated_at: now(), [key]: text };
+        .statement(
+          `INSERT INTO "${name}_texts" SELECT CAST(key AS INTEGER), ?, ?, json_object('updated_at', ?, ?, value) FROM json_each(?) WHERE true
+          ON CONFLICT DO UPDATE SET stamp = excluded.stamp, texts = json_patch(texts, excluded.texts)`,
+        )
+        .run(first[textsBy!] as number, now(), now(), key, JSON.stringify(byId));
+      return [...texts].map(([held, text]) => {
+        changed(held.id, held);
+        return { ...held, updated_at: now(), [key]: text };
+      });
+    },
+    changedAfter(parent, { id, updated_at }, limit) {
+      const changes = `SELECT id, "updated_at" AS at FROM "${name}"
+          WHERE "${textsBy}" = ? AND ("updated_at", id) > (?, ?) AND id NOT IN (SELECT record FROM "${name}_texts")
+        UNION ALL SELECT record, stamp FROM "${name}_texts" WHERE parent = ? AND (stamp, record) > (?, ?)
+        ORDER BY at, id LIMIT ?`;
+      return self.select(
+        `id IN (SELECT id FROM (${changes})) ORDER BY coalesce(stamp, "updated_at"), id`,
+        ...[parent, updated_at, id, parent, updated_at, id, limit],
+      );
+    },
+    newestStamp(parent) {
+      const newest = `SELECT max("updated_at") AS at FROM "${name}" WHERE "${textsBy}" = ?
+        UNION ALL SELECT max(stamp) FROM "${name}_texts" WHERE parent = ?`;
+      return open().statement(`SELECT max(at) AS stamp FROM (${newest})`).get(parent, parent).stamp;
     },
     remove(id) {
       const record = options.dated && self.get(id);
@@ -223,10 +273,12 @@ export function table<Row extends { id: number }>(name: string, options: Options
 /** All records that name this value in a column, by table. */
 export function recordsWith(column: string, value: Value) {
   const found: Record<string, Record<string, unknown>[]> = {};
-  for (const [name, { columns }] of tables) {
-    if (!columns.includes(column)) continue;
-    const rows = open().statement(`SELECT id, data FROM "${name}" WHERE "${column}" = ?`).all(value);
-    found[name] = rows.map(({ id, data }) => ({ id, ...JSON.parse(data) }));
+  for (const [name, options] of tables) {
+    if (!options.columns.includes(column)) continue;
+    found[name] = open()
+      .statement(`${selectionOf(name, options)} WHERE "${column}" = ?`)
+      .all(value)
+      .map((row) => ({ ...readRow(row) }));
   }
   return found;
 }
@@ -254,7 +306,7 @@ function prepare(database: DatabaseSyncInstance) {
   database.exec(
     'CREATE TABLE IF NOT EXISTS changes (source TEXT, parent TEXT, id INTEGER, stamp TEXT, PRIMARY KEY (source, parent, id)) WITHOUT ROWID',
   );
-  for (const [name, { columns, indexes = [] }] of tables) {
+  for (const [name, { columns, indexes = [], textsBy }] of tables) {
     database.exec(`CREATE TABLE IF NOT EXISTS "${name}" (id INTEGER PRIMARY KEY AUTOINCREMENT, data TEXT NOT NULL)`);
     const present = new Set(
       database
@@ -270,6 +322,13 @@ function prepare(database: DatabaseSyncInstance) {
       const list = index.map((column) => `"${String(column)}"`).join(', ');
       database.exec(`CREATE INDEX IF NOT EXISTS "${name}_${index.join('_')}" ON "${name}" (${list})`);
     }
+    if (!textsBy) continue;
+    database.exec(`CREATE TABLE IF NOT EXISTS "${name}_texts" (record INTEGER PRIMARY KEY, parent INTEGER, stamp TEXT, texts TEXT);
+      CREATE INDEX IF NOT EXISTS "${name}_texts_parent" ON "${name}_texts" (parent, stamp)`);
+    // whoever writes or removes a record: it then has its texts in itself, or needs none
+    for (const write of ['UPDATE', 'DELETE'])
+      database.exec(`CREATE TRIGGER IF NOT EXISTS "${name}_texts_${write}" AFTER ${write} ON "${name}"
+        BEGIN DELETE FROM "${name}_texts" WHERE record = old.id; END`);
   }
 }
 

@@ -67,7 +67,7 @@ test('a refused write makes the server read its list anew and keep the others, u
   const add = (listId: number) => {
     const version = entries.version();
     const entry = entries.insert({ listId } as StoredEntry);
-    keepInStep(version, entry, (ofList) => ofList.set(entry.id, entry));
+    keepInStep(version, [entry]);
   };
   const refuse = (): never => {
     throw new Error('refused');

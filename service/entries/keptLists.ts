@@ -36,6 +36,9 @@ interface Writes {
   versions: Map<number, number>;
 }
 
+type Change = (ofList: Map<number, StoredEntry>, entry: StoredEntry) => void;
+const put: Change = (ofList, entry) => ofList.set(entry.id, entry);
+
 /** Whole lists are read again and again, by many clients: they are kept as long as nobody else writes to the table. */
 export function makeKeptLists(entries: Table<StoredEntry>) {
   let kept = new Map<number, ReadonlyMap<number, StoredEntry>>();
@@ -156,15 +159,17 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
       return reading;
     },
 
-    /** Takes a write over. `before` is the version of the table before it. */
-    keepInStep(before: number, entry: StoredEntry, change: (ofList: Map<number, StoredEntry>) => void): void {
+    /** Takes writes over. `before` is the version of the table before them. */
+    keepInStep(before: number, written: readonly StoredEntry[], change: Change = put): void {
       if (before !== keptFor) return;
-      const { id, listId } = entry;
-      const reading = readings.get(listId);
-      // what has not been read yet comes with its slice
-      const ofList = kept.get(listId) ?? (reading && id <= reading.last ? reading.ofList : undefined);
-      if (ofList) change(ofList as Map<number, StoredEntry>);
-      noteWrite(entry);
+      for (const entry of written) {
+        const { id, listId } = entry;
+        const reading = readings.get(listId);
+        // what has not been read yet comes with its slice
+        const ofList = kept.get(listId) ?? (reading && id <= reading.last ? reading.ofList : undefined);
+        if (ofList) change(ofList as Map<number, StoredEntry>, entry);
+        noteWrite(entry);
+      }
     },
   };
 }

@@ -21,6 +21,7 @@ const entries = table<StoredEntry>('entries', {
     ['listId', 'updated_at'],
     ['listId', 'sortOrder'],
   ],
+  textsBy: 'listId',
 });
 
 /** What is left of entries that were deleted for good: clients that hold them have to hear of it. */
@@ -47,10 +48,9 @@ export function findEntry(listId: number, allId: string | number): StoredEntry {
 }
 
 /** The entries that changed after the watermark, oldest change first. */
-export const changedEntries = (listId: number, { id, updated_at }: { id: number; updated_at: Stamp }, limit: number) =>
-  entries.select('"listId" = ? AND ("updated_at", id) > (?, ?) ORDER BY "updated_at", id LIMIT ?', listId, updated_at, id, limit);
+export const changedEntries = entries.changedAfter;
 
-export const newestEntryStamp = (listId: number) => entries.value<Stamp | null>('max("updated_at")', '"listId" = ?', listId);
+export const newestEntryStamp = entries.newestStamp;
 export const countStoredEntries = (listId: number) => entries.value<number>('count(*)', '"listId" = ? AND "deprecated_at" IS NULL', listId);
 
 /** The entries that this request made or changed so far, as they are now. */
@@ -114,7 +114,7 @@ export function insertEntry(values: New<StoredEntry>): StoredEntry {
   const version = entries.version();
   const { listId } = values;
   const entry = entries.insert({ ...values, ...workOut(values, listId), displayString: titleOf(values, listId) });
-  keepInStep(version, entry, (ofList) => ofList.set(entry.id, entry));
+  keepInStep(version, [entry]);
   if (made.at !== now()) made = { at: now(), listIdByUuid: new Map() };
   made.listIdByUuid.set(entry.uuid, listId);
   syncEntries(listId);
@@ -130,7 +130,7 @@ export function writeEntry(id: number, changes: Readonly<Record<string, unknown>
   const values = { ...before, ...changes };
   const displayString = titleOf(values, before.listId);
   const entry = entries.update(id, { ...changes, ...workOut(values, before.listId), displayString });
-  keepInStep(version, entry, (ofList) => ofList.set(id, entry));
+  keepInStep(version, [entry]);
   syncEntries(entry.listId);
   refreshReferrers(before, entry);
   entryWritten.emit(entry, before);
@@ -151,22 +151,21 @@ export function isOnlyRenumbered({ id, uuid, deprecated_at }: StoredEntry, water
   return since < watermark.updated_at || (since === watermark.updated_at && id <= watermark.id);
 }
 
-/** For a path in a tree, which a new first entry changes in all others. Nothing else follows from it. */
-export function writePath(held: StoredEntry, key: `${Uuid}_path`, path: string): void {
-  const { id, uuid, updated_at } = held;
+/** For the paths in a tree of one list, which a new first entry changes in all others. Nothing else follows from them. */
+export function writePaths(key: `${Uuid}_path`, paths: ReadonlyMap<StoredEntry, string>): void {
   const version = entries.version();
-  const entry = entries.updateText(held, key, path);
+  const written = entries.updateTexts(key, paths);
   if (renumberedSince.size >= MOST_RENUMBERED) renumberedSince.clear();
-  if (!renumberedSince.has(uuid)) renumberedSince.set(uuid, updated_at);
-  keepInStep(version, entry, (ofList) => ofList.set(id, entry));
-  syncEntries(entry.listId);
+  for (const { uuid, updated_at } of paths.keys()) if (!renumberedSince.has(uuid)) renumberedSince.set(uuid, updated_at);
+  keepInStep(version, written);
+  if (written.length) syncEntries(written[0].listId);
 }
 
 export function deleteEntry(entry: StoredEntry): void {
   const { id, uuid, listId } = entry;
   const version = entries.version();
   entries.remove(id);
-  keepInStep(version, entry, (ofList) => ofList.delete(id));
+  keepInStep(version, [entry], (ofList) => ofList.delete(id));
   deletedEntries.insert({ uuid, listId, entryId: id, updated_at: now() });
   entryDeleted.emit(id);
   syncEntries(listId);

@@ -4,7 +4,7 @@ import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
 import { evaluateSubentryPathsForElement } from '../../src/shared/workerUtils/subentries';
 import { failure, found } from '../http/errors';
 import { elementsOf, isOfCategory } from '../lists/elements';
-import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry, writePath } from './store';
+import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry, writePaths } from './store';
 
 /** Keys of one Subentries field. `references` is the truth: everything else follows from it. */
 const keysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
@@ -43,7 +43,7 @@ export function arrangeTree(element: ListElement): void {
     markListEntryAsUpdated: (entry, _publishType, renumbering) => (renumbering ? renumbered : changed).add(entry),
     topLevelOrderWasAffected: true,
   });
-  for (const entry of renumbered) writePath(found(stored.get(entry.id)), keys.path, entry[keys.path]);
+  writePaths(keys.path, new Map([...renumbered].map((entry) => [found(stored.get(entry.id)), entry[keys.path]])));
   for (const entry of changed) writeEntry(entry.id, pick(entry, [keys.parents, keys.path, keys.connected, keys.sortOrder]));
 }
 
