@@ -159,6 +159,7 @@ export const tavrinSDKConstants = {
     'SHARED_WORKER_ALIVE_REQUEST_FAILED',
     'PLACE_WAS_ARCHIVED',
     'MOVE_WAS_DROPPED',
+    'NEWER_VALUES_WERE_KEPT',
   ]),
   /** Kinds of state. A kind and a record of identifiers address one piece of it. */
   resources: mirrored([

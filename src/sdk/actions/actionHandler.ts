@@ -77,7 +77,7 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
     isOptimisticUpdatePossible: aFunction(() => Boolean(optimistic)),
     getErrorMessage: aFunction(() => ({ message: TavrinErrorCodes.UNKNOWN_ERROR.description })),
     getUndoAction: aFunction(() => null),
-    isOvertaken: aFunction(() => false),
+    getOverwrittenKeys: aFunction(() => []),
     getWarning: aFunction(() => null),
     getWarningOfRefusal: aFunction(() => null),
     getFormerValues: aFunction(() => ({})),

@@ -49,7 +49,7 @@ function open(store: IDBFactory, { isOffline = false } = {}) {
 }
 
 /** A store of a device that has the list and this entry. */
-async function makeDevice(entry: { uuid: string }) {
+async function makeDevice(...entries: { uuid: string }[]) {
   const [store, listId] = [makeStore(), list.id];
   const sdk = open(store);
   await sdk.command('loginViaToken', { token: ada.token });
@@ -59,7 +59,7 @@ async function makeDevice(entry: { uuid: string }) {
   await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, await ask(ada, 'GET', 'users/me/workspacesWithLists'));
   await inMemoryDb.update('LIST_SYNCHRONIZATION', { listId }, { listId, wasSynchronizedAtLeastOnce: true }, persisted);
   await inMemoryDb.update('LIST_ELEMENTS', { listId }, await ask(ada, 'GET', `${list.path}/elements`), persisted);
-  await inMemoryDb.update('LIST_ENTRY', { listId, uuid: entry.uuid }, await read(entry), persisted);
+  for (const entry of entries) await inMemoryDb.update('LIST_ENTRY', { listId, uuid: entry.uuid }, await read(entry), persisted);
   sdk.close();
   return store;
 }
@@ -187,4 +187,84 @@ test('an undo leaves a value that somebody else has set since, and goes on with 
   await sdk.command('revertAction', { uuid: addToTargetStack[0] });
   await whenSent(sdk);
   expect(await read(entry)).toMatchObject({ displayString: 'Old yew', [count]: 7 });
+});
+
+test('an undo of several changes made in one step leaves those that others have changed since', async () => {
+  const [low, middle, high] = optionsOf('Priority');
+  const entries = [await list.add('Oak', { [count]: 1 }), await list.add('Elm', { [count]: 1, [priority]: [low] })];
+  const [oak, elm] = entries;
+  const sdk = open(await makeDevice(...entries));
+  await sdk.components.optimisticState.initialLoad;
+  const identify = ({ uuid }: { uuid: string }) => ({ listId: list.id, uuid });
+  const update = (entry: { uuid: string }, payload: object) => ({
+    action: 'UPDATE_LIST_ENTRY',
+    identifiers: identify(entry),
+    payload,
+    uuid: uuid(),
+  });
+  const toColumn = (option: number) => ({
+    action: 'REORDER_LIST_ENTRY',
+    identifiers: identify(elm),
+    payload: { elementIdX: list.byName.Priority.id, valuesX: [option], shouldBeLastInGroup: true },
+    uuid: uuid(),
+  });
+  /** The push has arrived too. */
+  const changeElsewhere = async (entry: { uuid: string }, values: object) =>
+    sdk.components.inMemoryDb.update('LIST_ENTRY', identify(entry), await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, values));
+  const isWarned = () => sdk.events.some(({ error }) => error?.type === 'NEWER_VALUES_WERE_KEPT');
+
+  const together = [update(oak, { [count]: 2, [list.title]: 'Old oak' }), update(elm, { [count]: 2 }), toColumn(middle)];
+  const { transactionId } = await sdk.command('beginTransaction');
+  for (const change of together) await sdk.dispatch({ ...change, transactionId });
+  await sdk.command('commitTransaction', { transactionId });
+  await whenSent(sdk);
+  await changeElsewhere(oak, { [count]: 7 });
+
+  const { removeFromSourceStack, addToTargetStack } = await sdk.command('revertAction', { uuid: together[0].uuid });
+  await whenSent(sdk);
+  expect(removeFromSourceStack).toHaveLength(3);
+  expect([await read(oak), await read(elm)]).toMatchObject([
+    { [count]: 7, displayString: 'Oak' },
+    { [count]: 1, [priority]: [low] },
+  ]);
+  expect(isWarned()).toBe(true);
+
+  await sdk.command('revertAction', { uuid: addToTargetStack[0] });
+  await whenSent(sdk);
+  expect([await read(oak), await read(elm)]).toMatchObject([
+    { [count]: 7, displayString: 'Old oak' },
+    { [count]: 2, [priority]: [middle] },
+  ]);
+
+  const move = toColumn(low);
+  await sdk.dispatch(move);
+  await whenSent(sdk);
+  await changeElsewhere(elm, { [priority]: [high] });
+  await expect(sdk.command('revertAction', { uuid: move.uuid })).rejects.toMatchObject({ message: 'UNDO_OVERTAKEN' });
+  expect(await read(elm)).toMatchObject({ [priority]: [high] });
+});
+
+test('an undo in a list that this device does not keep asks the server for the present value', async () => {
+  const entry = await list.add('Ash', { [count]: 1 });
+  const identifiers = { listId: list.id, uuid: entry.uuid };
+  const sdk = open(makeStore());
+  await sdk.command('loginViaToken', { token: ada.token });
+  const { inMemoryDb } = sdk.components;
+  await inMemoryDb.update('ELEMENTCATEGORIES', {}, await ask(ada, 'GET', 'elementcategories'));
+  await inMemoryDb.update('LIST_ELEMENTS', { listId: list.id }, await ask(ada, 'GET', `${list.path}/elements`));
+  await inMemoryDb.update('LIST_ENTRY', identifiers, await read(entry));
+  const change = async (value: number) => {
+    const action = { action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [count]: value }, uuid: uuid() };
+    await sdk.dispatch(action);
+    await whenSent(sdk);
+    return action;
+  };
+  const changes = [await change(2), await change(3), await change(4)];
+  // the second one before the server has the first
+  for (const { uuid } of changes.slice(1).reverse()) await sdk.command('revertAction', { uuid });
+  await whenSent(sdk);
+  expect(await read(entry)).toMatchObject({ [count]: 2 });
+  await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [count]: 7 });
+  await expect(sdk.command('revertAction', { uuid: changes[0].uuid })).rejects.toMatchObject({ message: 'UNDO_OVERTAKEN' });
+  expect(await read(entry)).toMatchObject({ [count]: 7 });
 });

@@ -6,8 +6,15 @@ import type { DialogHandle, ToastOptions } from '../../ui/contracts';
 import type { QueuedAction } from '../contracts';
 import { whenTypingPauses } from './typingPause';
 
-const { QUOTA_EXCEEDED, SOCKET_ERROR, INDEXED_DB_INVALID_STATE, SHARED_WORKER_ALIVE_REQUEST_FAILED, PLACE_WAS_ARCHIVED, MOVE_WAS_DROPPED } =
-  tavrinSDKConstants.workerErrors;
+const {
+  QUOTA_EXCEEDED,
+  SOCKET_ERROR,
+  INDEXED_DB_INVALID_STATE,
+  SHARED_WORKER_ALIVE_REQUEST_FAILED,
+  PLACE_WAS_ARCHIVED,
+  MOVE_WAS_DROPPED,
+  NEWER_VALUES_WERE_KEPT,
+} = tavrinSDKConstants.workerErrors;
 
 /** Trouble of the data SDK itself. */
 runBlock(
@@ -25,7 +32,7 @@ runBlock(
       }
 
       TavrinStore.onWorkerError(({ type, name, message, displayString }) => {
-        const tellOfMove = (text: string): ToastOptions => ({
+        const warnOf = (text: string): ToastOptions => ({
           type: ToastService.WARNING,
           message: translate(`STORE.ERROR_MESSAGES.${text}`, { displayString }),
           showOkayButton: true,
@@ -47,8 +54,9 @@ runBlock(
             showReloadButton: true,
             uniqueKey: 'tavrin-sdk-shared-worker-alive-request-failed',
           }),
-          [PLACE_WAS_ARCHIVED]: () => tellOfMove('PLACE_WAS_ARCHIVED'),
-          [MOVE_WAS_DROPPED]: () => tellOfMove('MOVE_WAS_DROPPED'),
+          [PLACE_WAS_ARCHIVED]: () => warnOf('PLACE_WAS_ARCHIVED'),
+          [MOVE_WAS_DROPPED]: () => warnOf('MOVE_WAS_DROPPED'),
+          [NEWER_VALUES_WERE_KEPT]: () => warnOf('NEWER_VALUES_WERE_KEPT'),
         };
         const options = toasts[type]?.();
         if (options) ToastService.create({ type: ToastService.ERROR, ...options });

@@ -152,6 +152,7 @@ export function makeFlush(dependencies: Dependencies) {
     if (action.transactionId) {
       const response = await transactions.send(members, { isLookUp });
       if (!wasCleared()) {
+        for (const { uuid } of members) onSaved(uuid, response);
         await transactions.mergeResponse(members, response);
         members.forEach(warnIfDifferent);
       }

@@ -20,6 +20,7 @@ import { makeOptimisticStateResourceHandlers } from '../optimisticStateResourceH
 import { makeActionQueue } from './actionQueue';
 import { makeFlush } from './flush';
 import { makeOptimisticData } from './optimisticData';
+import { makeOvertakenCheck } from './overtaken';
 import { makeQueuePersistence } from './queuePersistence';
 import { consolidateResourceUpdates, publishResourceUpdates, revertResourceUpdates } from './resourceUpdates';
 import { printable } from './secrets';
@@ -309,8 +310,8 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   const undo = makeUndo({
     queue,
     transactions,
-    isOvertaken: ({ action, identifiers, payload }, undoAction, response) =>
-      getActionHandler(action).isOvertaken(optimisticData.getData(), identifiers, payload, undoAction, response),
+    overtaken: makeOvertakenCheck({ inMemoryDb, resourceHandlers, tavrinFetch, optimisticData, getActionHandler }),
+    warnOfKeptValues: () => emitEvent({ name: 'workerError', error: { type: 'NEWER_VALUES_WERE_KEPT' } }),
     takeBack,
     dispatch,
     dispatchAgain: (action) => enqueue(action, { wasDispatchedBefore: true }),

@@ -1,16 +1,22 @@
-import { pick } from 'lodash-es';
+import { compact, pick } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import type { Uuid } from '../../../shared/records';
 import { revertErrors } from '../../../shared/sdkConstants';
 import type { ActionObject, NewAction, UndoAction } from '../../types';
 import type { ActionQueue } from './actionQueue';
+import type { OvertakenCheck, OwnValues } from './overtaken';
 import { goesWith, type Transactions } from './transactions';
 
 interface Registration {
   action: ActionObject;
-  undoAction: (UndoAction & { uuid: Uuid }) | null;
-  /** Once the server has it. */
-  response?: unknown;
+  /** What takes it back, in this order. */
+  changes: Change[] | null;
+}
+
+interface Change {
+  request: NewAction & { uuid: Uuid };
+  /** Once the server has the action. */
+  own?: OwnValues;
 }
 
 interface Reverted {
@@ -24,7 +30,9 @@ const LONGEST_MEMORY = 10_000;
 interface Dependencies {
   queue: ActionQueue;
   transactions: Pick<Transactions, 'isTransactionInProgress'>;
-  isOvertaken(action: ActionObject, undoAction: UndoAction, response: unknown): boolean;
+  overtaken: OvertakenCheck;
+  /** For an undo that has left some newer values of others. */
+  warnOfKeptValues(): void;
   /** Takes the actions out of the queue in one step, and answers who waits for them with the error. */
   takeBack(actions: ActionObject[], error: unknown): Promise<void>;
   dispatch(action: NewAction): Promise<unknown>;
@@ -42,7 +50,8 @@ function asRequested(held: ActionObject): NewAction {
 }
 
 /** Undo and redo alike: both take back what a uuid stands for, and name what takes it back in turn. */
-export function makeUndo({ queue, transactions, isOvertaken, takeBack, dispatch, dispatchAgain, inTransaction }: Dependencies) {
+export function makeUndo(dependencies: Dependencies) {
+  const { queue, transactions, overtaken, warnOfKeptValues, takeBack, dispatch, dispatchAgain, inTransaction } = dependencies;
   /** In the order in which the actions entered the queue. */
   const registrations = new Map<Uuid, Registration>();
   /** What an undo took out of the queue, until a redo brings it back. */
@@ -78,36 +87,57 @@ export function makeUndo({ queue, transactions, isOvertaken, takeBack, dispatch,
     return { removeFromSourceStack: actions.map((action) => action.uuid), addToTargetStack: [uuid] };
   }
 
-  const undoOf = ({ undoAction }: Registration) => {
-    if (!undoAction) throw new Error(revertErrors.hasNoUndo);
-    return undoAction;
+  const changesOf = ({ changes }: Registration) => {
+    if (!changes) throw new Error(revertErrors.hasNoUndo);
+    return changes;
   };
 
-  const dispatchTogether = (undoActions: UndoAction[]) =>
+  /** What takes the action back without writing over what others have done since. */
+  async function findFreeRequests(registration: Registration): Promise<Change['request'][]> {
+    const [first, ...others] = await Promise.all(
+      changesOf(registration).map(({ request, own }) => overtaken.withoutOvertaken(request, own)),
+    );
+    return first ? compact([first, ...others]) : [];
+  }
+
+  const dispatchTogether = (requests: NewAction[]) =>
     inTransaction(async (id) => {
-      for (const action of undoActions.flatMap(({ followUps = [], ...first }) => [first, ...followUps])) {
-        await dispatch({ ...action, transactionId: id, waitForServerResponse: false });
-      }
+      for (const request of requests) await dispatch({ ...request, transactionId: id, waitForServerResponse: false });
     });
 
-  async function undoTransaction(registration: Registration): Promise<Reverted> {
+  async function undoSaved(registration: Registration): Promise<Reverted> {
     const { transactionId } = registration.action;
     const isMember = ({ action }: Registration) => action.transactionId === transactionId && !dropped.has(action.uuid);
-    const newestFirst = [...registrations.values()].filter(isMember).reverse();
-    await dispatchTogether(newestFirst.map(undoOf));
-    return { removeFromSourceStack: newestFirst.map(({ action }) => action.uuid), addToTargetStack: [undoOf(registration).uuid] };
+    const newestFirst = transactionId ? [...registrations.values()].filter(isMember).reverse() : [registration];
+    const all = newestFirst.flatMap(changesOf);
+    const free = (await Promise.all(newestFirst.map(findFreeRequests))).flat();
+    if (free.length === 0) throw new Error(revertErrors.isOvertaken);
+    await (all.length > 1 || transactionId ? dispatchTogether(free) : dispatch(free[0]));
+    const unchanged = new Set(free);
+    if (all.some(({ request }) => !unchanged.has(request))) warnOfKeptValues();
+    const ofThis = changesOf(registration).map(({ request }) => request.uuid);
+    const { uuid } = free.find((request) => ofThis.includes(request.uuid)) ?? free[0];
+    return { removeFromSourceStack: newestFirst.map(({ action }) => action.uuid), addToTargetStack: [uuid] };
   }
 
   return {
     register({ action, undoAction }: { action: ActionObject; undoAction: UndoAction | null }) {
       const { uuid } = action;
+      const { followUps = [], ...first } = undoAction ?? {};
+      const changes =
+        undoAction && [first as NewAction, ...followUps].map((change) => ({ request: { ...change, uuid: change.uuid ?? createUuid() } }));
       registrations.delete(uuid);
-      registrations.set(uuid, { action, undoAction: undoAction && { ...undoAction, uuid: undoAction.uuid ?? createUuid() } });
+      registrations.set(uuid, { action, changes });
       if (registrations.size > LONGEST_MEMORY) registrations.delete(registrations.keys().next().value as Uuid);
     },
     noteResponse(uuid: Uuid, response: unknown) {
-      const registration = registrations.get(uuid);
-      if (registration?.undoAction) registration.response = response;
+      const { action, changes } = registrations.get(uuid) ?? {};
+      try {
+        for (const change of changes ?? []) change.own = overtaken.findOwnValues(change.request, action!, response);
+      } catch (error) {
+        // the change itself is saved
+        console.error('The response to a change could not be kept for its undo.', error);
+      }
     },
     /** For actions that never reach the server: undoing them would write old values over what others saved meanwhile. */
     unregister: (uuid: Uuid) => registrations.delete(uuid),
@@ -125,12 +155,7 @@ export function makeUndo({ queue, transactions, isOvertaken, takeBack, dispatch,
       }
       // After a lost response the server may have the change. It then stays in the queue, and its opposite follows it.
       if (queued && !together.some(({ mayBeSaved }) => mayBeSaved)) return takeOutOfQueue(uuid, together);
-      if (registration.action.transactionId) return undoTransaction(registration);
-      const undoAction = undoOf(registration);
-      const { action, response } = registration;
-      if (response && isOvertaken(action, undoAction, response)) throw new Error(revertErrors.isOvertaken);
-      await (undoAction.followUps ? dispatchTogether([undoAction]) : dispatch(undoAction));
-      return { removeFromSourceStack: [uuid], addToTargetStack: [undoAction.uuid] };
+      return undoSaved(registration);
     },
   };
 }

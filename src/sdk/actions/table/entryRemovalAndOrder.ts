@@ -235,6 +235,7 @@ export default (tools: FamilyTools) => {
           ...(followUps.length > 0 && { followUps }),
         };
       },
+      getOverwrittenKeys: (data, { listId }, payload) => Object.keys(valuesOfCell(data, listId, payload)),
       getErrorMessage: messageWithTitle('REORDER_ENTRIES_FAILED'),
     }),
 

@@ -1,4 +1,4 @@
-import { difference, groupBy, isEmpty, isEqual, isPlainObject, mapValues, pick, pickBy } from 'lodash-es';
+import { difference, groupBy, isEmpty, isPlainObject, mapValues, pick, pickBy } from 'lodash-es';
 import { moment } from '../../../shared/dateTime';
 import type { Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
@@ -226,15 +226,8 @@ export default (tools: FamilyTools) => {
           ...(isEmpty(followUps) ? {} : { followUps }),
         };
       },
-      isOvertaken(data, { listId, uuid }, payload, undoAction, response) {
-        const [entry, saved] = [findEntry(data, listId, uuid), response.entry];
-        // Lists are merged with what others have done.
-        const written = Object.keys(undoAction.payload as Entry).filter(
-          (key) => splitValueKey(key) && !(key in (undoAction.formerValues ?? {})),
-        );
-        const isStill = (value: unknown, key: string) => isEqual(entry?.[key] ?? null, value ?? null);
-        return Boolean(entry && saved) && written.some((key) => !isStill(saved[key], key) && !isStill(payload[key], key));
-      },
+      getOverwrittenKeys: (_data, _identifiers, payload, formerValues = {}) =>
+        Object.keys(payload).filter((key) => splitValueKey(key) && !(key in formerValues)),
       getErrorMessage: valueMessage,
     }),
 
