@@ -3,6 +3,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeList, shareList, type TestList } from '../fixtures/lists';
 import { addLine, details, pasteLines, phone, signIn, titles } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
+import { holdLoads } from '../fixtures/slowSdk';
 
 /** The client's own storage belongs to a context: another user needs one of his own. */
 async function open(page: Page, user: TestUser, { path }: TestList) {
@@ -134,6 +135,22 @@ test.describe('on a phone', () => {
     await page.keyboard.press('Enter');
     await expect(titles(page)).toHaveText(['Milk', 'Bread']);
     await page.reload();
+    await expect(titles(page)).toHaveText(['Milk', 'Bread']);
+  });
+
+  test('the plus button that is tapped while the entries load still leads into the line', async ({ page, service }) => {
+    const ada = await signUp(service, 'Ada');
+    const list = await makeList(ada, { titles: ['Bread'] });
+    await signIn(page, ada);
+    const loading = await holdLoads(page, 'GLOBAL_ENTRIES');
+    await page.goto(list.path);
+    await page.locator('.tavrin-floating-plus-button').tap();
+    await expect(page.locator('.tavrin-floating-plus-button')).toHaveCount(0);
+    await expect(addLine(page)).toHaveCount(0);
+    await loading.release();
+    await expect(addLine(page)).toBeFocused();
+    await page.keyboard.type('Milk');
+    await page.keyboard.press('Enter');
     await expect(titles(page)).toHaveText(['Milk', 'Bread']);
   });
 });

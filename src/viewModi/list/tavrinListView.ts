@@ -1,4 +1,5 @@
 import { inDigest } from '../../binding/digest';
+import { getFocused, isTextField } from '../../binding/focus';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -154,11 +155,19 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         ),
       );
       const findAddInput = () => $element.find('tavrin-add-item-control .tavrin-ui-dynamic-input');
+      const lineAppears = new MutationObserver(() => {
+        const input = findAddInput();
+        if (input.length === 0) return;
+        lineAppears.disconnect();
+        // whoever has begun to type elsewhere meanwhile goes on there
+        if (!isTextField(getFocused())) input.trigger('focus');
+      });
+      onScopeEnd($scope, () => lineAppears.disconnect());
       /** The line comes with the entries, which may still be loading. */
       function focusAddInput() {
         const input = findAddInput();
         if (input.length > 0) input.trigger('focus');
-        else if ($scope.$root && addEntryControlIsVisibleOnMobilePhone$.getValue()) requestAnimationFrame(focusAddInput);
+        else lineAppears.observe($element[0], { childList: true, subtree: true });
       }
       if (tavrinIsOnMobilePhone) {
         $element.on('focusout', '.tavrin-ui-dynamic-input', ({ target }) => {
