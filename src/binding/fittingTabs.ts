@@ -1,4 +1,6 @@
+import { reasonsToCloseDialog } from '../shared/constants/dialogs';
 import { countFittingTabs } from '../shared/utils/fittingTabs';
+import type { DialogHandle } from '../ui/contracts';
 import type { ReadOnlyObservableValue } from './contracts';
 import { ObservableValue } from './observableValue';
 import { computed, onScopeEnd } from './screen';
@@ -40,5 +42,18 @@ export function makeFittingTabs<View extends Tab>(
     selectedTabKey$: computed(scope, [optimisticSelectedView$, visibleViews$], (selected, visible) =>
       visible.some(({ uuid }) => uuid === selected?.uuid) ? selected!.uuid : 'hidden',
     ),
+  };
+}
+
+/** A click on the tab of the view on screen opens its settings, and the next one closes them. */
+export function makeSettingsToggle() {
+  let settings: DialogHandle | undefined;
+  const forget = () => {
+    settings = undefined;
+  };
+  return (toggleElement: Element, makeSettings: () => DialogHandle) => {
+    if (settings) return settings.submit(reasonsToCloseDialog.toggleButtonClicked);
+    settings = makeSettings();
+    settings.open({ mode: 'dropdown', toggleElement }).then(forget, forget);
   };
 }

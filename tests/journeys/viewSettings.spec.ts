@@ -60,6 +60,19 @@ test('view settings change the cards, for a second user too, and Escape takes th
   await other.close();
 });
 
+test('a click on the tab of the open view opens its settings, and the next one closes them', async ({ page, service }) => {
+  const { ada, list } = await signUpWithBudget(service);
+  await signIn(page, ada);
+  await page.goto(list.path);
+  const tab = page.locator('.tavrin-list-view-tabs__group .tavrin-ui-tab');
+  await tab.click();
+  await expect(settings(page)).toHaveCount(1);
+  await settings(page).getByRole('textbox').fill('Cards');
+  await tab.click();
+  await expect(settings(page)).toHaveCount(0);
+  await expect.poll(() => ask(ada, 'GET', `users/me/lists/${list.id}/views`)).toMatchObject([{ name: 'Cards' }]);
+});
+
 test('a view loses a deleted filter and is deleted itself', async ({ page, service }) => {
   const { ada, list } = await signUpWithBudget(service);
   await signIn(page, ada);

@@ -1,6 +1,6 @@
 import { last, sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { makeFittingTabs } from '../../binding/fittingTabs';
+import { makeFittingTabs, makeSettingsToggle } from '../../binding/fittingTabs';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -60,6 +60,7 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
         return [stop, () => stopStream()];
       });
 
+      const toggleSettings = makeSettingsToggle();
       const tabs = makeFittingTabs($scope, views$, selectedView$);
       const { visibleViews$, invisibleViews$, optimisticSelectedView$ } = tabs;
       const visiblePrivateViews$ = computed($scope, [visibleViews$], (views) => views.filter(({ isPublic }) => !isPublic));
@@ -125,10 +126,7 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
             switchToView(view);
             return;
           }
-          ViewSettingsDialog({ view: activeView, list: list$.getValue() })
-            .open({ mode: 'dropdown', toggleElement: event.currentTarget })
-            // closing them is no failure
-            .catch(() => {});
+          toggleSettings(event.currentTarget, () => ViewSettingsDialog({ view: activeView, list: list$.getValue() }));
         },
 
         getSwitchViewDialog: () =>

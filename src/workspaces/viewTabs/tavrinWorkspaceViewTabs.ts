@@ -1,7 +1,6 @@
 import { sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { makeFittingTabs } from '../../binding/fittingTabs';
-import { ignoreCancel } from '../../binding/ignoreCancel';
+import { makeFittingTabs, makeSettingsToggle } from '../../binding/fittingTabs';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -45,6 +44,7 @@ module('tavrin.workspaces').component('tavrinWorkspaceViewTabs', {
       const workspaceId$ = computed($scope, [workspace$], (workspace) => workspace?.id);
       onScopeEnd($scope, workspaceId$.stream(followWorkspace), () => followWorkspace());
 
+      const toggleSettings = makeSettingsToggle();
       const tabs = makeFittingTabs($scope, views$, selectedView$);
       const { visibleViews$, invisibleViews$, optimisticSelectedView$ } = tabs;
       const lastVisibleUuid$ = computed($scope, [visibleViews$], (views) => views.at(-1)?.uuid ?? null);
@@ -71,7 +71,7 @@ module('tavrin.workspaces').component('tavrinWorkspaceViewTabs', {
         onViewClicked(event: JQuery.TriggeredEvent, view: View) {
           if (openInNewTab(event, view)) return;
           if (view.id !== selectedView$.getValue()?.id) return switchToView(view);
-          return ignoreCancel($injector.get('ViewSettingsDialog')({ view }).open({ mode: 'dropdown', toggleElement: event.currentTarget }));
+          toggleSettings(event.currentTarget, () => $injector.get('ViewSettingsDialog')({ view }));
         },
         getMoreViewsDialog: () =>
           $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectWorkspaceViewDialog')({
