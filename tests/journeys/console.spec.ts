@@ -151,7 +151,7 @@ test('an operator transfers workspaces, adds a domain, disables 2FA and manages 
   await button(page, 'Disable 2FA').click();
   await button(page, 'Disable').click();
   await expect(button(page, 'Disable 2FA')).toHaveCount(0);
-  expect((await ask(bob, 'GET', 'users/me')).isTwoFactorAuthenticationEnabled).toBe(false);
+  await expect.poll(async () => (await ask(bob, 'GET', 'users/me')).isTwoFactorAuthenticationEnabled).toBe(false);
 
   await open(page, 'OAuth');
   await button(page, 'New client').click();
