@@ -19,8 +19,12 @@ export function makeFittingTabs<View extends Tab>(
   const availableWidth$ = ObservableValue<number>(0);
   const addViewButtonWidth$ = ObservableValue<number>(0);
   const viewSelectionButtonWidth$ = ObservableValue<number>(0);
-  const limit$ = computed(scope, [views$, availableWidth$, addViewButtonWidth$, viewSelectionButtonWidth$], (views, available, add, more) =>
-    countFittingTabs(views, available, add + more),
+  const limit$ = computed(
+    scope,
+    [views$, availableWidth$, addViewButtonWidth$, viewSelectionButtonWidth$],
+    (views, available, add, more) =>
+      // until the width is known, a last tab would only flash
+      available === 0 ? views.length : countFittingTabs(views, available, add + more),
   );
   const visibleViews$ = computed(scope, [views$, limit$], (views, limit) => views.slice(0, limit));
 
