@@ -3,8 +3,8 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { draw, testInjector } from '../../../framework/testing';
 import type { Background } from '../../../shared/records';
 import '../../../binding/testing/all';
-import './ownBackgrounds';
-import './tavrinBackgroundTiles';
+import './ownBackgrounds.dialogs';
+import './tavrinBackgroundTiles.dialogs';
 import { getStandardBackgrounds } from './userThemeDialog.dialogs';
 
 const background = (id: number, type: Background['type'], theme: Background['theme'] = 'light', tag?: string) =>
@@ -76,6 +76,7 @@ test('a new picture is chosen at once; what fails is told and changes nothing', 
   const select = vi.fn();
   const backgrounds$ = ObservableValue<any[]>([catalogue[5]]);
   const logic = testInjector({
+    modules: ['kelbro', 'tavrin.dialogs' as 'kelbro'],
     provide: {
       BackgroundsService: { deleteBackground: () => Promise.reject({ data: { error: { description: 'In use' } } }) },
       TavrinConfirmService: { confirmDelete: () => Promise.resolve(true) },

@@ -4,7 +4,7 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { backgroundTypes } from '../../../shared/constants/backgrounds';
 import type { Background } from '../../../shared/records';
-import type { BackgroundChoice } from './tavrinBackgroundTiles';
+import type { BackgroundChoice } from './tavrinBackgroundTiles.dialogs';
 
 const { ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE, ADMIN_THEMES, USER_IMAGE } = backgroundTypes;
 const standardTypes: readonly Background['type'][] = [ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE];

@@ -1,13 +1,13 @@
 import { groupBy } from 'lodash-es';
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 import { backgroundTypes } from '../../../shared/constants/backgrounds';
 import type { List } from '../../../shared/records';
-import type { BackgroundChoice } from './tavrinBackgroundTiles';
+import type { BackgroundChoice } from './tavrinBackgroundTiles.dialogs';
 
 /** Choosing a background for a list. */
-module('tavrin.backgrounds').component('tavrinSelectTheme', {
+lazyModule('tavrin.dialogs').component('tavrinSelectTheme', {
   template: '<tavrin-background-tiles choice="choice"></tavrin-background-tiles>',
   controller: inject(
     ['$scope', '$attrs', '$translate', 'BackgroundsService', 'TavrinStore', 'tavgularComponentBindings'],

@@ -1,6 +1,6 @@
 import type { ObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 import type { Background } from '../../../shared/records';
 
 interface Options {
@@ -23,7 +23,7 @@ declare module '../../../framework/injectables' {
   }
 }
 
-module('tavrin.backgrounds').factory(
+lazyModule('tavrin.dialogs').factory(
   'OwnBackgroundsLogic',
   inject(
     ['$translate', 'BackgroundsService', 'TavrinConfirmService', 'TavrinFileUploadService', 'ToastService'],

@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 import type { Background } from '../../../shared/records';
 import type { BackgroundSettings } from '../../contracts';
 
@@ -20,8 +20,8 @@ export interface BackgroundChoice {
 }
 
 /** All backgrounds as tiles in groups, and below them the pictures that the user has uploaded. */
-module('tavrin.backgrounds').component('tavrinBackgroundTiles', {
-  templateUrl: '/templates/layout/tavrin-background-tiles',
+lazyModule('tavrin.dialogs').component('tavrinBackgroundTiles', {
+  templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-background-tiles',
   controller: inject(
     ['$scope', '$attrs', 'BackgroundsService', 'ObservableValue', 'OwnBackgroundsLogic', 'tavgularComponentBindings'],
     ($scope, $attrs, BackgroundsService, ObservableValue, OwnBackgroundsLogic, tavgularComponentBindings) => {
