@@ -2,7 +2,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { addLine, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 test('whoever loses a list is told which, and an open dialog keeps its text', async ({ page, service }) => {
@@ -29,9 +29,10 @@ test('whoever loses a list is told which, and an open dialog keeps its text', as
   await expect(page).toHaveURL(home);
 
   await page.goto(notes.path);
-  await expect(page.getByText('Screws')).toBeVisible();
+  await addLine(page).fill('Half a thought');
+  await addLine(page).blur();
   await ask(ada, 'DELETE', `lists/${notes.id}/accesses/${access.uuid}`, {});
-  await expect(toast('Errands')).toBeVisible();
+  await expect(toast('Errands')).toContainText('Half a thought');
   await expect(page).toHaveURL(home);
 
   await page.goto(own.path);
