@@ -98,6 +98,8 @@ interface ScrollOffset {
 export interface VirtualScrollerApi {
   /** Measures again: everything, one row or column, or with new sizes for all. */
   sizeChanged(options?: { rowHeight?: number; columnWidth?: number; rowIndex?: number; columnIndex?: number }): void;
+  /** Measures everything now, and renders when the returned function is called: several grids can share one layout. */
+  measure(): () => void;
   getSize(options: { rowIndex?: number; columnIndex?: number }): number | undefined;
   removeRowAt(options: RowIndex): void;
   /** Indices of the numbering before the call. */

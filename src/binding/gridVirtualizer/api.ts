@@ -196,6 +196,13 @@ function createScroller(options: ScrollerConfig): VirtualScrollerApi {
       render();
     },
 
+    measure() {
+      renderManager.reevaluateAllSizes();
+      renderManager.getContainerHeight();
+      renderManager.getContainerWidth();
+      return renderUnlessDestroyed;
+    },
+
     getSize(parameters) {
       const { rowIndex, columnIndex } = validate(parameters, { rowIndex: optionalNumber, columnIndex: optionalNumber });
       if (columnIndex !== undefined) {

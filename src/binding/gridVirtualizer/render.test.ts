@@ -172,6 +172,12 @@ test('rows of their own height are measured once, and rows in view do not jump',
   expect(measured.api.getSize({ rowIndex: 1 })).toBe(70);
   expect(measured.topOf(measured.row(2))).toBe(90);
 
+  measured.row(1).style.height = '30px';
+  const render = measured.api.measure();
+  measured.row(1).style.height = '50px';
+  render();
+  expect(measured.api.getSize({ rowIndex: 1 })).toBe(30);
+
   const asked = vi.fn(({ rowIndex }: { rowIndex: number }) => 20 + rowIndex);
   const grid = await drawGrid({ useNativeScrollingWhenPossible: false, dynamicRowHeight: true, getDynamicRowHeight: asked });
   const calls = asked.mock.calls.length;

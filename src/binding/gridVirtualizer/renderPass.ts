@@ -304,6 +304,8 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
   function render(position: ScrollPosition) {
     if (config.rowCount <= 0) return;
     const viewport = sizes.getViewport(position);
+    // Read before anything changes: afterwards it would cost another layout.
+    const containerWidth = sizes.getContainerWidth();
     const scrollTop = position.getScrollTop();
     const scrollLeft = config.renderColumn ? position.getScrollLeft() : 0;
     const { stickyRowsCanvas, stickyColumnsCanvas, fixedCanvas } = config;
@@ -355,7 +357,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
       containerHeight: sizes.getContainerHeight(),
       scrollTop,
       canvasHeight: state.canvasSize,
-      containerWidth: sizes.getContainerWidth(),
+      containerWidth,
       scrollLeft,
       canvasWidth: cells?.canvasSize,
     });

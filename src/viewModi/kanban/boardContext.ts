@@ -1,12 +1,14 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { BoardModel } from './boardModel';
+import type { makeCellUpdates } from './cellUpdates';
 import type { Axis, BoardOptions, CellValues, HeaderObjectsHandler } from './contracts';
 
 /** What the pieces of one board share. */
 export interface BoardContext extends BoardOptions {
   $injector: Injector;
   model: BoardModel;
+  cellUpdates: ReturnType<typeof makeCellUpdates>;
   headerObjectsHandler: HeaderObjectsHandler;
   offerInlineCreationOfEntries$: ReadOnlyObservableValue<boolean>;
   /** Compiled once for all cells. */

@@ -1,5 +1,4 @@
 import type { ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../binding/contracts';
-import { inDigest } from '../../binding/digest';
 import { drawElement } from '../../binding/drawElement';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { jQuery } from '../../framework/jquery';
@@ -7,6 +6,7 @@ import type { ListEntry } from '../../shared/records';
 import type { DragEventName } from '../../ui/contracts';
 import type { BoardContext } from './boardContext';
 import type { Cell } from './cellData';
+import type { CardUpdates } from './cellUpdates';
 
 /** On the row, since a dragged row ends its life in another cell. */
 const CARD_SCOPE = 'tavrin-kanban-view--badge-data--scope';
@@ -15,6 +15,8 @@ const ROW_RESIZED = 'tavrin-kanban-view-row-resized';
 const REVEAL_TIME = 500;
 /** How many cards below the rendered ones are loaded before they come into view. */
 const LOADED_AHEAD = 20;
+/** How many cards a new cell draws at first. Many others make way again once these have taken their real heights. */
+const FIRST_CARDS = 6;
 /** On a row that the user has touched: a menu or other work there is about its entry, so it never serves another. */
 const USED = 'tav-no-recycle';
 
@@ -25,7 +27,7 @@ export interface CardScroller {
 
 /** The cards of one cell. Rows start as placeholders and are filled when their entries have loaded. */
 export function makeCardScroller(context: BoardContext, scope: angular.IScope, container: JQLite, cell: Cell): CardScroller {
-  const { $injector, model, cardDrake, headerObjectsHandler } = context;
+  const { $injector, model, cardDrake, cellUpdates, headerObjectsHandler } = context;
   const { badgeConfig$ } = context.viewSettingsHandler;
   const TavrinBadgeUtils = $injector.get('TavrinBadgeUtils');
   const VirtualScroller = $injector.get('VirtualScroller');
@@ -47,7 +49,6 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
 
   /** Cards that are linked, and take the places of their placeholders in the next frame. */
   const linkedCards = new Map<Wrapper, HTMLElement>();
-  let frame: number | undefined;
   let revealed: { rowIndex: number; until: number } | undefined;
 
   function scrollToRevealed() {
@@ -58,23 +59,28 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
   /** Of the rendered rows, while the scroller takes them over. Reading them one by one between its changes would cost a layout each. */
   let heights: Map<number, number> | undefined;
 
-  function measure() {
-    frame = undefined;
+  function place() {
     // Cards that come late still push the revealed one around.
     if (revealed && (linkedCards.size > 0 || emptyRows.size > 0)) revealed.until = performance.now() + REVEAL_TIME;
     for (const [row, card] of linkedCards) row.attr('role', 'row')[0].replaceChildren(card);
     linkedCards.clear();
+  }
+
+  function measure() {
     // A cell out of view has no layout. The observer below tells when it is back.
-    if (!container[0].isConnected) return;
+    if (!container[0].isConnected) return undefined;
     const rows = [...canvas[0].children].map((row) => [Number(row.getAttribute(index)), row.getBoundingClientRect().height] as const);
     heights = new Map(rows);
-    api.sizeChanged();
+    const render = api.measure();
     heights = undefined;
-    scrollToRevealed();
+    return () => {
+      render();
+      scrollToRevealed();
+    };
   }
 
   function measureSoon() {
-    if (!api.isDestroyed()) frame ??= requestAnimationFrame(measure);
+    if (!api.isDestroyed()) cellUpdates.measureSoon(updates);
   }
 
   /** The container is as tall as its cards, as far as the column allows. That must not depend on how many are rendered. */
@@ -87,7 +93,7 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
   const emptyRows = new Set<Wrapper>();
   /** Rows whose cards are to show other entries than before. */
   const reusedRows = new Map<Wrapper, ListEntry>();
-  let isFillScheduled = false;
+  let hasCards = false;
 
   const setEntryOfRow = (row: Wrapper, { uuid, listId }: ListEntry) =>
     row.attr({ 'list-entry-uuid': uuid, 'list-id': listId, 'selection-key': uuid });
@@ -137,23 +143,24 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
     else console.error('ListEntry not found');
   }
 
+  function fill() {
+    if (reusedRows.size > 0) measureSoon();
+    for (const [row, listEntry] of reusedRows) showOtherEntry(row, listEntry);
+    reusedRows.clear();
+    const isFirst = !hasCards;
+    for (const row of isFirst ? [...emptyRows].slice(0, FIRST_CARDS) : emptyRows) {
+      const listEntry = cell.entries[indexOf(row)];
+      if (listEntry) linkCard(row, listEntry);
+      else void loadRow(row);
+    }
+    hasCards ||= linkedCards.size > 0;
+    if (isFirst && hasCards) requestAnimationFrame(fillSoon);
+    return isFirst && hasCards;
+  }
+
+  const updates: CardUpdates = { fill, place, measure };
   function fillSoon() {
-    if (isFillScheduled) return;
-    isFillScheduled = true;
-    // Rows are rendered outside the digest, and all of one pass share the next one.
-    queueMicrotask(() =>
-      inDigest(scope, () => {
-        isFillScheduled = false;
-        if (reusedRows.size > 0) measureSoon();
-        for (const [row, listEntry] of reusedRows) showOtherEntry(row, listEntry);
-        reusedRows.clear();
-        for (const row of emptyRows) {
-          const listEntry = cell.entries[indexOf(row)];
-          if (listEntry) linkCard(row, listEntry);
-          else void loadRow(row);
-        }
-      }),
-    );
+    if (emptyRows.size > 0 || reusedRows.size > 0) cellUpdates.fillSoon(updates);
   }
 
   const config: ScrollerConfig = {
@@ -238,13 +245,14 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
     container[0].addEventListener(type, markAsUsed, { capture: true, passive: true });
   const observer = new ResizeObserver(measureSoon);
   observer.observe(container[0]);
+  measureSoon();
   container.on(ROW_RESIZED, measureSoon).on('wheel touchstart pointerdown', () => {
     revealed = undefined;
   });
   if (isOnMobile) $injector.get('tavrinUiScrollpaneInit')({ scope, element: container, attributes: {} as angular.IAttributes });
   onScopeEnd(scope, badgeConfig$.onChange(measureSoon), () => {
     observer.disconnect();
-    if (frame !== undefined) cancelAnimationFrame(frame);
+    cellUpdates.forget(updates);
     emptyRows.clear();
     reusedRows.clear();
     cell.rows = undefined;

@@ -12,6 +12,7 @@ import { type BoardContext, classes } from './boardContext';
 import { makeBoardModel } from './boardModel';
 import { type Cell, indexOfEntry } from './cellData';
 import { type BuiltCell, buildCell, drawColumn } from './cellElement';
+import { makeCellUpdates } from './cellUpdates';
 import { indexOfCombination, valuesToPath } from './combinations';
 import type { Axis, BoardOptions, CellPosition, CellValues, KanbanApi, KanbanListApi } from './contracts';
 import { getColumnWidth, getDynamicRowHeight, getMaxRowHeight } from './geometry';
@@ -62,6 +63,7 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
     ...options,
     $injector,
     model,
+    cellUpdates: makeCellUpdates(scope),
     link,
     headerObjectsHandler: makeHeaderObjectsHandler($injector, options, model),
     offerInlineCreationOfEntries$: followInlineCreation($injector, options),
@@ -205,6 +207,8 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
   applySizes();
   model.start();
   options.updateMobileScrollSnappingState({ columnCount: countAlong('x'), activeIndex: 0, userHasPermissionsToAddColumn: mayExtend('x') });
+  // The first cards need not wait for the next frame.
+  context.cellUpdates.measure();
 
   /* ---------------------------------------------------------------------- keyboard */
 
