@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { signIn, titles } from '../fixtures/screens';
@@ -53,6 +54,31 @@ test('the keyboard opens the search, which finds lists and entries and remembers
   await page.keyboard.type('search every');
   await expect(shortcuts.getByText('CtrlF')).toBeVisible();
   await expect(shortcuts.getByText('Undo')).toBeHidden();
+});
+
+test('what is typed while the search or the quick entry opens is in its field', async ({ page, service }) => {
+  const user = await signUp(service, 'Ada');
+  const list = await makeList(user, { titles: ['Lighthouses'] });
+  await signIn(page, user);
+  await page.goto(list.path);
+  await expect(titles(page)).toHaveText(['Lighthouses']);
+
+  await page.keyboard.press('Control+f');
+  await page.keyboard.type('light');
+  const search = page.getByRole('dialog', { name: 'Search' });
+  await expect(search.getByRole('searchbox')).toHaveValue('light');
+  await expect(search.getByText('Lighthouses')).toBeVisible();
+  await search.getByRole('button', { name: 'Close' }).click();
+  await expect(search).toHaveCount(0);
+
+  await page.keyboard.press('Control+Shift+Space');
+  await page.keyboard.type('Piers');
+  const title = topDialog(page).getByRole('textbox', { name: 'Title' });
+  await expect(title).toHaveValue('Piers');
+  // it is open already
+  await page.keyboard.press('Control+Shift+Space');
+  await page.keyboard.type(' and docks');
+  await expect(title).toHaveValue('Piers and docks');
 });
 
 test('changes that the service does not have yet are listed, and can be dropped', async ({ page }) => {

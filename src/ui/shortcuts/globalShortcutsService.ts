@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { holdTextForDialog } from '../../binding/typedTooEarly';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { GlobalShortcutsService } from '../contracts';
@@ -24,7 +25,9 @@ module('tavrin.shortcut').factory(
       isAddEntrySupported: () => canAddEntries,
       isSearchSupported: () => canSearch,
       openAddEntryDialog() {
-        if (canAddEntries) void ignoreCancel($injector.get('GlobalAddEntryService').openDialog());
+        if (!canAddEntries) return;
+        const stopHolding = holdTextForDialog();
+        void ignoreCancel($injector.get('GlobalAddEntryService').openDialog()).finally(stopHolding);
       },
       openSearchDialog() {
         if (canSearch) $injector.get('GlobalSearchService').handleShortcut();

@@ -1,4 +1,5 @@
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
+import { holdTextForDialog } from '../../../binding/typedTooEarly';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { TavrinControlsShared } from '../../../shared/constants';
@@ -80,9 +81,15 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
 
       const lazyDialog = <Name extends DialogName>(name: Name) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name);
 
+      const makeSearchDialog = lazyDialog('GlobalResourceSearchDialog');
+
       expose($scope, {
         NavigationDialog,
-        GlobalResourceSearchDialog: lazyDialog('GlobalResourceSearchDialog'),
+        GlobalResourceSearchDialog() {
+          const dialog = makeSearchDialog();
+          dialog.then(undefined, holdTextForDialog());
+          return dialog;
+        },
         UserActivitiesDialog: lazyDialog('UserActivitiesDialog'),
         WorkspaceListsDialog: lazyDialog('WorkspaceListsDialog'),
 
