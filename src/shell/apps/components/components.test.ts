@@ -4,6 +4,7 @@ import { draw } from '../../../framework/testing';
 import { apps } from '../../../shared/editions';
 import { kitInjector } from '../../../ui/testing/kit';
 import '../../../ui/testing/allWidgets';
+import './generalAppSettingSection.dialogs';
 import './later';
 
 test('what is shown opens in another edition by its own address', () => {
@@ -67,7 +68,7 @@ test('an edition is removed only after what belongs to the user has gone to othe
     globals: { version: '1.2.3' },
     tavrinLazyLoad: { makeDialog: (_module: string, name: string) => dialog(name, async () => null) },
   };
-  const injector = kitInjector(provide, ['tavrin.apps']);
+  const injector = kitInjector(provide, ['tavrin.dialogs' as any]);
   const page = draw(injector, '<tavrin-ui-list><tavrin-general-app-setting-section></tavrin-general-app-setting-section></tavrin-ui-list>');
   const rows = () => page.element.find('.tavrin-ui-list__row');
   expect(page.element.text()).toContain('1.2.3');

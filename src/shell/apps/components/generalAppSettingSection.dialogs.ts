@@ -1,10 +1,10 @@
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 
 /** The running edition in the user's settings: versions, rules, and how to get rid of it. */
-module('tavrin.apps').component('tavrinGeneralAppSettingSection', {
+lazyModule('tavrin.dialogs').component('tavrinGeneralAppSettingSection', {
   templateUrl: '/templates/apps/tavrin-general-app-setting-section',
   controller: inject(
     [
