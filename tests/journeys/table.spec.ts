@@ -9,7 +9,7 @@ import { type FilledList, makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeField, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { details, phone, signIn } from '../fixtures/screens';
+import { details, phone, signIn, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 test.use({ viewport: { width: 1800, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
@@ -52,6 +52,10 @@ const dialogHasClosed = (page: Page) => expect(page.locator('.tavrin-ui-dialog-w
 async function press(page: Page, ...keys: string[]) {
   for (const key of keys) await page.keyboard.press(key);
 }
+
+/** No key waits for what the one before it has done. */
+const pressWithoutWaiting = (page: Page, ...keys: string[]) =>
+  Promise.all(keys.flatMap((key) => [page.keyboard.down(key), page.keyboard.up(key)]));
 
 test('every kind of value is edited by keyboard alone', async ({ page, service }) => {
   const { ada, list, cell, cursor, dialog } = await openTable(page, service, 12);
@@ -132,8 +136,7 @@ test('what is typed right behind the key that opens the dialog of a cell goes in
   await page.getByRole('grid').focus();
   await press(page, 'ArrowUp', 'ArrowDown', 'Tab', 'Tab');
   await expect(cell(2, 'Area')).toHaveClass(/control-selected/);
-  /** No key waits for what the one before it has done. */
-  const pressAtOnce = (...keys: string[]) => Promise.all(keys.flatMap((key) => [page.keyboard.down(key), page.keyboard.up(key)]));
+  const pressAtOnce = (...keys: string[]) => pressWithoutWaiting(page, ...keys);
 
   await pressAtOnce('Enter', ...'Presz', 'Backspace', 's');
   await expect(dialog.getByRole('textbox')).toHaveValue('Press');
@@ -166,6 +169,32 @@ test('what is typed right behind the key that opens the dialog of a cell goes in
   await expect(cell(2, 'Owner')).toHaveClass(/control-selected/);
   await pressAtOnce('Enter', ...'Ada');
   await expect(dialog.getByRole('textbox')).toHaveValue('Ada');
+});
+
+test('what is typed right behind the Enter that changes many rows goes into the value', async ({ page, service }) => {
+  const { ada, list, cell, cursor, dialog } = await openTable(page, service, 3);
+  await cell(1, 'Budget').hover();
+  await page.mouse.down();
+  await cell(3, 'Budget').hover();
+  await page.mouse.up();
+  await expect(cursor).toHaveCount(3);
+  await pressWithoutWaiting(page, 'Enter', ...'125');
+  await expect(dialog.getByRole('textbox', { name: 'Value' })).toHaveValue('125');
+  await dialog.getByRole('button', { name: 'Change', exact: true }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Change' }).click();
+  await stored(ada, list, 3, 'Budget', 'number').toBe(125);
+  await expect(cell(1, 'Budget')).toHaveText('125.00');
+
+  // in the other views it is the title
+  await page.reload();
+  await page.getByRole('button', { name: 'List', exact: true }).click();
+  for (const title of ['Entry 1', 'Entry 2'])
+    await titles(page)
+      .getByText(title, { exact: true })
+      .click({ modifiers: ['Alt'] });
+  await expect(page.getByRole('button', { name: '2 selected' })).toBeVisible();
+  await pressWithoutWaiting(page, 'Enter', ...'Nails');
+  await expect(dialog.getByRole('textbox', { name: 'Value' })).toHaveValue('Nails');
 });
 
 test('cells are edited by mouse, copied and pasted', async ({ page, service }) => {

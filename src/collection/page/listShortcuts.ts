@@ -1,5 +1,6 @@
 import { isControl } from '../../binding/focus';
 import { onScopeEnd } from '../../binding/screen';
+import { holdKeysDuring } from '../../binding/typeAhead';
 import { angular } from '../../framework/angular';
 import type { Injector } from '../../framework/injectables';
 import { listViewModi } from '../../shared/constants/views';
@@ -50,17 +51,18 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
     },
     INLINE_EDIT_OR_BULK_ACTION() {
       const uuid = findOnlyUuid();
-      if (uuid) {
-        return mayUpdate().then(() => {
-          if (!findVisible(uuid)) return;
-          const card = document.querySelector(`.tavrin-badge[list-entry-uuid="${CSS.escape(uuid)}"]`);
-          if (card) angular.element(card).trigger('tavrin-badge-go-into-title-edit-mode');
-        }) as any;
-      }
-      if (!$injector.get('appConfig').get('supportsListEntryBulkActions') || SelectedEntries.countSelectedListEntries(ofList()) <= 1) {
-        return false;
-      }
-      return mayUpdate().then(() => $injector.get('BulkOperationService').openBulkActionModalForSelectedEntries()) as any;
+      const mayBeBulk = $injector.get('appConfig').get('supportsListEntryBulkActions');
+      if (!uuid && (!mayBeBulk || SelectedEntries.countSelectedListEntries(ofList()) <= 1)) return false;
+      const permitted = mayUpdate();
+      const outcome = permitted.then(() => {
+        if (!uuid) return $injector.get('BulkOperationService').openBulkActionModalForSelectedEntries();
+        if (!findVisible(uuid)) return undefined;
+        const card = document.querySelector(`.tavrin-badge[list-entry-uuid="${CSS.escape(uuid)}"]`);
+        if (card) angular.element(card).trigger('tavrin-badge-go-into-title-edit-mode');
+      });
+      // what is typed meanwhile is meant for the title, or for the dialog, which holds it back itself from then on
+      holdKeysDuring(() => permitted.catch(() => false));
+      return outcome as any;
     },
     OPEN_DETAILS_VIEW() {
       const uuid = findOnlyUuid();

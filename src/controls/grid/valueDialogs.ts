@@ -1,8 +1,8 @@
 import { isEmpty, isEqual } from 'lodash-es';
+import { holdKeysForDialog } from '../../binding/dialogKeys';
 import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource } from '../../binding/screen';
-import { holdKeysDuring } from '../../binding/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
@@ -13,7 +13,6 @@ import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
 import { mergeChanges } from '../../shared/utils/mergeChanges';
 import type { DialogHandle, DialogOptions, DialogPage } from '../../ui/contracts';
 import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
-import { awaitFocus } from './awaitFocus';
 
 /** A submit and a click outside keep the input; every other cancel drops it. */
 function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () => Result) {
@@ -73,8 +72,7 @@ lazyModule('tavrin.controls.grid').factory(
           handle?.[how](reason);
         };
         const cancel = close('cancel', reasonsToCloseDialog.toggleButtonDestroyed);
-        // What is typed right behind the key that opens the dialog is meant for its field.
-        if (!isOnMobile) holdKeysDuring(() => awaitFocus({ closed, hasField }), close('cancel', reasonsToCloseDialog.escKeyPress));
+        if (!isOnMobile) holdKeysForDialog({ closed, hasField }, close('cancel', reasonsToCloseDialog.escKeyPress));
         return { closed, submit: close('submit'), cancel, abandon: cancel };
       }
 

@@ -1,3 +1,4 @@
+import { holdKeysForDialog } from '../../binding/dialogKeys';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
@@ -6,6 +7,8 @@ import { now } from '../../shared/utils/now';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { BulkOperationModi, BulkOperationService } from '../contracts';
 
+/** The dialog has a text field for their values. */
+const typedCategories: readonly (string | undefined)[] = ['Textfield', 'Number', 'Link'];
 const { SET, ADD, REMOVE, REPLACE } = CODES.bulkActions;
 const modi = { set: SET, add: ADD, remove: REMOVE, replace: REPLACE } as BulkOperationModi;
 
@@ -150,8 +153,8 @@ module('kelbro.list')
               );
           },
 
-          openBulkActionModalForSelectedEntries: (listElement) =>
-            $q.when(TavrinStore.elementcategories().load()).then((elementcategories) =>
+          openBulkActionModalForSelectedEntries(listElement) {
+            const closed = $q.when(TavrinStore.elementcategories().load()).then((elementcategories) =>
               service.openModalAndSetValues({
                 filter: CollectionService.getFilter() ?? {},
                 listEntriesFilteredTotal: CollectionService.countFilteredEntries(),
@@ -161,7 +164,11 @@ module('kelbro.list')
                 elementcategories,
                 useSelection: true,
               }),
-            ),
+            );
+            const hasField = !listElement || typedCategories.includes(TavrinStore.getEcMap()[listElement.elementcategory]?.name);
+            holdKeysForDialog({ closed, hasField });
+            return closed;
+          },
 
           deprecateSelectedListEntries() {
             const list = CollectionService.getList()!;

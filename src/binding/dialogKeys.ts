@@ -1,14 +1,22 @@
-import { isTextField } from '../../binding/focus';
+import { isTextField } from './focus';
+import { holdKeysDuring } from './typeAhead';
 
-const longestLoad = 3000;
+/** Loading tells of a failure itself: this only ends the wait for a response that never comes. */
+const longestLoad = 10_000;
 /** A dialog may have no field that the user can edit. */
 const longestWaitForField = 1500;
+
+interface OpeningDialog {
+  closed: PromiseLike<unknown>;
+  /** Whether the dialog gives the focus to a text field. */
+  hasField: boolean;
+}
 
 /**
  * Resolves when a dialog that is about to open can take keys: when its field has the focus or, without a field, the dialog itself.
  * False means that it has not opened, or that the user has gone to another field meanwhile.
  */
-export const awaitFocus = ({ closed, hasField }: { closed: PromiseLike<void>; hasField: boolean }) =>
+const awaitFocus = ({ closed, hasField }: OpeningDialog) =>
   new Promise<boolean>((resolve) => {
     const ended = new AbortController();
     function finish(isReady: boolean) {
@@ -25,5 +33,9 @@ export const awaitFocus = ({ closed, hasField }: { closed: PromiseLike<void>; ha
       timer = setTimeout(finish, longestWaitForField, true);
     }
     document.addEventListener('focusin', onFocus, { signal: ended.signal });
-    void closed.then(() => finish(false));
+    const end = () => finish(false);
+    closed.then(end, end);
   });
+
+/** What is typed right behind the key that opens a dialog is meant for its field. */
+export const holdKeysForDialog = (dialog: OpeningDialog, onEscape?: () => void) => holdKeysDuring(() => awaitFocus(dialog), onEscape);
