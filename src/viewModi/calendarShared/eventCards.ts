@@ -13,7 +13,7 @@ import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Moment } from '../../shared/dateTime';
-import type { ListElement } from '../../shared/records';
+import type { List, ListElement } from '../../shared/records';
 import type { CalendarEvent } from './contracts';
 import type { GridContext } from './gridContext';
 
@@ -47,9 +47,12 @@ declare module '../../framework/injectables' {
 }
 
 const timeTemplate = '<span class="tavrin-calendar-time" tavrin-calendar-event-time></span>';
-const entryTemplate = `<div><tavrin-badge list="list" list-entry="event.listEntry" one-line="shape$ === 'line'" checkbox-position="'none'"
+/** Most entries last whole days: their cards have no place for a time, which would cost a scope of its own. */
+const makeEntryTemplate = (
+  time: string,
+) => `<div><tavrin-badge list="list" list-entry="event.listEntry" one-line="shape$ === 'line'" checkbox-position="'none'"
   max-list-elements="grid.badgeConfig$.maxListElements" image-position="shape$ === 'card' ? grid.badgeConfig$.imagePosition : 'none'"
-  split-elements-filter="splitElementsFilter(args.listElement)"><tavrin-badge-prepend>${timeTemplate}</tavrin-badge-prepend></tavrin-badge></div>`;
+  split-elements-filter="splitElementsFilter(args.listElement)">${time}</tavrin-badge></div>`;
 const externalTemplate = `<div><tavrin-calendar-external-event-badge event="event.externalEvent"
   calendar="grid.externalCalendarsByUuid$[event.externalEvent.calendarUuid]">${timeTemplate}</tavrin-calendar-external-event-badge></div>`;
 
@@ -66,7 +69,10 @@ interface TimeText {
 }
 
 interface CardValues {
-  time$: Observable<TimeText | null>;
+  event: CalendarEvent;
+  list?: List;
+  /** Undefined in a card without a place for a time. */
+  time$: Observable<TimeText | null> | undefined;
   shape$: Observable<PlacedEvent['shape']>;
 }
 
@@ -177,7 +183,9 @@ function makeUpgradeQueue($rootScope: angular.IScope) {
 lazyModule('tavrin.viewModi.calendarShared').factory(
   'drawCalendarEvents',
   inject(['$compile', '$rootScope', '$translate', 'TavrinBadgeDisplay'], ($compile, $rootScope, $translate, TavrinBadgeDisplay) => {
-    const [linkEntryCard, linkExternalCard] = [$compile(entryTemplate), $compile(externalTemplate)];
+    const linkEntryCard = $compile(makeEntryTemplate(''));
+    const linkTimedCard = $compile(makeEntryTemplate(`<tavrin-badge-prepend>${timeTemplate}</tavrin-badge-prepend>`));
+    const linkExternalCard = $compile(externalTemplate);
     const queue = makeUpgradeQueue($rootScope);
 
     function getTimeText({ event, time }: PlacedEvent, format: string): TimeText | null {
@@ -239,10 +247,24 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         const [{ event, overlay }, list] = [placed, this.getList()];
         queue.remove(element);
         if (this.card || overlay || !event || (!list && !event.isExternal)) return;
-        const time$ = ObservableValue.withOptions(getTimeText(placed, grid.timeFormat$.getValue()), { distinctUntilChanged: true });
-        this.card = Object.assign(this.scope.$new(), { event, list, time$, shape$: ObservableValue(placed.shape) });
+        const card = this.scope.$new() as angular.IScope & CardValues;
+        card.event = event;
+        card.list = list;
+        card.shape$ = ObservableValue(placed.shape);
+        const time = getTimeText(placed, grid.timeFormat$.getValue());
+        card.time$ = time || event.isExternal ? ObservableValue.withOptions(time, { distinctUntilChanged: true }) : undefined;
+        this.card = card;
         this.drawControls();
-        (event.isExternal ? linkExternalCard : linkEntryCard)(this.card, (clone) => clone && this.show(clone[0]));
+        const link = event.isExternal ? linkExternalCard : time ? linkTimedCard : linkEntryCard;
+        link(card, (clone) => clone && this.show(clone[0]));
+      }
+
+      dropCard() {
+        this.card?.$destroy();
+        this.card = undefined;
+        // through jQuery, which releases the card's data and listeners
+        if (this.content) angular.element(this.content).remove();
+        this.content = undefined;
       }
 
       drawControls() {
@@ -273,7 +295,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
       }
 
       draw() {
-        const { element, placed, grid, card } = this;
+        const { element, placed, grid } = this;
         const { event, style, shape, overlay } = placed;
         const listEntry = event?.listEntry;
         const color = event && grid.getColor(event);
@@ -289,10 +311,12 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         setAttribute(element, 'data-is-overlay', overlay);
         this.fade();
 
-        if (card) {
+        const time = this.card && getTimeText(placed, grid.timeFormat$.getValue());
+        if (time && !this.card?.time$) this.dropCard();
+        if (this.card) {
           // the card follows its entry by itself
-          card.time$.setValue(getTimeText(placed, grid.timeFormat$.getValue()));
-          card.shape$.setValue(shape);
+          this.card.time$?.setValue(time ?? null);
+          this.card.shape$.setValue(shape);
           this.drawControls();
           return;
         }
@@ -418,7 +442,7 @@ lazyModule('tavrin.viewModi.calendarShared').directive(
     restrict: 'A',
     link(scope: angular.IScope, [element]: JQLite) {
       // ends with the card, which alone has this observable
-      (scope as angular.IScope & CardValues).time$.stream((time) => {
+      (scope as angular.IScope & CardValues).time$?.stream((time) => {
         element.hidden = !time;
         element.replaceChildren(...(time ? drawTime(time) : []));
       });

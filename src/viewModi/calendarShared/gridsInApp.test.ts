@@ -100,6 +100,18 @@ test('the month grid keeps the selected week in place while a week above it grow
   await expect.poll(() => distanceFromTop('2040-06-13')).toBe(0);
 });
 
+test('a card of a whole day shows the time that its entry gets', async () => {
+  const source = await makeSource(['Loan'], '2030-01-02');
+  await drawGrid('tavrin-calendar-month', '2030-01-02', [source]);
+  const findLink = () => findCards('Loan').find(({ tagName }) => tagName === 'A');
+  await expect.poll(findLink).toBeDefined();
+  const [{ uuid }] = await app.get('TavrinStore').entries({ listId: source.listId }).load();
+  const values = toEntryValues(source.field, { date: '2030-01-02T09:30:00.000Z', hasTime: true });
+  await app.get('TavrinStore').dispatch(app.get('TavrinStore').entry({ listId: source.listId, uuid }).update(values));
+  await expect.poll(() => findLink()?.querySelector('.tavrin-calendar-time')?.textContent).toMatch(/\d:30/);
+  expect(findCards('Loan')).toHaveLength(1);
+});
+
 test('the time grid comes to rest on a column, selects that day, and jumps to a distant date', async () => {
   const { selectedDate$ } = await drawGrid('tavrin-calendar-time-grid', '2030-01-02', []);
   const getContainer = () => document.querySelector('.tavrin-calendar-time-grid__horizontal-scroll') as HTMLElement;
