@@ -100,6 +100,23 @@ test('the month grid keeps the selected week in place while a week above it grow
   await expect.poll(() => distanceFromTop('2040-06-13')).toBe(0);
 });
 
+test('the month grid draws only the entries near the viewport of a week with many, each in its place', async () => {
+  const titles = Array.from({ length: 120 }, (_, index) => `Talk ${index}.`);
+  await drawGrid('tavrin-calendar-month', '2030-01-09', [await makeSource(titles, '2030-01-09')]);
+  const container = document.querySelector('.tavrin-calendar-month__scroll-container') as HTMLElement;
+  const findTop = (title: string) => {
+    const [card] = findCards(title);
+    return card && Math.round(card.getBoundingClientRect().top - Number(findDay('2030-01-09')?.getBoundingClientRect().top));
+  };
+  await expect.poll(() => [findCards('Talk').length > 10, findCards('Talk').length < 80]).toEqual([true, true]);
+  const firstTop = findTop(titles[0]);
+  for (const row of [60, 110, 0]) {
+    container.scrollTop = Number(container.scrollTop) + Number(findDay('2030-01-09')?.getBoundingClientRect().top) + row * 30 - 100;
+    await expect.poll(() => findTop(titles[row])).toBe(firstTop + row * 30);
+    expect(findCards('Talk').length).toBeLessThan(80);
+  }
+});
+
 test('a card of a whole day shows the time that its entry gets', async () => {
   const source = await makeSource(['Loan'], '2030-01-02');
   await drawGrid('tavrin-calendar-month', '2030-01-02', [source]);

@@ -1,4 +1,5 @@
 /** The week rows of the month grid. They are drawn by hand: scrolling adds one in almost every frame, too often for a template. */
+import { clamp } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inDigest } from '../../../binding/digest';
 import { drawElement, drawIcon } from '../../../binding/drawElement';
@@ -96,11 +97,13 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
     const firstDay = weekDays[0].dayNumber;
     let events: CalendarEvent[] = [];
     let layout = layOutWeek(events, firstDay);
+    let rowCount = 0;
     let height = minWeekHeight;
-    let drawn = { layout, columnWidth: 0 };
-    const observer = new ResizeObserver(([{ borderBoxSize }]) =>
-      weekWindow.onWeekHeightsChanged([[weekIndex, borderBoxSize[0].blockSize]]),
-    );
+    let drawn: unknown[] = [layout, 0, 0, 0];
+    const observer = new ResizeObserver(([{ borderBoxSize }]) => {
+      weekWindow.onWeekHeightsChanged([[weekIndex, borderBoxSize[0].blockSize]]);
+      drawEventsOfAllRows();
+    });
     observer.observe(node);
 
     /** Returns the row's coming height, if another one than before. */
@@ -110,9 +113,15 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
       events = next;
       layout = layOutWeek(events, firstDay);
       const former = height;
-      const rowCounts = days.map((_, column) => layout.maxRowPerDayIndex[column] + layout.singleDayEvents[column].length);
-      height = Math.max(minWeekHeight, weekDayHeaderHeight + Math.max(...rowCounts) * rowHeight + spaceBelowEvents);
+      rowCount = Math.max(...days.map((_, column) => layout.maxRowPerDayIndex[column] + layout.singleDayEvents[column].length));
+      height = Math.max(minWeekHeight, weekDayHeaderHeight + rowCount * rowHeight + spaceBelowEvents);
       return height === former ? undefined : height;
+    }
+
+    /** The event rows near the viewport: from the first up to, not including, the end. */
+    function findRowsInReach(): [first: number, end: number] {
+      const [top, bottom] = weekWindow.getReach(weekIndex).map((y) => (y - weekDayHeaderHeight) / rowHeight);
+      return [clamp(Math.floor(top), 0, rowCount), clamp(Math.ceil(bottom), 0, rowCount)];
     }
 
     return {
@@ -123,15 +132,19 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
       layOut,
       drawEvents() {
         const columnWidth = columnWidth$.getValue();
-        if (layout === drawn.layout && columnWidth === drawn.columnWidth) return;
-        drawn = { layout, columnWidth };
-        bars.render(layout.bars.map((bar) => placeBar(bar, columnWidth, weekDayHeaderHeight)));
+        const [first, end] = findRowsInReach();
+        const next = [layout, columnWidth, first, end];
+        if (next.every((value, index) => value === drawn[index])) return;
+        drawn = next;
+        const barsInReach = layout.bars.filter(({ rowIndex }) => first <= rowIndex && rowIndex < end);
+        bars.render(barsInReach.map((bar) => placeBar(bar, columnWidth, weekDayHeaderHeight)));
         for (const [column, day] of days.entries()) {
-          const placed = layout.singleDayEvents[column].map((event) => placeInDay(event, 'line'));
+          const [all, firstRow] = [layout.singleDayEvents[column], layout.maxRowPerDayIndex[column]];
+          const skipped = clamp(first - firstRow, 0, all.length);
           // with its height given, the browser can skip the layout of a list that is out of view
-          const style = { marginTop: `${layout.maxRowPerDayIndex[column] * rowHeight}px`, height: `${placed.length * rowHeight}px` };
+          const style = { marginTop: `${(firstRow + skipped) * rowHeight}px`, height: `${(all.length - skipped) * rowHeight}px` };
           Object.assign(day.events.node.style, style);
-          day.events.render(placed);
+          day.events.render(all.slice(skipped, Math.max(end - firstRow, 0)).map((event) => placeInDay(event, 'line')));
         }
       },
       drawMarks() {
@@ -158,13 +171,14 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
   const forAllRows = (operation: 'drawHeaders' | 'drawEvents' | 'drawMarks') => () => {
     for (const { row } of getRowsToStay()) row[operation]();
   };
+  const drawEventsOfAllRows = forAllRows('drawEvents');
 
   /** A week with many events puts those behind it out of reach. They go before cards are made for them. */
   function layOutEvents() {
     const heights = getRowsToStay().map(({ weekIndex, row }) => [weekIndex, row.layOut()] as const);
     // a calendar that loads again is empty for a moment, in which the view should not move
     if (calendarEvents$.getValue()) weekWindow.onWeekHeightsChanged(heights);
-    forAllRows('drawEvents')();
+    drawEventsOfAllRows();
   }
 
   function drawRows(weeks: Week[]) {
@@ -192,7 +206,8 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
     weekWindow.weeksToRender$.stream(() => drawRows(weekWindow.weeksToRender$.getValue())),
     ObservableValue.onChange([grid.getCount$, grid.mayCreate$], forAllRows('drawHeaders')),
     calendarEvents$.onChange(layOutEvents),
-    columnWidth$.onChange(forAllRows('drawEvents')),
+    columnWidth$.onChange(drawEventsOfAllRows),
+    weekWindow.onReachChanged(drawEventsOfAllRows),
     ObservableValue.onChange([selectedDate$, grid.today$, activeDrag$], forAllRows('drawMarks')),
     () => drawRows([]),
   );

@@ -3,7 +3,7 @@ import { range } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inDigest } from '../../../binding/digest';
 import { ObservableValue } from '../../../binding/observableValue';
-import { onScopeEnd } from '../../../binding/screen';
+import { computed, onScopeEnd } from '../../../binding/screen';
 import type { Injectables } from '../../../framework/injectables';
 import type { Moment } from '../../../shared/dateTime';
 import { addDays, toDayNumber } from '../days';
@@ -31,6 +31,10 @@ export const minWeekHeight = 150;
 const preRenderRows = 4;
 /** In pixels. A week with many events is as high as several screens, and those next to it are then out of reach. */
 const preRenderDistance = preRenderRows * minWeekHeight;
+/** In pixels: of such a week, only the events so close to the viewport are drawn. */
+const eventDistance = 300;
+/** In pixels. Scrolling draws so many of them at once, which is cheaper than some in every frame. */
+const eventStep = 150;
 /** Milliseconds after the user's last scroll during which the selected date does not scroll the grid. */
 const scrollSettleTime = 100;
 
@@ -78,6 +82,16 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
       bottom += rowHeights$.getValue()[weekIndex];
       return bottom > -preRenderDistance && top < viewportHeight$.getValue() + preRenderDistance;
     });
+  }
+
+  const getSteadyTop = (scrollTop = scrollTop$.getValue()) => scrollTop - (scrollTop % eventStep);
+  const steadyTop$ = computed(scope, [scrollTop$], getSteadyTop, { distinctUntilChanged: true });
+
+  /** Which part of a week, in pixels from its top, shows its events. */
+  function getReach(weekIndex: number): [top: number, bottom: number] {
+    // not the observable's value: rows are added before it follows the offset
+    const top = getSteadyTop() - scroller.getScrollTopForRow({ rowIndex: weekIndex });
+    return [top - eventDistance, top + eventStep + viewportHeight$.getValue() + eventDistance];
   }
 
   function render() {
@@ -172,6 +186,8 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     scrollTop$,
     getDisplayRangeStart: () => displayRangeStart,
     getWeekIndexAt,
+    getReach,
+    onReachChanged: (draw: () => void) => ObservableValue.onChange([steadyTop$, viewportHeight$], draw),
     onWeekHeightsChanged,
   };
 }
