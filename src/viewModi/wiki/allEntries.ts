@@ -1,7 +1,8 @@
-import { sortBy, uniqBy } from 'lodash-es';
+import { uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
-import type { ListEntry } from '../../shared/records';
+import type { ListEntry, Uuid } from '../../shared/records';
+import { renumberInPlace } from '../../shared/utils/renumbering';
 import { makeValueSharing } from '../../shared/utils/shareValues';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
 
@@ -10,13 +11,15 @@ const PAGE_SIZE = 5000;
 /** Enough to draw the screen. */
 const SHARING_DELAY = 500;
 
-function applyChanges(entries: ListEntry[], { added, changed, removed }: EntryChanges) {
-  const removedUuids = new Set(removed?.map(({ uuid }) => uuid));
-  const united = uniqBy([...(added ?? []), ...(changed ?? []), ...entries], 'uuid');
-  return sortBy(
-    united.filter(({ uuid, deprecated_at }) => !deprecated_at && !removedUuids.has(uuid)),
-    'id',
-  );
+/** New paths are set in the entries themselves, of which copies would take longer than all else. */
+function applyChanges(entries: readonly ListEntry[], { added, changed, removed, renumbered }: EntryChanges) {
+  if (renumbered) renumberInPlace(entries, renumbered);
+  const touched = new Map<Uuid, ListEntry | undefined>(removed?.map(({ uuid }) => [uuid, undefined]));
+  for (const entry of [...(added ?? []), ...(changed ?? [])]) if (!touched.has(entry.uuid)) touched.set(entry.uuid, entry);
+  const latest = [...touched.values()].filter((entry) => entry !== undefined);
+  const others = entries.filter(({ uuid }) => !touched.has(uuid));
+  const live = [...latest, ...others].filter((entry) => !entry.deprecated_at);
+  return live.sort((one, other) => (one.id ?? Infinity) - (other.id ?? Infinity) || 0);
 }
 
 /** Loads all entries of a list page by page, and keeps them up to date. */
@@ -50,17 +53,24 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
     collected = undefined;
   }
 
-  onScopeEnd(
-    scope,
-    model.subscribe((changes) => {
-      collected?.push(changes);
-      listEntries$.setValue(applyChanges(listEntries$.getValue(), changes));
-    }),
-    model.onReloadNeeded(load),
-    () => {
-      collected = undefined;
-    },
-  );
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function onChange(changes: EntryChanges) {
+    collected?.push(changes);
+    const { added, changed, removed, renumbered } = changes;
+    const entries = applyChanges(listEntries$.getValue(), changes);
+    clearTimeout(timer);
+    // The entry for which the others have moved comes right behind their new paths: all is computed once for both.
+    if (renumbered && !added && !changed && !removed) {
+      timer = setTimeout(() => scope.$apply(() => listEntries$.setValue([...listEntries$.getValue()])));
+      return;
+    }
+    listEntries$.setValue(entries);
+  }
+
+  onScopeEnd(scope, model.subscribe(onChange), model.onReloadNeeded(load), () => {
+    collected = undefined;
+    clearTimeout(timer);
+  });
   void load();
   return { listEntries$: listEntries$.readOnly(), loadState$: loadState$.readOnly(), reload: load };
 }

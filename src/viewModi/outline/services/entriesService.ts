@@ -1,4 +1,4 @@
-import { groupBy } from 'lodash-es';
+import { groupBy, isEmpty } from 'lodash-es';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, loadResource, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
@@ -6,6 +6,7 @@ import { lazyModule } from '../../../framework/modules';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entryValue';
 import { findByResourceTag, getTaskData, isTaskDone } from '../../../shared/utils/tasks';
+import { followTree } from '../../followTree';
 import { isConnected, sortByPath } from '../../hierarchy/tree';
 import { followAllEntries } from '../../wiki/allEntries';
 import type { QuilloryEntriesService } from '../contracts';
@@ -49,8 +50,14 @@ lazyModule('tavrin.viewModi.outline').factory(
       // These follow the entries before anybody else does, so they are current for whoever is told next.
       const connectedListEntriesByUuid$ = computed(root, [connectedListEntries$], byUuid);
       const descendentsPerEntry$ = computed(root, [connectedListEntries$], (entries) => {
-        const descendents = new Map<Uuid, Uuid[]>(entries.map(({ uuid }) => [uuid, []]));
-        for (const entry of entries) for (const parent of getParentUuids(entry)) descendents.get(parent)?.push(entry.uuid);
+        const descendents = new Map<Uuid, Uuid[]>();
+        for (const entry of entries) {
+          for (const parent of getParentUuids(entry)) {
+            const known = descendents.get(parent);
+            if (known) known.push(entry.uuid);
+            else descendents.set(parent, [entry.uuid]);
+          }
+        }
         return descendents;
       });
       const pages$ = computed(root, [connectedListEntries$], (entries) => entries.filter(isListEntryAPage));
@@ -58,6 +65,7 @@ lazyModule('tavrin.viewModi.outline').factory(
 
       function loadList(scope: angular.IScope, listId: number) {
         const model = TavrinStore.elements({ listId });
+        onScopeEnd(scope, followTree(TavrinStore, listId));
         return {
           elements: loadResource(scope, model, () => model.load()),
           entries: followAllEntries(scope, TavrinStore.entries({ listId })),
@@ -116,7 +124,10 @@ lazyModule('tavrin.viewModi.outline').factory(
         return Boolean(taskData && isTaskDone(task, taskData));
       }
       const getTasks = (entry: ListEntry) => getTaskUuids(entry).flatMap((uuid) => taskListEntriesByUuid$.getValue().get(uuid) ?? []);
-      const whatTasksDependOn = [connectedListEntries$, taskListEntriesByUuid$, taskData$] as const;
+      const entriesWithTasks$ = computed(root, [connectedListEntries$, taskElement$], (entries) =>
+        entries.filter((entry) => getTaskUuids(entry).length),
+      );
+      const whatTasksDependOn = [entriesWithTasks$, taskListEntriesByUuid$, taskData$] as const;
 
       /* ----------------------------------------------------------------------- counts */
 
@@ -132,6 +143,9 @@ lazyModule('tavrin.viewModi.outline').factory(
       }
       const notificationsById$ = computed(root, [minimalNewNotifications$], (all) => groupBy(all, 'listEntryId'));
       const getNotifications = ({ id }: ListEntry) => (id && notificationsById$.getValue()[id]) || [];
+      const entriesWithNotifications$ = computed(root, [connectedListEntries$, notificationsById$], (entries, byId) =>
+        isEmpty(byId) ? [] : entries.filter((entry) => getNotifications(entry).length),
+      );
 
       return {
         connectedListEntries$,
@@ -176,11 +190,10 @@ lazyModule('tavrin.viewModi.outline').factory(
         }),
         notificationCountPerEntry$: computed(
           root,
-          [connectedListEntries$, notificationsById$],
-          (entries) =>
-            new Map(entries.filter((entry) => getNotifications(entry).length).map((entry) => [entry.uuid, getNotifications(entry).length])),
+          [entriesWithNotifications$],
+          (entries) => new Map(entries.map((entry) => [entry.uuid, getNotifications(entry).length])),
         ),
-        notificationCountPerEntryIncludingDescendents$: computed(root, [connectedListEntries$, notificationsById$], (entries) =>
+        notificationCountPerEntryIncludingDescendents$: computed(root, [entriesWithNotifications$], (entries) =>
           countUpwards(entries, getNotifications),
         ),
 
