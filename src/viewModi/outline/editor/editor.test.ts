@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { removeImage } from './renderedContent';
-import { arrangeChildren, findRowsBetween, toOffsets } from './rowWindow';
+import { arrangeChildren, changeHeight, findRowsBetween, toOffsets } from './rowWindow';
 import { findCandidates } from './suggestions';
 import { wrapWithBlanks } from './toolbar';
 
@@ -13,6 +13,13 @@ test.each([
 ])('findRowsBetween %d and %d', (from, to, [first, end]) =>
   expect(findRowsBetween(toOffsets([10, 30, 10]), from, to)).toEqual({ first, end }),
 );
+
+test('changeHeight moves what is below the row', () => {
+  const offsets = toOffsets([10, 30, 10]);
+  changeHeight(offsets, 1, 20);
+  changeHeight(offsets, 2, 15);
+  expect(offsets).toEqual(toOffsets([10, 20, 15]));
+});
 
 test.each(['abc', 'bca', 'cab', 'cba', 'acb'])('arrangeChildren makes %s and keeps the focus', (order) => {
   const container = document.body.appendChild(document.createElement('div'));

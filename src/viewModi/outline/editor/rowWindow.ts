@@ -7,6 +7,12 @@ export function toOffsets(heights: readonly number[]): number[] {
   return offsets;
 }
 
+/** Moves all that is below the row. */
+export function changeHeight(offsets: number[], row: number, height: number) {
+  const change = height - (offsets[row + 1] - offsets[row]);
+  for (let index = row + 1; change !== 0 && index < offsets.length; index += 1) offsets[index] += change;
+}
+
 /** The rows that reach into the range, from `first` up to but without `end`. */
 export function findRowsBetween(offsets: readonly number[], from: number, to: number) {
   const count = offsets.length - 1;

@@ -9,7 +9,7 @@ import { escapeMarkup } from '../../../shared/utils/html';
 import type { Blocks } from './blocks';
 import type { DragAndDrop } from './dragAndDrop';
 import { INSET_PER_LEVEL, names } from './names';
-import { arrangeChildren, findRowsBetween, toOffsets } from './rowWindow';
+import { arrangeChildren, changeHeight, findRowsBetween, toOffsets } from './rowWindow';
 
 const ONE_LINE_HEIGHT = 28;
 /** Up to this many rows, all are in the page. */
@@ -26,6 +26,8 @@ rowTemplate.innerHTML = `<div role="listitem" subentries-dnd-item tavrin-inline-
 
 interface Row {
   element: HTMLElement;
+  /** Among the visible blocks when it was drawn last. */
+  index: number;
   /** What each part shows, so that it is touched only when that changes. */
   shown: Map<string, string>;
   /** Of the cards that stand in the text. */
@@ -62,14 +64,20 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
   const rows = new Map<Uuid, Row>();
   const heights = new Map<Uuid, number>();
   let range = { first: 0, end: 0 };
-  /** Forgotten when a height changes. */
   let measured: { visible: ListEntry[]; offsets: number[] } | undefined;
 
+  /** Looks at no other block: of a long page that would take longer than all else in a frame. */
+  function setHeight(uuid: Uuid, height: number) {
+    if (heights.get(uuid) === height) return;
+    heights.set(uuid, height);
+    const index = rows.get(uuid)?.index ?? -1;
+    if (measured?.visible[index]?.uuid === uuid) changeHeight(measured.offsets, index, height);
+    else measured = undefined;
+  }
   const observer = new ResizeObserver((changes) => {
     for (const { target, borderBoxSize } of changes) {
-      if (borderBoxSize[0].blockSize > 0) heights.set(target.getAttribute(names.uuid) ?? '', borderBoxSize[0].blockSize);
+      if (borderBoxSize[0].blockSize > 0) setHeight(target.getAttribute(names.uuid) ?? '', borderBoxSize[0].blockSize);
     }
-    measured = undefined;
   });
 
   /* -------------------------------------------------------------------------- one row */
@@ -173,7 +181,7 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
     element.setAttribute(names.uuid, uuid);
     element.querySelector(`.${names.dot}`)?.setAttribute('aria-label', $translate.instant('OUTLINE.BLOCK_ACTIONS'));
     observer.observe(element);
-    const row = { element, shown: new Map() };
+    const row = { element, index: -1, shown: new Map() };
     rows.set(uuid, row);
     return row;
   }
@@ -216,6 +224,7 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
       const entry = visible[index];
       const known = rows.get(entry.uuid);
       const row = known ?? makeRow(entry.uuid);
+      row.index = index;
       if (!known || !onlyNewRows || index === focusedIndex)
         update(row, entry, isParked && index === focusedIndex ? offsets[index] : undefined);
       drawn.add(row.element);
