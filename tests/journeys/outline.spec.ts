@@ -323,6 +323,9 @@ test('a long page keeps few rows, takes the changes of a second user, and is wri
   await goOffline(page, network);
   await write(page, ' more{Shift+Enter}offline{Shift+Enter}{Tab}deeper{ArrowDown}');
   await expect(row(page, 'deeper')).toBeInViewport();
+  // The new blocks have moved all that follow.
+  const firstRows = main(page).locator('.tavrin-outline-view__row:nth-child(-n+4)');
+  await expect(firstRows).toContainText(['line 0. more', 'offline', 'deeper', 'from Ben']);
   await page.reload();
   await expect(row(page, 'deeper')).toBeVisible();
   network.mend();

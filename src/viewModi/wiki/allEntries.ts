@@ -3,13 +3,16 @@ import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { ListEntry, Uuid } from '../../shared/records';
 import { renumberInPlace } from '../../shared/utils/renumbering';
-import { makeValueSharing } from '../../shared/utils/shareValues';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
+import { isPacked, packRecords } from './packedRecords';
+import { whenAtRest } from './restingMemory';
 
 /** Every page costs a trip to the data SDK, and nothing shows before the last one. */
 const PAGE_SIZE = 5000;
 /** Enough to draw the screen. */
-const SHARING_DELAY = 500;
+const PACKING_DELAY = 300;
+/** Fewer new records stay as they are. */
+const FEWEST_TO_PACK = 100;
 
 /** New paths are set in the entries themselves, of which copies would take longer than all else. */
 function applyChanges(entries: readonly ListEntry[], { added, changed, removed, renumbered }: EntryChanges) {
@@ -28,23 +31,43 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
   const loadState$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
   /** The changes that arrive during the running load, whose pages may be older. */
   let collected: EntryChanges[] | undefined;
+  /** They change entries in place, also while these are being packed. */
+  let renumberings = 0;
+  let isPacking = false;
+  let hasEnded = false;
+
+  /** So that a long list takes little memory. Entries that change meanwhile are left alone. */
+  async function packOthers() {
+    await whenAtRest(PACKING_DELAY);
+    const before = renumberings;
+    const unpacked = listEntries$.getValue().filter((entry) => !isPacked(entry));
+    if (unpacked.length < FEWEST_TO_PACK) return false;
+    const packed = await packRecords(unpacked);
+    if (packed.size > 0 && before === renumberings && !hasEnded) {
+      listEntries$.setValue(listEntries$.getValue().map((entry) => packed.get(entry) ?? entry));
+    }
+    return packed.size > 0;
+  }
+  async function pack() {
+    if (isPacking) return;
+    isPacking = true;
+    while (!hasEnded && (await packOthers()));
+    isPacking = false;
+  }
 
   async function load() {
     const changes: EntryChanges[] = [];
     collected = changes;
     const entries: ListEntry[] = [];
-    const shareValues = makeValueSharing();
     try {
       for (let skip = 0; skip === entries.length; skip += PAGE_SIZE) {
         const page = await model.load({ skip, limit: PAGE_SIZE, loadFromCache: false });
         if (collected !== changes) return;
         entries.push(...page);
-        // The last page is shown first.
-        if (page.length < PAGE_SIZE) setTimeout(() => shareValues(page), SHARING_DELAY);
-        else shareValues(page);
       }
       listEntries$.setValue(changes.reduce(applyChanges, uniqBy(entries, 'uuid')));
       loadState$.setValue('loaded');
+      void pack();
     } catch (error) {
       if (collected !== changes) return;
       console.warn('The entries of the list could not be loaded.', error);
@@ -57,6 +80,7 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
   function onChange(changes: EntryChanges) {
     collected?.push(changes);
     const { added, changed, removed, renumbered } = changes;
+    if (renumbered) renumberings += 1;
     const entries = applyChanges(listEntries$.getValue(), changes);
     clearTimeout(timer);
     // The entry for which the others have moved comes right behind their new paths: all is computed once for both.
@@ -65,10 +89,12 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
       return;
     }
     listEntries$.setValue(entries);
+    void pack();
   }
 
   onScopeEnd(scope, model.subscribe(onChange), model.onReloadNeeded(load), () => {
     collected = undefined;
+    hasEnded = true;
     clearTimeout(timer);
   });
   void load();

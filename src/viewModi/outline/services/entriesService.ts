@@ -1,4 +1,5 @@
 import { groupBy, isEmpty } from 'lodash-es';
+import type { ReadOnlyObservableValue as Observable } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, loadResource, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
@@ -9,6 +10,7 @@ import { findByResourceTag, getTaskData, isTaskDone } from '../../../shared/util
 import { followTree } from '../../followTree';
 import { isConnected, sortByPath } from '../../hierarchy/tree';
 import { followAllEntries } from '../../wiki/allEntries';
+import { deriveWhileUsed } from '../../wiki/restingMemory';
 import type { QuilloryEntriesService } from '../contracts';
 
 const appType = 'quillory';
@@ -47,9 +49,20 @@ lazyModule('tavrin.viewModi.outline').factory(
 
       /* ---------------------------------------------------------------------- entries */
 
-      // These follow the entries before anybody else does, so they are current for whoever is told next.
-      const connectedListEntriesByUuid$ = computed(root, [connectedListEntries$], byUuid);
-      const descendentsPerEntry$ = computed(root, [connectedListEntries$], (entries) => {
+      /** For what holds something for every block: it is derived when somebody asks, and kept while it is used. */
+      function deriveFromEntries<Value>(derive: (entries: readonly ListEntry[]) => Value): Observable<Value> {
+        const derived = deriveWhileUsed(derive);
+        const getValue = () => derived(connectedListEntries$.getValue());
+        const onChange: Observable<Value>['onChange'] = (observer) => connectedListEntries$.onChange(() => observer(getValue(), undefined));
+        const stream: typeof onChange = (observer) => {
+          observer(getValue(), undefined);
+          return onChange(observer);
+        };
+        const value$: Observable<Value> = { getValue, onChange, stream, readOnly: () => value$ };
+        return value$;
+      }
+      const connectedListEntriesByUuid$ = deriveFromEntries(byUuid);
+      const descendentsPerEntry$ = deriveFromEntries((entries) => {
         const descendents = new Map<Uuid, Uuid[]>();
         for (const entry of entries) {
           for (const parent of getParentUuids(entry)) {

@@ -1,0 +1,61 @@
+import { cloneDeep, isPlainObject } from 'lodash-es';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { isPacked, packRecords } from './packedRecords';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** Long enough for the records to be packed, and then to be out of use. */
+const rest = () => vi.advanceTimersByTimeAsync(30_000);
+
+const makeRecords = (count: number) =>
+  Array.from({ length: count }, (_, index) => ({
+    id: index,
+    title: `Über ${index}`,
+    labels: index % 2 ? [{ id: index, of: [[index], {}], name: null, none: undefined }] : [],
+    files: [] as string[],
+    due: null as string | null,
+  }));
+
+async function pack<Item extends object>(items: Item[]) {
+  const packing = packRecords(items);
+  await rest();
+  const packed = await packing;
+  return items.map((item) => packed.get(item) ?? item);
+}
+
+test('packed records and all copies of them have every value, also after nobody has read them for long', async () => {
+  const packed = await pack(makeRecords(600));
+  const records = makeRecords(600);
+  for (let round = 0; round < 2; round += 1) {
+    expect(packed).toEqual(records);
+    for (const copy of [
+      packed.map((record) => ({ ...record })),
+      structuredClone(packed),
+      cloneDeep(packed),
+      JSON.parse(JSON.stringify(packed)),
+    ])
+      expect(copy).toEqual(records);
+    await rest();
+  }
+  expect(packed.every((record) => isPlainObject(record) && isPacked(record))).toBe(true);
+});
+
+test('a value that is set in a packed record stays, and changes no other', async () => {
+  const packed = await pack(makeRecords(100));
+  Object.assign(packed[3], { title: 'New', due: '2027-01-01' });
+  await rest();
+  expect({ ...packed[3] }).toEqual({ ...makeRecords(4)[3], title: 'New', due: '2027-01-01' });
+  expect(packed[4]).toEqual(makeRecords(5)[4]);
+});
+
+test('records that are few of their kind, or hold what bytes would lose, stay as they are', async () => {
+  const odd = [
+    { id: 1, extra: true },
+    { ...makeRecords(1)[0], due: undefined },
+    { ...makeRecords(1)[0], id: Number.NaN },
+  ];
+  const packed = await pack<object>([...makeRecords(60), ...odd, ...makeRecords(60)]);
+  expect(packed.map(isPacked)).toEqual([...Array(60).fill(true), false, false, false, ...Array(60).fill(true)]);
+  expect(packed).toStrictEqual([...makeRecords(60), ...odd, ...makeRecords(60)]);
+});

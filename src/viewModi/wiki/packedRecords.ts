@@ -1,0 +1,166 @@
+import { chunk, omit, zipObject } from 'lodash-es';
+import { makeValueSharing } from '../../shared/utils/shareValues';
+import { type Filled, keepWhileUsed, whenAtRest } from './restingMemory';
+
+type Values = Record<string, unknown>;
+type Row = unknown[];
+
+/** Fewer records of one shape take less memory as they are. */
+const FEWEST = 50;
+/** So many are packed and unpacked together, in a few milliseconds. */
+const PAGE_SIZE = 200;
+
+/** What JSON would lose. */
+const isLost = (value: unknown) => value === undefined || (typeof value === 'number' && !Number.isFinite(value));
+
+/**
+ * A list of all values, each of them once and after those within it, which stand there by their places: `[2,3]` is a list, and
+ * `[[1],2,3]` an object whose keys are the value in place 1. The last one is the list of rows.
+ */
+function toBytes(rows: readonly Row[]): Uint8Array {
+  const places = new Map<string, number>();
+  function write(value: unknown): string {
+    if (typeof value !== 'object' || !value) return JSON.stringify(value);
+    if (Array.isArray(value)) return `[${value.map(toPlace).join()}]`;
+    const present = Object.entries(value).filter(([, inner]) => inner !== undefined);
+    return `[${[`[${toPlace(present.map(([key]) => key))}]`, ...present.map(([, inner]) => toPlace(inner))].join()}]`;
+  }
+  function toPlace(value: unknown): number {
+    const text = write(value);
+    const place = places.get(text) ?? places.size;
+    places.set(text, place);
+    return place;
+  }
+  toPlace(rows);
+  return new TextEncoder().encode(`[${[...places.keys()].join()}]`);
+}
+
+function toRows(bytes: Uint8Array): Row[] {
+  const values: unknown[] = [];
+  const read = (place: number) => values[place];
+  for (const written of JSON.parse(new TextDecoder().decode(bytes))) {
+    if (!Array.isArray(written)) values.push(written);
+    else if (Array.isArray(written[0])) values.push(zipObject(read(written[0][0]) as string[], written.slice(1).map(read)));
+    else values.push(written.map(read));
+  }
+  return values.at(-1) as Row[];
+}
+
+/** What some records do not have in common with others: as rows while somebody reads them, else as bytes. */
+class Page implements Filled {
+  wasUsed = true;
+  private bytes?: Uint8Array;
+
+  constructor(private rows?: readonly Row[]) {
+    keepWhileUsed(this);
+  }
+  getRow(index: number): Row {
+    this.wasUsed = true;
+    if (!this.rows) {
+      this.rows = toRows(this.bytes!);
+      keepWhileUsed(this);
+    }
+    return this.rows[index];
+  }
+  setValue(index: number, column: number, value: unknown) {
+    this.getRow(index)[column] = value;
+    this.bytes = undefined;
+  }
+  release() {
+    this.bytes ??= toBytes(this.rows!);
+    this.rows = undefined;
+  }
+}
+
+const page = Symbol('page');
+const index = Symbol('index');
+interface Placed {
+  [page]: Page;
+  [index]: number;
+}
+
+const makeColumn = (column: number): PropertyDescriptor => ({
+  enumerable: true,
+  configurable: true,
+  get(this: Placed) {
+    return this[page].getRow(this[index])[column];
+  },
+  set(this: Placed, value: unknown) {
+    this[page].setValue(this[index], column, value);
+  },
+});
+const makeCommon = (key: string, value: unknown): PropertyDescriptor => ({
+  enumerable: true,
+  configurable: true,
+  get: () => value,
+  set(newValue: unknown) {
+    Object.defineProperty(this, key, { value: newValue, enumerable: true, configurable: true, writable: true });
+  },
+});
+/** One for each shape: the browser then keeps the getters once for all its records, and makes these as small as can be. */
+function makeConstructor(properties: PropertyDescriptorMap) {
+  function PackedRecord(this: object, itsPage: Page, itsIndex: number) {
+    Object.defineProperty(this, page, { value: itsPage });
+    Object.defineProperty(this, index, { value: itsIndex });
+    Object.defineProperties(this, properties);
+  }
+  PackedRecord.prototype = Object.prototype;
+  return PackedRecord as unknown as new (
+    itsPage: Page,
+    itsIndex: number,
+  ) => object;
+}
+
+/** A class, since the minifier moves a function into its only caller: the getters would keep all records from there. */
+class Shape {
+  readonly PackedRecord: ReturnType<typeof makeConstructor>;
+
+  constructor(keys: readonly string[], ownKeys: readonly string[], common: Values) {
+    const properties = keys.map((key) => [key, key in common ? makeCommon(key, common[key]) : makeColumn(ownKeys.indexOf(key))]);
+    this.PackedRecord = makeConstructor(Object.fromEntries(properties));
+  }
+}
+
+/** What a new place in a tree changes, often in all of its entries. */
+const isChangedByPlace = (key: string) => key === 'updated_at' || key.endsWith('_path');
+
+export const isPacked = (record: object) => page in record;
+
+/** The records have the same keys, in the same order. */
+async function* packAlike(records: readonly Values[]): AsyncGenerator<[Values, object]> {
+  const [first] = records;
+  const keys = Object.keys(first);
+  const ownKeys = keys.filter((key) => isChangedByPlace(key) || records.some((record) => record[key] !== first[key]));
+  const { PackedRecord } = new Shape(keys, ownKeys, omit(first, ownKeys));
+  for (const part of chunk(records, PAGE_SIZE)) {
+    await whenAtRest();
+    const itsPage = new Page(part.map((record) => ownKeys.map((key) => record[key])));
+    for (const [itsIndex, record] of part.entries()) yield [record, new PackedRecord(itsPage, itsIndex)];
+  }
+}
+
+/**
+ * For a view that keeps many whole records, most of them out of sight. Each of the results is equal to a record, but while nobody reads
+ * them, they hold their values as bytes. All keys are the record's own, so that a copy (`{ ...record }`, or a message to the worker) is
+ * complete. A list or object in a record is another one each time that it is unpacked: nobody may change it in place.
+ */
+export async function packRecords<Item extends object>(items: readonly Item[]): Promise<ReadonlyMap<Item, Item>> {
+  const shareValues = makeValueSharing();
+  const packed = new Map<Item, Item>();
+  const byShape = new Map<string, Item[]>();
+  for (const part of chunk(items, PAGE_SIZE)) {
+    await whenAtRest();
+    for (const item of shareValues(part)) {
+      if (Object.values(item).some(isLost)) continue;
+      const shape = Object.keys(item).join();
+      const alike = byShape.get(shape);
+      if (alike) alike.push(item);
+      else byShape.set(shape, [item]);
+    }
+  }
+  for (const alike of byShape.values()) {
+    if (alike.length < FEWEST) continue;
+    for await (const [item, record] of packAlike(alike as Values[])) packed.set(item as Item, record as Item);
+  }
+  return packed;
+}
