@@ -333,6 +333,40 @@ test('a long page keeps few rows, takes the changes of a second user, and is wri
   network.close();
 });
 
+test('blocks that were packed, because nobody read them, are written like all others', async ({ page, service }) => {
+  const { user, notebook } = await openPage(
+    page,
+    service,
+    Array.from({ length: 300 }, (_, index) => `line ${index}.`),
+  );
+  const ben = await signUp(service, 'Ben');
+  await shareList(user, notebook, ben);
+  const countUnpacked = () =>
+    page.evaluate(() => {
+      const { angular } = window as unknown as { angular: angular.IAngularStatic };
+      const injector = angular.element(document.documentElement).injector();
+      const entries = injector
+        .get<{ connectedListEntries$: { getValue(): object[] } }>('QuilloryEntriesService')
+        .connectedListEntries$.getValue();
+      return entries.filter((entry) => !Object.getOwnPropertyDescriptor(entry, 'uuid')?.get).length;
+    });
+  await expect.poll(countUnpacked).toBeLessThan(50);
+  const uuid = await row(page, 'line 2.').first().getAttribute('outline-list-entry-uuid');
+  await ask(inEdition(ben, 'quillory'), 'PUT', `lists/${notebook.id}/entries/${uuid}`, { [notebook.titleKey]: 'from Ben' });
+  await expect(row(page, 'from Ben')).toBeVisible();
+
+  await row(page, 'line 0.').first().click();
+  await write(page, '{End} more{Shift+Enter}new{Shift+Enter}{Tab}deeper{ArrowDown}{End}!');
+  // Each edit that begins scrolls to its block.
+  await expect(editor(page)).toHaveText('line 1.!');
+  await page.locator('.tavrin-outline-view__scroll-container').evaluate((scroller) => scroller.scrollTo(0, scroller.scrollHeight));
+  await row(page, 'line 299.').click();
+  await write(page, '{End} last{Shift+Enter}end{ArrowUp}');
+  await expect
+    .poll(async () => (await notebook.read()).filter((line) => !/^ {2}line \d+\.$/.test(line)))
+    .toEqual(['Harbour', '  line 0. more', '  new', '    deeper', '  line 1.!', '  from Ben', '  line 299. last', '  end']);
+});
+
 test('nothing typed is lost to a click, an input method or a colleague who removes the block', async ({ page, service }) => {
   const link = `[quay](https://example.org/${'long/'.repeat(40)})`;
   const { user, notebook, path } = await openPage(page, service, [link, 'second', 'third', 'fourth']);
