@@ -237,6 +237,19 @@ test('the title is edited in place and stored once; tags set categories and leav
   expect(dispatched[1]).toMatchObject({ payload: { [`${title.uuid}_text`]: 'Bread' } });
 });
 
+test('a new title stands as soon as pages hear of it, however long the store takes to write it down', async () => {
+  const { card, change, entry, injector, textsOf } = await show();
+  injector.get('TavrinStore').dispatch = () => new Promise<never>(() => {}) as any;
+  card().trigger('tavrin-badge-go-into-title-edit-mode');
+  card().find('.tavrin-inline-edit-input').text('Buy milk');
+  card().find('[tavrin-inline-edit]').data('tavrinInlineEditApi').end();
+  change({ changed: [{ ...entry, comment_count: 1 }] });
+  expect(card().find('.tavrin-inline-edit-input').text()).toBe('Buy milk');
+  change({ changed: [makeEntry(1, { displayString: 'Buy milk', Textfield_text: 'Buy milk' })] });
+  expect(textsOf('.tavrin-badge-heading')).toEqual(['Buy milk']);
+  expect(card().find('.tavrin-inline-edit-input').length).toBe(0);
+});
+
 test('an edit begun before the fields are known comes with them, unless the user has gone on', async () => {
   const { injector } = cardKit(elements);
   const [first, second] = [1, 2].map((id) => makeEntry(id, { displayString: 'Buy bread', Textfield_text: 'Buy bread' }));

@@ -34,6 +34,7 @@ export type TitleEdit = ReturnType<typeof makeTitleEdit>;
  */
 export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope: CardScope }) {
   const { list$, listEntry$, listElements$, badgeIsInEditMode$, element, transclude } = scope;
+  const $q = $injector.get('$q');
   const isOnMobile = $injector.get('tavrinIsOnMobile');
   const TavrinStore = $injector.get('TavrinStore');
   const events = $injector.get('TavrinBadgeEvents');
@@ -55,6 +56,16 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
     const { uuid } = listEntry$.getValue();
     return TavrinStore.dispatch(TavrinStore.entry({ uuid, listId: list$.getValue().id }).update(values));
   };
+
+  /** Pages hear of a change before it is stored, which takes longer the more the user has just done. */
+  function whenShown(title: unknown) {
+    const key = keyOfTitle();
+    let end = () => {};
+    const shown = $q<void>((resolve) => {
+      end = listEntry$.onChange((entry) => (entry as Record<string, any>)[key] === title && resolve());
+    });
+    return { shown, end };
+  }
 
   /** The card rises over the page, with its actions beside it. */
   function openMenu() {
@@ -222,7 +233,9 @@ export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope
         listElements: listElements$.getValue()!,
         listEntry: listEntry$.getValue(),
       });
-      return update({ ...values, [keyOfTitle()]: escapeHtml(values[keyOfTitle()]) });
+      const title = escapeHtml(values[keyOfTitle()]);
+      const { shown, end } = whenShown(title);
+      return $q.race([update({ ...values, [keyOfTitle()]: title }), shown]).finally(end);
     },
   };
 }
