@@ -27,7 +27,8 @@ export function makeValueSharing() {
     for (const key in holder) {
       const value = holder[key];
       const shared = share(value);
-      if (shared !== value) holder[key] = shared;
+      // equal strings do not tell whether they are one
+      if (typeof value === 'string' || shared !== value) holder[key] = shared;
     }
   }
   return <Item extends object>(items: Item[]): Item[] => {
