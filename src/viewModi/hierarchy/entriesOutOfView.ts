@@ -6,8 +6,9 @@ import { isAbridged } from './packedEntries';
 import type { TreeField } from './tree';
 import type { TreeRows } from './treeRows';
 
-/** Of longer lists a view keeps whole records only for what has been in view. */
+/** Of longer lists a view keeps whole records only for what has been in view, and for the first entries. */
 export const MAX_WHOLE_ENTRIES = 1000;
+export const FIRST_WHOLE_ENTRIES = 500;
 /** Entries so close to the view are completed. */
 const NEAR = 100;
 /** Together with these, so that scrolling asks for many at once. */

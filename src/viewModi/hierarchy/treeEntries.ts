@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { FilterTerm, ListEntry, Uuid } from '../../shared/records';
 import type { EntryChanges } from '../../shell/contracts';
-import { MAX_WHOLE_ENTRIES, makeCompletion } from './entriesOutOfView';
+import { FIRST_WHOLE_ENTRIES, MAX_WHOLE_ENTRIES, makeCompletion } from './entriesOutOfView';
 import { isAbridged, type Packed, PackedEntries } from './packedEntries';
 import { isConnected } from './tree';
 import { makeTreeLoading, type TreeSource } from './treeLoading';
@@ -62,7 +62,7 @@ export function followTreeRows({ connected, getTerms, beginsEarly, mayAbridge, .
         // Without a copy in the worker, the rest of a record would come from the server, or not at all.
         const isLong =
           loaded.length + entries.length > MAX_WHOLE_ENTRIES && mayAbridge?.() && (await TavrinStore.isListAvailableOffline({ listId }));
-        const room = isLong ? MAX_WHOLE_ENTRIES - loaded.length : entries.length;
+        const room = isLong ? FIRST_WHOLE_ENTRIES - loaded.length : entries.length;
         const [whole, others] = partition(entries, (entry) => shownWhole.has(entry.uuid) || entries.indexOf(entry) < room);
         loaded.push(...whole, ...packed.pack(others));
         if (isLast && !mayAbridge?.()) await completion.complete(toRows().between(0, loaded.length));
