@@ -4,6 +4,7 @@ import { settle } from '../../framework/testing';
 import { moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import type { EntryChanges } from '../../shell/contracts';
+import { isPacked } from '../wiki/packedRecords';
 import { type EngineServices, makeCalendarEngine } from './calendarEngine';
 import type { CalendarDataRequest, CalendarEngineParameters, CalendarSource, ExternalCalendar, ExternalEvent } from './contracts';
 import { dateElement, makeEntry } from './testing/fixtures';
@@ -141,6 +142,23 @@ test('events are filtered per list, selected with inclusive ends and counted on 
     '2026-03-02': { total: 3, filteredTotal: 2 },
     '2026-03-20': { total: 1, filteredTotal: undefined },
   });
+});
+
+test('many entries are packed once they have been drawn, in the same events, and still follow changes', async () => {
+  const { engine, requests, entryListeners } = start();
+  const getEvents = () => engine.calendarEvents$.getValue() ?? [];
+  const makeNumbered = (index: number, displayString = `${index}`) =>
+    entry(`entry-${index}`, `2026-03-0${(index % 5) + 3}`, { displayString });
+  const entries = Array.from({ length: 200 }, (_, index) => makeNumbered(index));
+  await requests[0].respond(structuredClone(entries));
+  const drawn = getEvents();
+  await vi.waitFor(() => expect(getEvents().every(({ listEntry }) => isPacked(listEntry!))).toBe(true), 5000);
+  expect(getEvents().every((event, index) => event === drawn[index])).toBe(true);
+
+  const changed = makeNumbered(7, 'New');
+  entryListeners.get(1)?.({ changed: [changed], removed: [entries[8]] });
+  expect(getEvents().map(({ listEntry }) => listEntry)).toEqual(entries.with(7, changed).toSpliced(8, 1));
+  expect(getEvents().filter((event) => !drawn.includes(event))).toMatchObject([{ key: 'entry-7' }]);
 });
 
 test('only the latest request for external events counts, and none after destroy', async () => {
