@@ -64,7 +64,10 @@ function start(sources: CalendarSource[] = [source]) {
 }
 
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}));
-afterEach(() => void vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
 
 test('each month is requested once, and again only after it has failed', async () => {
   const { engine, requests, show } = start();
@@ -145,14 +148,19 @@ test('events are filtered per list, selected with inclusive ends and counted on 
 });
 
 test('many entries are packed once they have been drawn, in the same events, and still follow changes', async () => {
+  vi.useFakeTimers();
   const { engine, requests, entryListeners } = start();
   const getEvents = () => engine.calendarEvents$.getValue() ?? [];
   const makeNumbered = (index: number, displayString = `${index}`) =>
     entry(`entry-${index}`, `2026-03-0${(index % 5) + 3}`, { displayString });
   const entries = Array.from({ length: 200 }, (_, index) => makeNumbered(index));
-  await requests[0].respond(structuredClone(entries));
+  void requests[0].respond(structuredClone(entries));
+  await vi.advanceTimersByTimeAsync(100);
   const drawn = getEvents();
-  await vi.waitFor(() => expect(getEvents().every(({ listEntry }) => isPacked(listEntry!))).toBe(true), 5000);
+  const countPacked = () => getEvents().filter(({ listEntry }) => isPacked(listEntry!)).length;
+  expect([drawn.length, countPacked()]).toEqual([200, 0]);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(countPacked()).toBe(200);
   expect(getEvents().every((event, index) => event === drawn[index])).toBe(true);
 
   const changed = makeNumbered(7, 'New');
