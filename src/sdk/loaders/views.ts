@@ -16,6 +16,9 @@ export const wish = {
   autoCreatePreferredViewType: { type: ['boolean', 'undefined'] },
 } as const;
 
+/** Nothing of them shows before all entries are there, which are therefore read while the page loads the view. */
+const TYPES_WITH_ALL_ENTRIES: readonly number[] = [viewTypes.OUTLINE, viewTypes.MINDMAP_V2];
+
 /** The views of a list, and the one to open. The pick is remembered for the next time. */
 export default (tools: LoaderTools): Loaders => {
   const { inMemoryDb, tavrinFetch } = tools;
@@ -100,8 +103,7 @@ export default (tools: LoaderTools): Loaders => {
         const wanted = validateParameters(params, wish);
         await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
         const view = await pick(listId, wanted);
-        // An outline needs all entries. They are read while the page loads the view.
-        if (view.type === viewTypes.OUTLINE) inMemoryDb.ensureListStateIsLoaded({ listId }).catch(() => {});
+        if (TYPES_WITH_ALL_ENTRIES.includes(view.type)) inMemoryDb.ensureListStateIsLoaded({ listId }).catch(() => {});
         inMemoryDb.update('LAST_USED_VIEW_UUID_PER_LIST', { listId }, view.uuid).catch(() => {});
         return view;
       },
