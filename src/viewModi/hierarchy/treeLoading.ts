@@ -61,10 +61,12 @@ export function makeTreeLoading(options: Options) {
     try {
       const isFirstLoad = state$.getValue() === 'loading' && beginsEarly?.();
       for (let [skip, limit] = [0, isFirstLoad ? FIRST_PAGE_SIZE : PAGE_SIZE]; limit > 0; ) {
-        const page = await model.load({ filter, skip, limit, orderBy: [{ elementId, direction: 'asc' }] });
+        // One more than wanted tells whether others follow, so that nobody waits for an empty page.
+        const found = await model.load({ filter, skip, limit: limit + 1, orderBy: [{ elementId, direction: 'asc' }] });
         if (load !== latestLoad) return;
-        skip += page.length;
-        limit = page.length < limit ? 0 : PAGE_SIZE;
+        const page = found.slice(0, limit);
+        skip += limit;
+        limit = found.length > page.length ? PAGE_SIZE : 0;
         // one that has moved meanwhile comes again
         const entries = shareValues(page.filter(({ uuid }) => !known.has(uuid)));
         for (const { uuid } of entries) known.add(uuid);
