@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { getNoteTitle } from './noteTitle';
+import { getNoteTitle, pickTitleValues } from './noteTitle';
 
 const [block, task] = ['0c6a3c1e-6f1f-4f5e-9d0a-111111111111', '0c6a3c1e-6f1f-4f5e-9d0a-222222222222'];
 const entry = {
@@ -15,5 +15,8 @@ test.each([
   ['((0c6a3c1e-6f1f-4f5e-9d0a-444444444444)) `[[code]]`', '… `[[code]]`'],
 ])('a card shows the block %j as the outline does', (text, shown) => {
   expect(getNoteTitle(text, entry as object, (markdown) => markdown)).toBe(shown);
-  expect(getNoteTitle(text, { a_parents: [] } as object, () => 'never asked')).toBe(text);
+  expect(getNoteTitle(text, pickTitleValues(entry as object), (markdown) => markdown)).toBe(shown);
+  const page = pickTitleValues({ ...entry, a_parents: [] } as object);
+  expect(getNoteTitle(text, page, () => 'never asked')).toBe(text);
+  expect(page).not.toHaveProperty('b_references_sort');
 });

@@ -1,13 +1,16 @@
-import { groupBy, isEqual } from 'lodash-es';
+import { groupBy, isEqual, pick } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
+import { pickTitleValues } from '../card/noteTitle';
 import type { RecentListEntry, TavrinRecentListEntriesService } from '../contracts';
 
 const mostKept = 5;
 const keyOf = ({ listId, uuid }: RecentListEntry) => `${listId}:${uuid}`;
+const keepShown = (entry: ListEntry) =>
+  ({ ...pick(entry, ['deprecated_at', 'displayString', 'id', 'listId', 'shortId', 'uuid']), ...pickTitleValues(entry) }) as ListEntry;
 
 /** The entries that the user has opened last. Their ids are a user setting, so they follow the user to other devices. */
 module('tavrin.collection.entry').factory(
@@ -29,7 +32,7 @@ module('tavrin.collection.entry').factory(
 
       function remember(entries: readonly ListEntry[]) {
         if (entries.length === 0) return;
-        cache$.setValue({ ...cache$.getValue(), ...Object.fromEntries(entries.map((entry) => [keyOf(entry), entry])) });
+        cache$.setValue({ ...cache$.getValue(), ...Object.fromEntries(entries.map((entry) => [keyOf(entry), keepShown(entry)])) });
       }
 
       async function load(records: RecentListEntry[]) {
