@@ -62,14 +62,17 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
   const [spacerAbove, spacerBelow] = [container.previousElementSibling, container.nextElementSibling] as HTMLElement[];
   const hoveredLine$ = ObservableValue<Uuid | null>(null);
   const rows = new Map<Uuid, Row>();
+  /** Of the rows that have another height than most. */
   const heights = new Map<Uuid, number>();
+  const getHeight = (uuid: Uuid) => heights.get(uuid) ?? ONE_LINE_HEIGHT;
   let range = { first: 0, end: 0 };
   let measured: { visible: ListEntry[]; offsets: number[] } | undefined;
 
   /** Looks at no other block: of a long page that would take longer than all else in a frame. */
   function setHeight(uuid: Uuid, height: number) {
-    if (heights.get(uuid) === height) return;
-    heights.set(uuid, height);
+    if (getHeight(uuid) === height) return;
+    if (height === ONE_LINE_HEIGHT) heights.delete(uuid);
+    else heights.set(uuid, height);
     const index = rows.get(uuid)?.index ?? -1;
     if (measured?.visible[index]?.uuid === uuid) changeHeight(measured.offsets, index, height);
     else measured = undefined;
@@ -191,7 +194,7 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
   function getOffsets() {
     const visible = blocks.visibleListEntries$.getValue();
     if (measured?.visible !== visible) {
-      measured = { visible, offsets: toOffsets(visible.map(({ uuid }) => heights.get(uuid) ?? ONE_LINE_HEIGHT)) };
+      measured = { visible, offsets: toOffsets(visible.map(({ uuid }) => getHeight(uuid))) };
     }
     return measured.offsets;
   }

@@ -9,6 +9,7 @@ import { type ReferenceMatch, replaceReferences } from '../../../shared/utils/no
 import { formatSubentryPath } from '../../../shared/utils/subentryPaths';
 import { findByResourceTag } from '../../../shared/utils/tasks';
 import { shorten } from '../../../shared/utils/text';
+import { type Filled, keepWhileUsed } from '../../wiki/restingMemory';
 import type { OutlineRenderService, TitleOptions } from '../contracts';
 
 /**
@@ -20,6 +21,8 @@ const MARK = /\ue000(\d+)\ue001/g;
 const OTHER_TAG = /<(?!\/?(?:p|strong|em|s|code|ul|ol|li|br)>)/;
 const SINGLE_TILDES = /(?<![~\w\\])~([^~\s](?:[^~\n]{0,500}[^~\s])?)~(?![~\w])/g;
 const CACHE_SIZE = 2000;
+/** The texts rendered last: about those on the screen. */
+const KEPT_AT_REST = 100;
 const LONGEST_REFERENCED_TEXT = 1000;
 
 function toElement(html: string) {
@@ -53,6 +56,12 @@ lazyModule('tavrin.viewModi.outline').factory(
       const renderer = $injector.get('makeMarkdownRenderer')();
       const version$ = ObservableValue(0);
       const cache = new Map<string, string>();
+      const scrolledPast: Filled = {
+        wasUsed: true,
+        release() {
+          for (const markdown of [...cache.keys()].slice(0, -KEPT_AT_REST)) cache.delete(markdown);
+        },
+      };
 
       async function loadExtras(markdown: string) {
         const loading = $injector.get('loadMarkdownExtras')(markdown);
@@ -64,6 +73,7 @@ lazyModule('tavrin.viewModi.outline').factory(
 
       function toHtml(markdown: string) {
         const cached = cache.get(markdown);
+        scrolledPast.wasUsed = true;
         if (cached !== undefined) return cached;
         // The text stays readable without formulas and colours.
         loadExtras(markdown).catch(console.warn);
@@ -73,6 +83,7 @@ lazyModule('tavrin.viewModi.outline').factory(
         const html = isOneParagraph ? rendered.slice(3, -4) : rendered;
         if (cache.size >= CACHE_SIZE) cache.clear();
         cache.set(markdown, html);
+        if (cache.size > KEPT_AT_REST) keepWhileUsed(scrolledPast);
         return html;
       }
 
