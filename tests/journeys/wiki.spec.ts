@@ -189,6 +189,53 @@ test('a page follows a second user, and is edited offline', async ({ page, servi
   network.close();
 });
 
+test('the pages of a long wiki that were packed, because nobody read them, are used like all others', async ({ page, service }) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const { list, text, tours, path, readTours } = await makeWiki(ada);
+  await shareList(ada, list, bob);
+  const tree = await makeField(ada, list, 'Chapters', 'Subentries');
+  const pages = Array.from({ length: 150 }, (_, index) => ({
+    uuid: randomUUID(),
+    sortOrder: 'highest',
+    [list.titleKey]: `Page ${index}.`,
+    [`${text.uuid}_text`]: `Text ${index}.`,
+  }));
+  await ask(ada, 'POST', `lists/${list.id}/entries-bulk`, pages);
+  const changeAsBob = (uuid: string, values: object) => ask(bob, 'PUT', `lists/${list.id}/entries/${uuid}`, values);
+  await signIn(page, ada);
+  await page.goto(path);
+  await navigation(page).getByText('Tours').click();
+  const isPacked = () =>
+    page.evaluate(() => {
+      type Scope = { $$childHead?: Scope; $$nextSibling?: Scope; currentListEntry$?: { getValue(): object } };
+      const { angular } = window as unknown as { angular: angular.IAngularStatic };
+      const find = (scope?: Scope): Scope | undefined =>
+        scope && (scope.currentListEntry$ ? scope : (find(scope.$$childHead) ?? find(scope.$$nextSibling)));
+      const entry = find(angular.element(document.documentElement).injector().get<Scope>('$rootScope'))?.currentListEntry$?.getValue();
+      return Boolean(entry && Object.getOwnPropertyDescriptor(entry, 'uuid')?.get);
+    });
+  await expect.poll(isPacked).toBe(true);
+
+  await changeAsBob(tours.uuid, { [`${tree.uuid}_references`]: [pages[2].uuid, pages[149].uuid] });
+  await expect(rows(page)).toHaveText(['Start page', 'Tours', 'Page 2.', 'Page 149.']);
+  await changeAsBob(pages[2].uuid, { [list.titleKey]: 'Guides' });
+  await navigation(page).getByText('Guides').click();
+  await expect(body(page)).toHaveText('Text 2.');
+  await page.locator('.tavrin-wiki-view__breadcrumb').getByText('Tours').click();
+  await body(page).getByText('At noon').click();
+  await editor(page).fill('At two');
+  await changeAsBob(pages[149].uuid, { [list.titleKey]: 'Tickets' });
+  await expect(navigation(page)).toContainText('Tickets');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(body(page)).toHaveText('At two');
+  await expect.poll(readTours).toBe('At two');
+
+  await navigation(page).getByText('Start page').click();
+  await expect(rows(page)).toHaveCount(1 + 3 + 150);
+  await page.getByRole('searchbox').fill('Page 14');
+  await expect(rows(page)).toHaveText(['Start page', 'Page 14.', ...Array.from({ length: 9 }, (_, index) => `Page ${140 + index}.`)]);
+});
+
 test('a read-only member reads and searches, but cannot edit', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const wiki = await makeWiki(ada);
