@@ -1,7 +1,13 @@
 import { getFocused, isTextField } from './focus';
 
-/** Milliseconds. A dialog may have no field that takes the focus. */
-const patience = 10_000;
+/** Milliseconds. */
+const longestLoad = 10_000;
+/** A dialog may have no field that takes the focus. */
+const longestWaitForField = 5000;
+
+const openDialog = '.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline)';
+
+let endLast = () => {};
 
 /**
  * What is typed right behind the key or the click that opens a dialog is meant for its field, which may have to be loaded first.
@@ -9,30 +15,44 @@ const patience = 10_000;
  * holds text only.
  */
 export function holdTextForDialog(): () => void {
-  // that one may be the dialog itself, which is open already
-  if (getFocused()?.closest('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline)')) return () => {};
+  const opener = getFocused();
+  // that one may be the dialog itself, which is open already, or a field that keeps the focus while it shows suggestions
+  if (isTextField(opener) && opener!.closest(`${openDialog}, [tavrin-ui-dialog-toggle]`)) return () => {};
   const holding = new AbortController();
   const options = { capture: true, signal: holding.signal };
-  const stop = () => holding.abort();
   let text = '';
+  function stop() {
+    holding.abort();
+    // it may be a password
+    text = '';
+  }
+  // a menu that was opened by a key has been left for this dialog
+  endLast();
+  endLast = stop;
 
   function onKeyDown(event: KeyboardEvent) {
     const { key, ctrlKey, metaKey, altKey, isComposing } = event;
     const isCharacter = [...key].length === 1 && ((!ctrlKey && !metaKey && !altKey) || event.getModifierState('AltGraph'));
     if (isComposing || !(isCharacter || key === 'Backspace' || key === 'Enter')) return;
+    // a dialog without a field has its own use for them
+    if ((key === ' ' || !isCharacter) && !text && getFocused() !== opener) return;
     event.preventDefault();
     event.stopImmediatePropagation();
     if (isCharacter) text += key;
     if (key === 'Backspace') text = text.slice(0, -1);
   }
   function onFocus({ target }: FocusEvent) {
-    if (!isTextField(target as Element)) return;
-    stop();
-    if (text && (target as Element).closest('.tavrin-ui-dialog-window')) document.execCommand('insertText', false, text);
+    const isInDialog = (target as Element).closest('.tavrin-ui-dialog-window') !== null;
+    const typed = text;
+    // back at the opener: the dialog has closed
+    if (target === opener || isTextField(target as Element)) stop();
+    else if (isInDialog) setTimeout(stop, longestWaitForField);
+    // whoever gives the field the focus may select what it holds, which the text then replaces
+    if (typed && isInDialog && isTextField(target as Element)) queueMicrotask(() => document.execCommand('insertText', false, typed));
   }
   window.addEventListener('keydown', onKeyDown, options);
   window.addEventListener('focusin', onFocus, options);
   window.addEventListener('pointerdown', stop, options);
-  setTimeout(stop, patience);
+  setTimeout(stop, longestLoad);
   return stop;
 }

@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { topDialog } from '../fixtures/dialogs';
+import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { signIn, titles } from '../fixtures/screens';
@@ -79,6 +79,35 @@ test('what is typed while the search or the quick entry opens is in its field', 
   await page.keyboard.press('Control+Shift+Space');
   await page.keyboard.type(' and docks');
   await expect(title).toHaveValue('Piers and docks');
+});
+
+test('on a slow device too, what is typed behind the click or key that opens a dialog is in its field', async ({ page, service }) => {
+  const user = await signUp(service, 'Ada');
+  const list = await makeList(user, { titles: ['Lighthouses'] });
+  await page.addInitScript(() => {
+    const listen = MessagePort.prototype.addEventListener as (type: string, listener: (event: Event) => void) => void;
+    MessagePort.prototype.addEventListener = function (this: MessagePort, type: string, listener: any) {
+      listen.call(this, type, (event) => void setTimeout(listener, 300, event));
+    };
+  });
+  await signIn(page, user);
+  const home = new URL(page.url()).pathname;
+  for (const [path, ...buttons] of [
+    [home, 'New workspace'],
+    [home, 'New list', 'Start with an empty list'],
+    [home, 'Household', /^Members/, 'Add a group'],
+    [list.path, 'Search'],
+    [list.path, 'View options'],
+  ] as [string, ...(string | RegExp)[]][]) {
+    await page.goto(path);
+    for (const name of buttons) {
+      const button = front(page).getByRole('button', { name }).last();
+      // by keyboard each dialog follows within the wait for the field of the one before
+      await (buttons.length > 1 ? button.press('Enter') : button.click());
+    }
+    await page.keyboard.type('Piers');
+    await expect(topDialog(page).locator('input:focus'), `${buttons}`).toHaveValue(/Piers$/);
+  }
 });
 
 test('changes that the service does not have yet are listed, and can be dropped', async ({ page }) => {

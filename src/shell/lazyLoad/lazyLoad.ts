@@ -1,3 +1,5 @@
+import { getFocused } from '../../binding/focus';
+import { holdTextForDialog } from '../../binding/typedTooEarly';
 import { inject } from '../../framework/injectables';
 import { lazyModules } from '../../framework/lazyModules';
 import { activateLazyModule, module } from '../../framework/modules';
@@ -53,8 +55,14 @@ module('tavrin.lazyLoad').factory(
         },
 
         makeDialog: (moduleName, dialogName) =>
-          ((params: unknown) =>
-            loader.load(moduleName, [dialogName as never]).then((injected: Record<string, any>) => injected[dialogName](params))) as never,
+          ((params: unknown) => {
+            const dialog = loader
+              .load(moduleName, [dialogName as never])
+              .then((injected: Record<string, any>) => injected[dialogName](params));
+            // toggles do so themselves, and a grid holds all keys
+            if (window.event?.type === 'click' && !getFocused()?.closest('[role="grid"]')) dialog.then(undefined, holdTextForDialog());
+            return dialog;
+          }) as never,
 
         loadIntoDocument: ({ doc, modules }) => $q.when($q.resolve().then(() => loadFilesIntoDocument(doc, orderOf(modules)))),
       };

@@ -1,5 +1,6 @@
 import { isAttributeTruthy } from '../../binding/attributes';
 import { onScopeEnd } from '../../binding/screen';
+import { holdTextForDialog } from '../../binding/typedTooEarly';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -83,6 +84,7 @@ module('tavrin.ui').directive(
         /** The rows of an action sheet go before their dialogs come. */
         let isInActionSheet = false;
         let release = () => {};
+        let stopHolding = () => {};
         // given an observable, it is that one: then others open and close the dialog too
         const isOpen$ = ObservableValue<boolean>(evaluate('isOpen') ?? false);
 
@@ -129,6 +131,13 @@ module('tavrin.ui').directive(
           },
         });
 
+        /** What is typed from now on is meant for the dialog. Beside one that is part of the page, the keys stay with the page. */
+        function holdText() {
+          const isDocked = dockableAs && TavrinUiDialogService.getDockSettingsForKey(dockableAs).dockMode !== 'none';
+          const isMeant = !isOpening && !isContextMenu && !isDocked && mode !== 'inline';
+          if (isMeant && !tavrinIsOnMobile) stopHolding = holdTextForDialog();
+        }
+
         async function show() {
           if (['', 'disabled', 'true'].includes($element.attr('disabled') ?? 'false')) throw 'Disabled';
           isInActionSheet = $element.closest(actionSheetWindow).length > 0;
@@ -160,6 +169,7 @@ module('tavrin.ui').directive(
             // a closed dialog is no failure; a mistake in its options is one of the programmer
             if (reason instanceof Error) console.error(reason);
           }
+          stopHolding();
           isOpening = false;
           dialog = undefined;
           release();
@@ -191,8 +201,10 @@ module('tavrin.ui').directive(
         function onEvent(event: JQuery.TriggeredEvent) {
           if (!isMeant(event)) return;
           if (isContextMenu) event.preventDefault();
-          if (!isOpening) setTimeout(open);
-          else if (!opensDetails) dialog?.submit(reasonsToClose.toggleButtonClicked);
+          if (!isOpening) {
+            holdText();
+            setTimeout(open);
+          } else if (!opensDetails) dialog?.submit(reasonsToClose.toggleButtonClicked);
         }
 
         const eventName = (tavrinIsOnMobile && $attrs.tavrinUiDialogToggleEventOnMobile) || $attrs.tavrinUiDialogToggleEvent || 'click';
@@ -225,8 +237,10 @@ module('tavrin.ui').directive(
         this.$postLink = () => {
           const ends = [
             isOpen$.stream((isOpen) => {
-              if (isOpen) void open();
-              else if (dialog) {
+              if (isOpen) {
+                holdText();
+                void open();
+              } else if (dialog) {
                 // the dialog decides whether it closes
                 isOpen$.setValue(true);
                 dialog.submit(reasonsToClose.toggleButtonClicked);

@@ -1,5 +1,4 @@
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
-import { holdTextForDialog } from '../../../binding/typedTooEarly';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { TavrinControlsShared } from '../../../shared/constants';
@@ -81,15 +80,9 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
 
       const lazyDialog = <Name extends DialogName>(name: Name) => tavrinLazyLoad.makeDialog('tavrin.dialogs', name);
 
-      const makeSearchDialog = lazyDialog('GlobalResourceSearchDialog');
-
       expose($scope, {
         NavigationDialog,
-        GlobalResourceSearchDialog() {
-          const dialog = makeSearchDialog();
-          dialog.then(undefined, holdTextForDialog());
-          return dialog;
-        },
+        GlobalResourceSearchDialog: lazyDialog('GlobalResourceSearchDialog'),
         UserActivitiesDialog: lazyDialog('UserActivitiesDialog'),
         WorkspaceListsDialog: lazyDialog('WorkspaceListsDialog'),
 
