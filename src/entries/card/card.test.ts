@@ -272,9 +272,8 @@ test('who only reads edits no title and assigns nobody', async () => {
   const words = 'Buy {{ 1 + 1 }} loaves';
   const { card, mayEdit$, dispatched, digest, textsOf } = await show({ displayString: words, Textfield_text: words });
   mayEdit$.setValue(false);
-  card()
-    .trigger('contextmenu')
-    .trigger('tavrin-assign-user', [{ id: 7 }]);
+  card()[0].dispatchEvent(new MouseEvent('contextmenu'));
+  card().trigger('tavrin-assign-user', [{ id: 7 }]);
   digest();
   expect(card().find('.tavrin-inline-edit-input').length).toBe(0);
   expect(dispatched).toEqual([]);

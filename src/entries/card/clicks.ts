@@ -53,8 +53,8 @@ export function makeCardClicks($injector: Injector, openImage: (card: CardScope)
     }
   }
 
-  return function onClick(card: CardScope, event: JQuery.ClickEvent) {
-    if (event.isDefaultPrevented()) return undefined;
+  return function onClick(card: CardScope, event: MouseEvent) {
+    if (event.defaultPrevented) return undefined;
     // the card is a link for the browser's own menu; it goes there itself
     event.preventDefault();
     if (isReleaseOfGesture(event, $injector.get('TavrinGlobalEventService')) || card.badgeIsInEditMode$.getValue()) return undefined;

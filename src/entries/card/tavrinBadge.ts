@@ -4,6 +4,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { type Injector, inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
 import { makeCardContent } from './cardContent';
@@ -24,7 +25,7 @@ function makeCards($injector: Injector) {
   const { redraw, redrawFrame, end: endDrawing } = makeCardContent($injector);
   const images = makeCardImages({ $injector, redraw });
   const follower = makeCardFollower($injector, { redraw, redrawFrame, loadImage: images.load });
-  const onClick = makeCardClicks($injector, images.onClick);
+  const clickCard = makeCardClicks($injector, images.onClick);
   const setUp = makeCardScopes($injector);
   const byElement = new WeakMap<Element, CardScope>();
   let linkButtons: angular.ITemplateLinkingFunction | undefined;
@@ -50,21 +51,27 @@ function makeCards($injector: Injector) {
     redrawFrame(card);
   }
 
-  /** Shared by all cards, which they find by their element. */
-  const listeners: Record<string, (card: CardScope, event: any, ...details: any[]) => void> = {
-    click: (card, event) => inDigest(card, () => void onClick(card, event)),
-    contextmenu(card, event) {
-      if (isOnMobile) return;
-      event.preventDefault();
-      inDigest(card, card.getTitleEdit().startInlineEdit);
-    },
-    'tavrin-assign-user': (card, _event, user) => card.$applyAsync(() => void card.getTitleEdit().assignUser(user)),
-    [events.goIntoTitleEditMode]: (card) => card.getTitleEdit().startWithoutMenu(),
+  // Natively and for all cards together: jQuery keeps a record for each listener of each element. The template's link has an address
+  // from the start for the same reason: on one without, the framework listens too.
+  const onClick = (event: Event) => {
+    const card = byElement.get(event.currentTarget as Element);
+    if (card) inDigest(card, () => void clickCard(card, event as MouseEvent));
+    else event.preventDefault();
   };
-  const onEvent = (event: any, ...details: any[]) => {
-    const card = byElement.get(event.currentTarget);
-    if (card) listeners[event.type](card, event, ...details);
+  const onContextMenu = (event: Event) => {
+    const card = byElement.get(event.currentTarget as Element);
+    if (!card) return;
+    event.preventDefault();
+    inDigest(card, card.getTitleEdit().startInlineEdit);
   };
+  jQuery(document)
+    .on('tavrin-assign-user', '.tavrin-badge', ({ currentTarget }, user) => {
+      const card = byElement.get(currentTarget);
+      card?.$applyAsync(() => void card.getTitleEdit().assignUser(user));
+    })
+    .on(events.goIntoTitleEditMode, '.tavrin-badge', ({ currentTarget }) =>
+      byElement.get(currentTarget)?.getTitleEdit().startWithoutMenu(),
+    );
   const onFirstPointer = ({ currentTarget }: Event) => {
     for (const type of firstPointer) currentTarget!.removeEventListener(type, onFirstPointer);
     const card = byElement.get(currentTarget as Element);
@@ -84,8 +91,8 @@ function makeCards($injector: Injector) {
       setUp(card, attributes, redraw);
       card.element = element;
       byElement.set(element[0], card);
-      // before the framework's own listener, which prevents the default of links without an address
-      element.on(Object.keys(listeners).join(' '), onEvent);
+      element[0].addEventListener('click', onClick);
+      if (!isOnMobile) element[0].addEventListener('contextmenu', onContextMenu);
       card.transclude = transclude;
       card.getTitleEdit = getTitleEdit;
     },
@@ -100,7 +107,6 @@ function makeCards($injector: Injector) {
         };
         transclude(attach, undefined as any, 'prepend');
       }
-      // not through jQuery, which keeps a record for each listener
       if (!isOnMobile) for (const type of firstPointer) element[0].addEventListener(type, onFirstPointer);
       card.$on(events.rerender, showOther);
       card.$on(events.goIntoTitleEditMode, startTitleEdit);
@@ -140,10 +146,12 @@ module('tavrin.ui').directive(
         additionalControls: '?tavrinUiListRow',
         additionalHoverButtonsRight: '?tavrinBadgeHoverButtonsRight',
       },
-      controller: inject(['$scope', '$element', '$attrs', '$transclude'], ($scope, $element, $attrs, $transclude) =>
-        getCards().start($scope as CardScope, $element, $attrs, $transclude),
-      ),
-      link: (scope: angular.IScope) => getCards().link(scope as CardScope),
+      // without a controller, which the framework would keep in a record of the element
+      link: {
+        pre: (scope, element, attributes, _controller, transclude) =>
+          getCards().start(scope as CardScope, element, attributes, transclude!),
+        post: (scope: angular.IScope) => getCards().link(scope as CardScope),
+      },
     };
   }),
 );
