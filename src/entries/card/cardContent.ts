@@ -125,7 +125,7 @@ export function makeCardContent($injector: Injector) {
       list,
       listEntry,
       parentElement: currentValueOf($parse(card.attributes.parentElement)(card.$parent)),
-      badgeIsInEditMode: card.badgeIsInEditMode$.getValue(),
+      badgeIsInEditMode: card.badgeIsInEditMode$?.getValue() ?? false,
     });
     for (const [name, value] of Object.entries(attributes)) {
       if (name === 'href' && !isSafeLink(value)) root.removeAttribute(name);
@@ -149,7 +149,8 @@ export function makeCardContent($injector: Injector) {
     const former = card.classNames;
     root.classList.remove(...former.filter((name) => !classNames.includes(name)));
     root.classList.add(...classNames.filter((name) => !former.includes(name)));
-    card.classNames = classNames;
+    // a copy is as long as its values: the browser gives a list that has grown room for many more
+    card.classNames = [...classNames];
     drawCheckbox(card, Boolean(taskData) && taskCheckboxPosition === 'fixed' && !isVirtualOccurrence);
   }
 
@@ -197,7 +198,7 @@ export function makeCardContent($injector: Injector) {
     const isContentOld = waiting.get(card);
     waiting.delete(card);
     if (isContentOld === undefined) return;
-    if (isContentOld) card.splitElements = chooseElements(card);
+    if (isContentOld) card.splitElements = [...chooseElements(card)];
     drawFrame(card);
     if (!isContentOld) return;
     drawContent(card);

@@ -19,7 +19,6 @@ export interface CardScope extends angular.IScope, CardList {
   transclude: angular.ITranscludeFunction;
   getLooks(): Looks;
   listEntry$: Observable<ListEntry>;
-  badgeIsInEditMode$: Observable<boolean>;
   openAsModal: boolean;
 
   notificationCount: number;
@@ -37,8 +36,9 @@ export interface CardScope extends angular.IScope, CardList {
 
   /** There from the first hover on. */
   taskCheckboxPosition$?: Observable<string>;
-  /** There from the first edit on. */
+  /** There from the first hover or edit on. */
   titleEdit?: TitleEdit;
+  badgeIsInEditMode$?: Observable<boolean>;
   getTitleEdit(): TitleEdit;
 }
 
@@ -66,7 +66,6 @@ export function makeCardScopes($injector: Injector) {
     card.mayEdit$ = mayEdit$;
     card.attributes = attributes;
     card.listEntry$ = ObservableValue(currentOf('listEntry'));
-    card.badgeIsInEditMode$ = ObservableValue(false);
     card.notificationCount = 0;
     card.userTags = nothing;
     card.reminders = nothing;

@@ -57,7 +57,7 @@ export function makeCardClicks($injector: Injector, openImage: (card: CardScope)
     if (event.defaultPrevented) return undefined;
     // the card is a link for the browser's own menu; it goes there itself
     event.preventDefault();
-    if (isReleaseOfGesture(event, $injector.get('TavrinGlobalEventService')) || card.badgeIsInEditMode$.getValue()) return undefined;
+    if (isReleaseOfGesture(event, $injector.get('TavrinGlobalEventService')) || card.badgeIsInEditMode$?.getValue()) return undefined;
 
     const selection = $injector.get('CollectionServiceSelectedEntries');
     const listEntry = card.listEntry$.getValue();

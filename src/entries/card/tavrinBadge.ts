@@ -31,19 +31,25 @@ function makeCards($injector: Injector) {
   let linkButtons: angular.ITemplateLinkingFunction | undefined;
 
   function getTitleEdit(this: CardScope) {
-    this.titleEdit ??= makeTitleEdit({ $injector, scope: this });
+    if (!this.titleEdit) {
+      this.badgeIsInEditMode$ = ObservableValue(false);
+      this.badgeIsInEditMode$.onChange(() => redrawFrame(this));
+      this.$on(events.detached, endEdit);
+      this.titleEdit = makeTitleEdit({ $injector, scope: this, badgeIsInEditMode$: this.badgeIsInEditMode$ });
+    }
     return this.titleEdit;
   }
 
   /** Most cards are never pointed at. */
   function showButtons(card: CardScope) {
+    const titleEdit = card.getTitleEdit();
     const { list$, listElements$, listEntry$, taskData$, badgeIsInEditMode$, mayEdit$, transclude } = card;
     expose(card, {
       badgeIsInEditMode$,
       listEntry$,
       taskData$,
       taskCheckboxPosition$: ObservableValue('none'),
-      isTitleEditable$: computed(card, [list$, listElements$, listEntry$, mayEdit$], () => card.getTitleEdit().isAllowed()),
+      isTitleEditable$: computed(card, [list$, listElements$, listEntry$, mayEdit$], titleEdit.isAllowed),
       hasButtonsRight: (transclude as any).isSlotFilled('additionalHoverButtonsRight'),
     });
     linkButtons ??= $injector.get('$compile')($injector.get('$templateCache').get<string>('/templates/tavrinUi/tavrin-ui-badge-buttons')!);
@@ -111,8 +117,6 @@ function makeCards($injector: Injector) {
       card.$on(events.rerender, showOther);
       card.$on(events.goIntoTitleEditMode, startTitleEdit);
       card.$on(events.setEditStatus, setEditStatus);
-      card.$on(events.detached, endEdit);
-      card.badgeIsInEditMode$.onChange(() => redrawFrame(card));
       follower.add(card);
       onScopeEnd(card, () => {
         // whoever still holds the element, as the last press does, must not hold the card and its list with it

@@ -1,3 +1,4 @@
+import type { ObservableValue as Observable } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/scopeEnd';
@@ -28,12 +29,18 @@ function addInlineEdit($injector: Injector, scope: CardScope) {
 
 export type TitleEdit = ReturnType<typeof makeTitleEdit>;
 
+interface Options {
+  $injector: Injector;
+  scope: CardScope;
+  badgeIsInEditMode$: Observable<boolean>;
+}
+
 /**
  * Editing the title where it stands, with the card's menu around it; and what is dropped or pasted onto the card meanwhile. Made
  * when a card first needs it.
  */
-export function makeTitleEdit({ $injector, scope }: { $injector: Injector; scope: CardScope }) {
-  const { list$, listEntry$, listElements$, badgeIsInEditMode$, element, transclude } = scope;
+export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options) {
+  const { list$, listEntry$, listElements$, element, transclude } = scope;
   const $q = $injector.get('$q');
   const isOnMobile = $injector.get('tavrinIsOnMobile');
   const TavrinStore = $injector.get('TavrinStore');
