@@ -86,6 +86,37 @@ test('a refused save does not undo what was saved or received after it', async (
   expect(dispatch).toHaveBeenCalledOnce();
 });
 
+test('a record that arrives leaves alone what has been set since the last save', async () => {
+  const view = new ViewModel(record({ settings: { size: 1 } }));
+  view.onChange(() => {});
+  view.getElementConfig(amount);
+  view.extendSettings({ groupBy: 'x' });
+  let answer!: () => void;
+  dispatch.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const saving = view.save();
+  view.extendSettings({ groupBy: 'y', width: 5 });
+  await vi.waitFor(() => expect(dispatch).toHaveBeenCalledOnce());
+  publish?.(record({ settings: { size: 2 } }));
+  publish?.(record({ settings: { size: 2, groupBy: 'x' } }));
+  expect(view.settings).toMatchObject({ groupBy: 'y', width: 5 });
+  answer();
+  await saving;
+  expect(view.settings).toEqual({ size: 2, groupBy: 'y', width: 5 });
+
+  await view.save();
+  expect(dispatch.mock.lastCall?.[0].payload.settings).toEqual({ size: 2, groupBy: 'y', width: 5 });
+  publish?.(record({ settings: { size: 3, groupBy: 'z' } }));
+  expect(view.settings).toEqual({ size: 3, groupBy: 'z' });
+});
+
+test('a default does not hide what somebody else chooses for the field', () => {
+  const view = new ViewModel(record());
+  view.onChange(() => {});
+  view.getElementConfig(amount);
+  publish?.(record({ settings: { amount: { isHidden: true } } }));
+  expect(view.getElementConfig(amount)).toEqual({ isHidden: true });
+});
+
 test('a save names the settings that it was made from, not those that the SDK has by then', async () => {
   const view = new ViewModel(record({ listId: undefined, workspaceId: 3, settings: { size: 1 } }));
   view.extendSettings({ widgets: ['own'] });

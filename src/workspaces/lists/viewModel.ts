@@ -1,4 +1,4 @@
-import { cloneDeep, cloneDeepWith, isEqual, merge, pick } from 'lodash-es';
+import { cloneDeep, cloneDeepWith, isEmpty, isEqual, merge, omit, pick, pickBy } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { CODES, type ListElement, type View } from '../../shared/records';
@@ -9,6 +9,12 @@ import type { ElementConfig, SaveOptions, ViewModelConstructor } from '../contra
 const storedProperties = ['settings', 'name', 'description', 'isPublic'] as const;
 type StoredValues = Partial<Pick<View, (typeof storedProperties)[number]>>;
 type Settings = Record<string, any>;
+
+/** The stored values, with those that were set here since `former` unless somebody else has changed the same one. */
+function keepUnsaved<Values extends object>(former: Settings, mine: Settings, stored: Values): Values {
+  const unsaved = pickBy(mine, (value, key) => !isEqual(value, former[key]) && isEqual((stored as Settings)[key], former[key]));
+  return isEmpty(unsaved) ? stored : { ...stored, ...unsaved };
+}
 
 module('kelbro.models').factory(
   'ViewModel',
@@ -42,12 +48,17 @@ module('kelbro.models').factory(
       declare settings: Settings;
 
       #savedValues: StoredValues = {};
+      /** As received, or as handed to the last save: what differs from it is not on its way to the server. */
+      #settledValues: StoredValues = {};
+      #runningSaves = 0;
+      /** Arrived during a save, and may lack what that save stores. */
+      #lateRecord: View | undefined;
       #unfollow: (() => void) | undefined;
       #changes = ChangeCallbackMixin({
         onFirstSubscription: () => {
           const follow = (record: View) => {
-            this.#takeOver(record);
-            this.triggerChange();
+            if (this.#runningSaves > 0) this.#lateRecord = record;
+            else this.#receive(record);
           };
           this.#unfollow = this.getModel().subscribe(follow, { catchUp: true });
         },
@@ -64,6 +75,16 @@ module('kelbro.models').factory(
         this.settings = record.settings ?? {};
         this.iconClassNames = utils.getIconClassNamesForViewType(this.type);
         this.#savedValues = this.#storedValues();
+        this.#settledValues = this.#savedValues;
+      }
+
+      #receive(record: View) {
+        const former = this.#settledValues;
+        const mine = pick(this as unknown as View, storedProperties);
+        this.#takeOver(record);
+        Object.assign(this, keepUnsaved(omit(former, 'settings'), omit(mine, 'settings'), omit(this.#savedValues, 'settings')));
+        this.settings = keepUnsaved(former.settings ?? {}, mine.settings ?? {}, this.settings);
+        this.triggerChange();
       }
 
       /** Without a copy of the places on a mind map, which are always replaced together. */
@@ -141,13 +162,15 @@ module('kelbro.models').factory(
       }
 
       async save({ formerSettings, ...options }: SaveOptions = {}) {
-        if (AuthenticationService.isGuest()) return this;
         const values = this.#storedValues();
+        this.#settledValues = values;
+        if (AuthenticationService.isGuest()) return this;
         const savedBefore = this.#savedValues;
         if (isEqual(values, savedBefore)) return this;
 
         // at once, so that a second save meanwhile sends nothing
         this.#savedValues = values;
+        this.#runningSaves++;
         try {
           if (this.isPublic && this.listId && (await isVisitorOf(this.listId))) return this;
           if (this.listId && !(await mayUpdateViewsOf(this.listId))) return this;
@@ -161,6 +184,14 @@ module('kelbro.models').factory(
           // the next save tries again, unless something newer has been saved or has arrived
           if (this.#savedValues === values) this.#savedValues = savedBefore;
           throw error;
+        } finally {
+          this.#runningSaves--;
+          const record = this.#lateRecord;
+          if (this.#runningSaves === 0 && record) {
+            this.#lateRecord = undefined;
+            this.#receive(record);
+            $rootScope.$applyAsync();
+          }
         }
         return this;
       }
