@@ -3,7 +3,7 @@ import { expect, test } from '../fixtures/journey';
 import { makeList, shareList, type TestList } from '../fixtures/lists';
 import { addLine, details, pasteLines, phone, signIn, titles } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
-import { holdLoads } from '../fixtures/slowSdk';
+import { delaySdk, holdLoads } from '../fixtures/slowSdk';
 
 /** The client's own storage belongs to a context: another user needs one of his own. */
 async function open(page: Page, user: TestUser, { path }: TestList) {
@@ -72,6 +72,21 @@ test('an entry is dragged to another place, and its title is edited where it sta
   await page.reload();
   await expect(titles(page)).toHaveText(['Two', 'Three!', 'One', 'Four']);
   await elsewhere.context().close();
+});
+
+test('the keys after a click are meant for that entry, even before it has opened', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { titles: ['One', 'Two', 'Three'] });
+  await delaySdk(page, 300);
+  await open(page, ada, list);
+  await titles(page).nth(0).click();
+  await expect(details(page)).toContainText('One');
+  await titles(page).nth(1).click();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type(' and a half', { delay: 60 });
+  await page.keyboard.press('Enter');
+  await expect(titles(page)).toHaveText(['One', 'Two and a half', 'Three']);
+  await expect(details(page)).toContainText('Two and a half');
 });
 
 /** The rows that stand in the middle of the pane: a gap would show the pane itself. */

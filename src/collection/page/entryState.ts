@@ -1,3 +1,4 @@
+import { isTextField } from '../../binding/focus';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi } from '../../shared/constants/views';
@@ -57,8 +58,10 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
       }
       // details that follow the cursor of a table leave the keyboard to its cells
       const isInTable = view.type === listViewModi.TABLE && document.activeElement?.closest('[role="grid"]');
+      // the title of a card was faster than its details
+      const isEditingCard = isTextField(document.activeElement) && document.activeElement?.closest('.tavrin-badge');
       await dialog.open({
-        ...(currentDialog && isInTable && { keepCurrentFocus: true }),
+        ...(((currentDialog && isInTable) || isEditingCard) && { keepCurrentFocus: true }),
         // the page closes it below; a container that is still asking about the change of state would not listen
         shouldCloseOnStateChange: () => false,
         dockableAs: 'entryDetails',

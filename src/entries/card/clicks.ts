@@ -22,6 +22,12 @@ export function makeCardClicks($injector: Injector, openImage: (card: CardScope)
   function open(card: CardScope, listEntry: ListEntry) {
     const { shortId, uuid } = listEntry;
     if (!tellHost(card, { openAsModal: false, listEntry })) return;
+    // at once, not when it has opened: the next key is meant for it
+    $injector.get('CollectionServiceSelectedEntries').replaceSelection({
+      listId: card.list$.getValue().id,
+      selectedUuids: [uuid],
+      deprecatedEntries: Boolean(listEntry.deprecated_at),
+    });
     $injector.get('TavrinUrlService').goToEntryState({
       listShortId: card.list$.getValue().shortId,
       entryAllId: shortId || uuid,
