@@ -109,6 +109,8 @@ test('the month grid draws only the entries near the viewport of a week with man
     return card && Math.round(card.getBoundingClientRect().top - Number(findDay('2030-01-09')?.getBoundingClientRect().top));
   };
   await expect.poll(() => [findCards('Talk').length > 10, findCards('Talk').length < 80]).toEqual([true, true]);
+  // the days of the week may still be on their way
+  await expect.poll(() => findTop(titles[0])).toBeGreaterThan(0);
   const firstTop = findTop(titles[0]);
   for (const row of [60, 110, 0]) {
     container.scrollTop = Number(container.scrollTop) + Number(findDay('2030-01-09')?.getBoundingClientRect().top) + row * 30 - 100;
