@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { ask } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
@@ -6,6 +6,7 @@ import { makeEntry, makeField, makeList } from '../../../tests/fixtures/lists';
 import type { ListEntry } from '../../shared/records';
 
 const app = await startApp();
+afterEach(() => vi.restoreAllMocks());
 
 const count = (selector: string) => document.querySelectorAll(selector).length;
 
@@ -41,4 +42,38 @@ test('a field without search creates the entry at once, and one for a single ent
   await expect.poll(() => count('.tavrin-ui-dialog-window--modal .tavrin-entry-detail-popup')).toBe(1);
   await expect.poll(readReferences).not.toEqual(before);
   expect(await readReferences()).toHaveLength(1);
+});
+
+test.each([
+  ['load after the entries', true, /^Kitchen\s*Floor: 2\.00$/],
+  ['do not load', false, /^Kitchen$/],
+])('the entry chooser shows its rows once, and whole, when the fields %s', async (_how, isLoaded, text) => {
+  const list = await makeList(app.user, { name: 'Rooms' });
+  const floor = await makeField(app.user, list, 'Floor', 'Number');
+  await makeEntry(app.user, list, 'Kitchen', { [`${floor.uuid}_number`]: 2 });
+  await app.open(list.path);
+  await app.get('tavrinLazyLoad').load('tavrin.dialogs');
+
+  const store = app.get('TavrinStore');
+  const childList = await store.list({ id: list.id }).load();
+  const model = store.elements({ listId: list.id });
+  const fields = await model.load();
+  let respond = () => {};
+  const response = new Promise<typeof fields>((resolve, reject) => {
+    respond = () => (isLoaded ? resolve(fields) : reject(new Error('Offline')));
+  });
+  vi.spyOn(store, 'elements').mockReturnValue({ ...model, load: () => response });
+  const entries = store.entries({ listId: list.id });
+  const load = vi.fn(entries.load);
+  vi.spyOn(store, 'entries').mockReturnValue({ ...entries, load });
+
+  const chosen = app.get('SelectReferenceDialog')({ childList }).open();
+  const row = page.getByRole('dialog').getByRole('button', { name: 'Kitchen' });
+  await expect.poll(() => load.mock.settledResults[0]?.type).toBe('fulfilled');
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(row.elements()).toEqual([]);
+  respond();
+  await expect.element(row).toHaveTextContent(text);
+  await row.click();
+  expect(await chosen).toMatchObject({ displayString: 'Kitchen' });
 });

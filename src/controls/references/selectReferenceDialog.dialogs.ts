@@ -43,7 +43,8 @@ const makeController = (parameters: SelectReferenceParameters) =>
       const model = TavrinStore.entries({ listId });
 
       const loadElements = async () => childListElements ?? TavrinStore.elements({ listId }).load();
-      const listElements$ = ObservableValue.fromPromise<readonly ListElement[], readonly ListElement[]>(loadElements(), []);
+      // Undefined while they load. Without them the rows have no summary, but can be chosen.
+      const listElements$ = ObservableValue.fromPromise<readonly ListElement[]>(loadElements().catch(() => []));
       const query$ = ObservableValue('');
       const getQuery = () => (query$.getValue() ?? '').trim();
 
@@ -112,16 +113,17 @@ const makeController = (parameters: SelectReferenceParameters) =>
 
       const { getSummary, getTooltip } = makeEntrySummary($injector);
       const entryWords = $injector.get('SharedAppLogic').getEntryInterpolateParamsForList(list);
+      // Rows that show before all of this has arrived would move away under the mouse.
       const isLoading$ = computed(
         $scope,
-        [referenceEntriesLoading$, recentlySelectedEntries$],
-        (isLoading, recent) => isLoading || !recent,
+        [referenceEntriesLoading$, recentlySelectedEntries$, listElements$],
+        (isLoading, recent, listElements) => isLoading || !recent || !listElements,
       );
       const sections$ = computed(
         $scope,
         [isLoading$, recentlySelectedEntries$, referenceEntries$, query$, listElements$],
         (isLoading, recent, found, _query, listElements) => {
-          if (isLoading) return [];
+          if (isLoading || !listElements) return [];
           const shownElements = listElements.filter(({ uuid }) => !hiddenListElementUuids.includes(uuid));
           const toRows = (entries: readonly ListEntry[]) =>
             entries.map((entry) => ({ entry, summary: getSummary(entry, shownElements), tooltip: getTooltip(entry) }));
