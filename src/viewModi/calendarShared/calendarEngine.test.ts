@@ -4,7 +4,7 @@ import { settle } from '../../framework/testing';
 import { moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import type { EntryChanges } from '../../shell/contracts';
-import { isPacked } from '../wiki/packedRecords';
+import { isPacked } from '../packing/packedRecords';
 import { type EngineServices, makeCalendarEngine } from './calendarEngine';
 import type { CalendarDataRequest, CalendarEngineParameters, CalendarSource, ExternalCalendar, ExternalEvent } from './contracts';
 import { dateElement, makeEntry } from './testing/fixtures';

@@ -7,8 +7,7 @@ import type { ListElement, ListEntry, Uuid } from '../../shared/records';
 import { makeValueSharing } from '../../shared/utils/shareValues';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { EntryChanges } from '../../shell/contracts';
-import { isPacked, packRecords } from '../wiki/packedRecords';
-import { whenAtRest } from '../wiki/restingMemory';
+import { makePacker } from '../packing/packedRecords';
 import {
   countEventsPerDay,
   externalToCalendarEvent,
@@ -33,8 +32,6 @@ const engineParameters = {
   listElementsByListId$: observable,
 };
 
-/** Enough to draw the grid. */
-const PACKING_DELAY = 300;
 /** Fewer entries stay as they are, as in most months. */
 const FEWEST_TO_PACK = 150;
 
@@ -230,35 +227,27 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
     return event;
   }
 
-  let isPacking = false;
-  let hasEnded = false;
   /** A month draws only the entries near the viewport. The others hold their values as bytes until somebody reads them. */
-  async function packOthers(): Promise<boolean> {
-    await whenAtRest(PACKING_DELAY);
-    const unpacked = [...(listEntriesAndOccurrences$.getValue()?.values() ?? [])].filter((entry) => !isPacked(entry));
-    if (hasEnded || unpacked.length < FEWEST_TO_PACK) return false;
-    const packed = await packRecords(unpacked);
-    const records = new Map(listEntriesAndOccurrences$.getValue());
-    if (hasEnded || records.size === 0) return false;
-    const dateElements = dateElementsByListId$.getValue();
-    for (const [key, entry] of records) {
-      const equal = packed.get(entry);
-      if (!equal) continue;
-      records.set(key, equal);
-      const known = getEventsOfField(dateElements[entry.listId]?.uuid ?? '');
-      const event = known.get(entry);
-      // the same event, so that nothing is drawn again
-      if (event) known.set(equal, Object.assign(event, { listEntry: equal }));
-    }
-    listEntriesAndOccurrences$.setValue(records);
-    return packed.size > 0;
-  }
-  async function pack() {
-    if (isPacking) return;
-    isPacking = true;
-    while (await packOthers());
-    isPacking = false;
-  }
+  const packer = makePacker<ListEntry>({
+    fewest: FEWEST_TO_PACK,
+    getRecords: () => listEntriesAndOccurrences$.getValue()?.values() ?? [],
+    replace(packed) {
+      // undefined while the entries load again
+      if (!listEntriesAndOccurrences$.getValue()) return;
+      const records = new Map(listEntriesAndOccurrences$.getValue());
+      const dateElements = dateElementsByListId$.getValue();
+      for (const [key, entry] of records) {
+        const equal = packed.get(entry);
+        if (!equal) continue;
+        records.set(key, equal);
+        const known = getEventsOfField(dateElements[entry.listId]?.uuid ?? '');
+        const event = known.get(entry);
+        // the same event, so that nothing is drawn again
+        if (event) known.set(equal, Object.assign(event, { listEntry: equal }));
+      }
+      listEntriesAndOccurrences$.setValue(records);
+    },
+  });
 
   const deriveEvents = (source$: ReadOnlyObservableValue<ListEntry[] | undefined>) =>
     derive([source$, externalEvents$, dateElementsByListId$], () => {
@@ -284,10 +273,8 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
     $rootScope.$on('tavrin-recurrence-rule-added', onRecurrenceRuleChanged),
     $rootScope.$on('tavrin-recurrence-rule-removed', onRecurrenceRuleChanged),
     releaseEntryListeners,
-    listEntriesAndOccurrences$.onChange(() => void pack()),
-    () => {
-      hasEnded = true;
-    },
+    listEntriesAndOccurrences$.onChange(packer.pack),
+    packer.end,
   );
 
   return {

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { testInjector } from '../../framework/testing';
 import type { ListEntry } from '../../shared/records';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
+import { isPacked } from '../packing/packedRecords';
 import { followAllEntries } from './allEntries';
-import { isPacked } from './packedRecords';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

@@ -4,13 +4,10 @@ import { onScopeEnd } from '../../binding/screen';
 import type { ListEntry, Uuid } from '../../shared/records';
 import { renumberInPlace } from '../../shared/utils/renumbering';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
-import { isPacked, packRecords } from './packedRecords';
-import { whenAtRest } from './restingMemory';
+import { makePacker } from '../packing/packedRecords';
 
 /** Every page costs a trip to the data SDK, and nothing shows before the last one. */
 const PAGE_SIZE = 5000;
-/** Enough to draw the screen. */
-const PACKING_DELAY = 300;
 /** Fewer new records stay as they are. */
 const FEWEST_TO_PACK = 100;
 
@@ -31,29 +28,20 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
   const loadState$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
   /** The changes that arrive during the running load, whose pages may be older. */
   let collected: EntryChanges[] | undefined;
-  /** They change entries in place, also while these are being packed. */
-  let renumberings = 0;
-  let isPacking = false;
-  let hasEnded = false;
+  /** New paths are set in the entries themselves, also while these are being packed. */
+  let isRenumbered = false;
 
-  /** So that a long list takes little memory. Entries that change meanwhile are left alone. */
-  async function packOthers() {
-    await whenAtRest(PACKING_DELAY);
-    const before = renumberings;
-    const unpacked = listEntries$.getValue().filter((entry) => !isPacked(entry));
-    if (unpacked.length < FEWEST_TO_PACK) return false;
-    const packed = await packRecords(unpacked);
-    if (packed.size > 0 && before === renumberings && !hasEnded) {
-      listEntries$.setValue(listEntries$.getValue().map((entry) => packed.get(entry) ?? entry));
-    }
-    return packed.size > 0;
-  }
-  async function pack() {
-    if (isPacking) return;
-    isPacking = true;
-    while (!hasEnded && (await packOthers()));
-    isPacking = false;
-  }
+  /** So that a long list takes little memory. */
+  const packer = makePacker({
+    fewest: FEWEST_TO_PACK,
+    getRecords() {
+      isRenumbered = false;
+      return listEntries$.getValue();
+    },
+    replace(packed) {
+      if (!isRenumbered) listEntries$.setValue(listEntries$.getValue().map((entry) => packed.get(entry) ?? entry));
+    },
+  });
 
   async function load() {
     const changes: EntryChanges[] = [];
@@ -67,7 +55,7 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
       }
       listEntries$.setValue(changes.reduce(applyChanges, uniqBy(entries, 'uuid')));
       loadState$.setValue('loaded');
-      void pack();
+      packer.pack();
     } catch (error) {
       if (collected !== changes) return;
       console.warn('The entries of the list could not be loaded.', error);
@@ -80,7 +68,7 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
   function onChange(changes: EntryChanges) {
     collected?.push(changes);
     const { added, changed, removed, renumbered } = changes;
-    if (renumbered) renumberings += 1;
+    if (renumbered) isRenumbered = true;
     const entries = applyChanges(listEntries$.getValue(), changes);
     clearTimeout(timer);
     // The entry for which the others have moved comes right behind their new paths: all is computed once for both.
@@ -89,12 +77,12 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
       return;
     }
     listEntries$.setValue(entries);
-    void pack();
+    packer.pack();
   }
 
   onScopeEnd(scope, model.subscribe(onChange), model.onReloadNeeded(load), () => {
     collected = undefined;
-    hasEnded = true;
+    packer.end();
     clearTimeout(timer);
   });
   void load();

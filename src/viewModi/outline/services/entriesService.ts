@@ -9,8 +9,8 @@ import { getEntryValue } from '../../../shared/utils/entryValue';
 import { findByResourceTag, getTaskData, isTaskDone } from '../../../shared/utils/tasks';
 import { followTree } from '../../followTree';
 import { isConnected, sortByPath } from '../../hierarchy/tree';
+import { deriveWhileUsed } from '../../packing/restingMemory';
 import { followAllEntries } from '../../wiki/allEntries';
-import { deriveWhileUsed } from '../../wiki/restingMemory';
 import type { QuilloryEntriesService } from '../contracts';
 
 const appType = 'quillory';

@@ -9,7 +9,7 @@ import { type ReferenceMatch, replaceReferences } from '../../../shared/utils/no
 import { formatSubentryPath } from '../../../shared/utils/subentryPaths';
 import { findByResourceTag } from '../../../shared/utils/tasks';
 import { shorten } from '../../../shared/utils/text';
-import { type Filled, keepWhileUsed } from '../../wiki/restingMemory';
+import { type Filled, keepWhileUsed } from '../../packing/restingMemory';
 import type { OutlineRenderService, TitleOptions } from '../contracts';
 
 /**

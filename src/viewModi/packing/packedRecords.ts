@@ -9,6 +9,8 @@ type Row = unknown[];
 const FEWEST = 50;
 /** So many are packed and unpacked together, in a few milliseconds. */
 const PAGE_SIZE = 200;
+/** Enough to draw the screen. */
+const PACKING_DELAY = 300;
 
 /** What JSON would lose. */
 const isLost = (value: unknown) => value === undefined || (typeof value === 'number' && !Number.isFinite(value));
@@ -163,4 +165,45 @@ export async function packRecords<Item extends object>(items: readonly Item[]): 
     for await (const [item, record] of packAlike(alike as Values[])) packed.set(item as Item, record as Item);
   }
   return packed;
+}
+
+interface Packing<Item> {
+  /** Fewer unpacked records stay as they are. */
+  fewest: number;
+  getRecords(): Iterable<Item>;
+  /** Puts the packed records in place of those that are still there. */
+  replace(packed: ReadonlyMap<Item, Item>): void;
+}
+
+/** Packs the records of a view in idle time. Call `pack` after each change: it goes on until too few are left. */
+export function makePacker<Item extends object>({ fewest, getRecords, replace }: Packing<Item>) {
+  let isPacking = false;
+  let hasEnded = false;
+
+  async function packOthers(): Promise<boolean> {
+    await whenAtRest(PACKING_DELAY);
+    if (hasEnded) return false;
+    const unpacked = [...getRecords()].filter((record) => !isPacked(record));
+    if (unpacked.length < fewest) return false;
+    const packed = await packRecords(unpacked);
+    if (hasEnded || packed.size === 0) return false;
+    replace(packed);
+    return true;
+  }
+  async function pack() {
+    if (isPacking) return;
+    isPacking = true;
+    try {
+      while (await packOthers());
+    } catch (error) {
+      console.warn('The records stay unpacked until the next change.', error);
+    }
+    isPacking = false;
+  }
+  return {
+    pack: () => void pack(),
+    end() {
+      hasEnded = true;
+    },
+  };
 }

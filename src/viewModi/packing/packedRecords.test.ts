@@ -1,6 +1,6 @@
 import { cloneDeep, isPlainObject } from 'lodash-es';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { isPacked, packRecords } from './packedRecords';
+import { isPacked, makePacker, packRecords } from './packedRecords';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -58,4 +58,26 @@ test('records that are few of their kind, or hold what bytes would lose, stay as
   const packed = await pack<object>([...makeRecords(60), ...odd, ...makeRecords(60)]);
   expect(packed.map(isPacked)).toEqual([...Array(60).fill(true), false, false, false, ...Array(60).fill(true)]);
   expect(packed).toStrictEqual([...makeRecords(60), ...odd, ...makeRecords(60)]);
+});
+
+test('a failure stops the packing only until the next change', async () => {
+  const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  let records = makeRecords(100);
+  let isBroken = true;
+  const packer = makePacker({
+    fewest: 60,
+    getRecords: () => records,
+    replace(packed) {
+      if (isBroken) throw new Error('A screen could not follow');
+      records = records.map((record) => packed.get(record) ?? record);
+    },
+  });
+  packer.pack();
+  await rest();
+  expect([warn.mock.calls.length, records.filter(isPacked).length]).toEqual([1, 0]);
+  isBroken = false;
+  packer.pack();
+  await rest();
+  expect(records.every(isPacked)).toBe(true);
+  warn.mockRestore();
 });
