@@ -104,6 +104,27 @@ test('leaving a page with unsaved text asks, and Escape discards', async ({ page
   await expect(body(page)).toHaveText('Welcome aboard');
 });
 
+test('the details of a page that somebody archives still close', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { list, path, tours } = await makeWiki(ada);
+  const cellar = await makeEntry(ada, list, 'Cellar');
+  await signIn(page, ada);
+  await page.goto(path);
+  for (const [name, { uuid }, close] of [
+    ['Tours', tours, () => page.keyboard.press('Escape')],
+    ['Cellar', cellar, () => topDialog(page).getByTitle('Close').click()],
+  ] as const) {
+    await navigation(page).getByText(name).click();
+    await page.getByRole('button', { name: 'Details' }).click();
+    await expect(topDialog(page)).toContainText(name);
+    await ask(ada, 'DELETE', `lists/${list.id}/entries/${uuid}`);
+    await expect(topDialog(page)).toContainText('In the archive');
+    await expect(title(page)).toHaveText('Handbook');
+    await close();
+    await expect(page.locator('.tavrin-entry-details-dialog')).toHaveCount(0);
+  }
+});
+
 test('with a subentries field the navigation follows the tree', async ({ page, service }) => {
   const ada = await signUp(service);
   const wiki = await makeWiki(ada);

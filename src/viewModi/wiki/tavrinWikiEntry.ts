@@ -11,10 +11,11 @@ import type { List, ListElement, ListEntry, TextType } from '../../shared/record
 import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { WikiGroup, WikiText, WikiViewSettings } from './contracts';
-import { makeWikiDocument } from './wikiDocument';
+import { makeWikiDocument, type WikiKeys } from './wikiDocument';
 
 interface Bindings {
   view: ViewModel;
+  keys: WikiKeys;
   settings$: Observable<WikiViewSettings>;
   list$: Observable<List>;
   listEntry$: Observable<ListEntry | undefined>;
@@ -66,6 +67,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
     ) {
       const bound = tavgularComponentBindings<Bindings>($scope, $attrs, {
         view: '*',
+        keys: '*',
         settings$: '<',
         list$: '<',
         listEntry$: '<',
@@ -105,7 +107,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
 
       const getDefaultTextType = () => (element$.getValue()?.businessData?.textType ?? textTypes.PLAIN) as TextType;
       const page = makeWikiDocument($injector, $scope, {
-        keyListenerId: 'tavrin-wiki-entry-view',
+        keys: bound.keys,
         stored$: computed(
           $scope,
           [listEntry$, element$],

@@ -11,6 +11,7 @@ import type { ViewModel } from '../../workspaces/contracts';
 import { followAllEntries } from './allEntries';
 import type { WikiGroupMode, WikiViewSettings } from './contracts';
 import { findRelatives, keyByUuid } from './grouping';
+import { holdWikiKeys } from './wikiDocument';
 import { DEFAULT_WIDTH, GROUPING_CATEGORIES } from './wikiSettings';
 
 const COUNT_DELAY = 200;
@@ -164,6 +165,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
 
       expose($scope, {
         view,
+        keys: holdWikiKeys($injector, $scope),
         settings$,
         list$,
         listElements$,

@@ -10,8 +10,13 @@ import type { WikiText } from './contracts';
 
 type EditMode = 'read' | 'edit';
 
+interface ShownPage {
+  isEditing(): boolean;
+  discard(): void;
+}
+
 interface DocumentSource {
-  keyListenerId: string;
+  keys: WikiKeys;
   stored$: Observable<WikiText>;
   canEdit$: Observable<boolean>;
   getTitle(): string;
@@ -19,6 +24,36 @@ interface DocumentSource {
   /** Called when an edit starts. The function that it returns saves to that same place, whatever is shown by then. */
   prepareSave(): (changes: Partial<WikiText>) => PromiseLike<unknown>;
   uploadFile?(parameters: { file: File }): PromiseLike<Partial<FileRecord> | undefined>;
+}
+
+export type WikiKeys = ReturnType<typeof holdWikiKeys>;
+
+/** Made once for the view: a page that takes the place of an archived one must not take the keys away from an open dialog. */
+export function holdWikiKeys($injector: Injector, scope: angular.IScope) {
+  let shown: ShownPage | undefined;
+  // Taken keys are only kept from other shortcuts: inputs and buttons still get them.
+  const keys = $injector.get('TavrinShortcutLogic')(
+    'tavrin-wiki-view',
+    () => 'modalScope',
+    ({ key }) => !shown?.isEditing() && !['Delete', 'Escape', 'Enter'].includes(key ?? ''),
+    ({ type }) => type === 'CLOSE' && shown?.discard(),
+  );
+  keys.requestExclusiveKeyAccess();
+  const onKeyDown = (event: JQuery.TriggeredEvent) => keys.handleKey(event);
+  jQuery(window).on('keydown', onKeyDown);
+  onScopeEnd(scope, () => {
+    jQuery(window).off('keydown', onKeyDown);
+    keys.releaseExclusiveKeyAccess();
+  });
+
+  return {
+    follow(page: ShownPage) {
+      shown = page;
+      return () => {
+        if (shown === page) shown = undefined;
+      };
+    },
+  };
 }
 
 function followRenderedHtml($injector: Injector, scope: angular.IScope, stored$: Observable<WikiText>) {
@@ -40,7 +75,7 @@ export type WikiDocument = ReturnType<typeof makeWikiDocument>;
 
 /** A text that is read as HTML and edited in place: the page of an entry, or the landing page. */
 export function makeWikiDocument($injector: Injector, scope: angular.IScope, source: DocumentSource) {
-  const { keyListenerId, stored$, canEdit$ } = source;
+  const { stored$, canEdit$ } = source;
   const editMode$ = ObservableValue<EditMode>('read');
   const isEditing = () => editMode$.getValue() === 'edit';
   let pending: Partial<WikiText> = {};
@@ -91,20 +126,10 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     if (hasStopped) leave();
   }
 
-  // Taken keys are only kept from other shortcuts: inputs and buttons still get them.
-  const keys = $injector.get('TavrinShortcutLogic')(
-    keyListenerId,
-    () => 'modalScope',
-    ({ key }) => !isEditing() && !['Delete', 'Escape', 'Enter'].includes(key ?? ''),
-    ({ type }) => type === 'CLOSE' && void stopEditing({ discardChanges: true }),
-  );
-  keys.requestExclusiveKeyAccess();
-  const namespace = `.${keyListenerId}-${scope.$id}`;
-  jQuery(window)
-    .on(`keydown${namespace}`, (event: JQuery.TriggeredEvent) => keys.handleKey(event))
-    .on(`beforeunload${namespace}`, (event) => {
-      if (hasChanges()) event.preventDefault();
-    });
+  const namespace = `.wiki-document-${scope.$id}`;
+  jQuery(window).on(`beforeunload${namespace}`, (event) => {
+    if (hasChanges()) event.preventDefault();
+  });
 
   onScopeEnd(
     scope,
@@ -113,9 +138,9 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
       event.preventDefault();
       if (!isAsking) void askBeforeLeaving(() => $injector.get('$state').go(toState.name ?? '', toParams));
     }),
+    source.keys.follow({ isEditing, discard: () => void stopEditing({ discardChanges: true }) }),
     () => {
       jQuery(window).off(namespace);
-      keys.releaseExclusiveKeyAccess();
       // The page goes without a question when somebody else archives it.
       if (hasChanges()) void stopEditing();
     },

@@ -7,10 +7,11 @@ import type { List } from '../../shared/records';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { FilterCounts, WikiGroup, WikiText, WikiViewSettings } from './contracts';
 import { countGroups } from './grouping';
-import { makeWikiDocument, type WikiDocument } from './wikiDocument';
+import { makeWikiDocument, type WikiDocument, type WikiKeys } from './wikiDocument';
 
 interface LandingPageBindings {
   view: ViewModel;
+  keys: WikiKeys;
   settings$: Observable<WikiViewSettings>;
   list$: Observable<List>;
   groups$: Observable<WikiGroup[]>;
@@ -44,18 +45,23 @@ lazyModule('tavrin.viewModi.wiki')
     controller: inject(
       ['$attrs', '$injector', '$scope', 'tavgularComponentBindings'],
       ($attrs, $injector, $scope, tavgularComponentBindings) => {
-        const { view, settings$, list$, groups$, canEditLandingPage$, showNavigation$ } = tavgularComponentBindings<LandingPageBindings>(
-          $scope,
-          $attrs,
-          { view: '*', settings$: '<', list$: '<', groups$: '<', canEditLandingPage$: '<', showNavigation$: '<' },
-        );
+        const { view, keys, settings$, list$, groups$, canEditLandingPage$, showNavigation$ } =
+          tavgularComponentBindings<LandingPageBindings>($scope, $attrs, {
+            view: '*',
+            keys: '*',
+            settings$: '<',
+            list$: '<',
+            groups$: '<',
+            canEditLandingPage$: '<',
+            showNavigation$: '<',
+          });
         const stored$ = computed(
           $scope,
           [settings$],
           ({ mainTextData }): WikiText => ({ text: '', textType: textTypes.MARKDOWN, ...mainTextData }),
         );
         const page = makeWikiDocument($injector, $scope, {
-          keyListenerId: 'tavrin-wiki-view-landing-page',
+          keys,
           stored$,
           canEdit$: canEditLandingPage$,
           getTitle: () => list$.getValue().name,
