@@ -65,12 +65,18 @@ test('a click on the tab of the open view opens its settings, and the next one c
   await signIn(page, ada);
   await page.goto(list.path);
   const tab = page.locator('.tavrin-list-view-tabs__group .tavrin-ui-tab');
+  await expect(card(page)).toContainText('120');
+  const readView = async () => (await ask(ada, 'GET', `users/me/lists/${list.id}/views`))[0];
+  const before = await readView();
   await tab.click();
   await expect(settings(page)).toHaveCount(1);
+  await expect(settings(page).getByRole('slider')).toBeVisible();
   await settings(page).getByRole('textbox').fill('Cards');
   await tab.click();
   await expect(settings(page)).toHaveCount(0);
-  await expect.poll(() => ask(ada, 'GET', `users/me/lists/${list.id}/views`)).toMatchObject([{ name: 'Cards' }]);
+  await expect.poll(readView).toMatchObject({ name: 'Cards' });
+  // nothing that the user has not changed
+  expect((await readView()).settings).toEqual(before.settings);
 });
 
 test('a view loses a deleted filter and is deleted itself', async ({ page, service }) => {

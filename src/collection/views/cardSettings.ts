@@ -52,16 +52,17 @@ module('tavrin.viewModi')
         const numberOfValidBadgeElements$ = ObservableValue<number>(bindings.numberOfValidBadgeElements);
         const maxNumberOfElementsInBadge$ = ObservableValue(0);
 
-        function moveSlider() {
+        function findSliderValue() {
           const setting = view.getSettings().maxNumberOfElementsInBadge || bindings.default || ALL_FIELDS;
-          maxNumberOfElementsInBadge$.setValue(toSliderValue(setting, numberOfValidBadgeElements$.getValue()));
+          return toSliderValue(setting, numberOfValidBadgeElements$.getValue());
         }
+        const moveSlider = () => maxNumberOfElementsInBadge$.setValue(findSliderValue());
         function writeSetting(sliderValue: number) {
           const available = numberOfValidBadgeElements$.getValue();
           // The view's fields have not loaded yet: that must not overwrite the user's setting.
-          if (!available) return;
-          const setting = toSetting(sliderValue, available);
-          if (setting !== view.getSettings().maxNumberOfElementsInBadge) view.extendSettings({ maxNumberOfElementsInBadge: setting });
+          // And where the view itself has moved the slider, the user has chosen nothing.
+          if (!available || sliderValue === findSliderValue()) return;
+          view.extendSettings({ maxNumberOfElementsInBadge: toSetting(sliderValue, available) });
         }
         // The slider changes the view, and the view moves the slider.
         const guard = EndlessLoopPrevention({ key: 'viewSettingsAffectMaxNumberOfElementsAndViceVersa', max: 100, timeout: 10 });
