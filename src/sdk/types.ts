@@ -471,6 +471,14 @@ export interface NewAction {
   error?: SerializedError | null;
   /** Of an undo, which takes back one change and not what others have done since. Otherwise what `getFormerValues` finds. */
   formerValues?: Record<string, unknown>;
+  /** Of an undo that could not ask the server: it is compared before the undo is sent. */
+  ownValues?: OwnValues;
+}
+
+/** What the user had left under the values that a change of his undo sets. */
+export interface OwnValues {
+  saved: Record<string, unknown>;
+  written: Record<string, unknown>;
 }
 
 /** A change in the queue. Never changed in place. */

@@ -1,19 +1,26 @@
 import type { Page } from '@playwright/test';
+import type { TavrinStore } from '../../src/shell/contracts/sdkClient';
 import { threadKey } from '../../src/shell/sdkClient/threadNames';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
+import { goOffline, startNetwork } from '../fixtures/network';
 import { signIn, titles } from '../fixtures/screens';
 import { ask, request, signUp, type TestService } from '../fixtures/service';
 
-async function openList(page: Page, service: TestService) {
+async function openList(page: Page, service: TestService, url = '', prepare = async (_listId: number) => {}) {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await signIn(page, ada, url);
+  await prepare(list.id);
+  await page.goto(url + list.path);
   await expect(titles(page)).toHaveText(['Boiler']);
   const savedTitle = async () => (await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null }))[0].displayString;
-  return { list, savedTitle };
+  const changeElsewhere = async (title: string) => {
+    const [{ uuid }] = await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+    await ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, { [list.titleKey]: title });
+  };
+  return { list, savedTitle, changeElsewhere };
 }
 
 async function appendToTitle(page: Page, text: string) {
@@ -43,6 +50,36 @@ test('discarding a change whose response was lost says that it is saved, and und
   await page.keyboard.press('Control+z');
   await expect(titles(page)).toHaveText(['Boiler']);
   await expect.poll(savedTitle).toBe('Boiler');
+});
+
+test('undo works right after the connection was lost, and leaves what somebody else sets before it returns', async ({ page, service }) => {
+  const network = await startNetwork(service.url);
+  const { savedTitle, changeElsewhere } = await openList(page, service, network.url, (listId) =>
+    // without a copy on the device only the server knows the present values
+    page.evaluate((id) => (window as unknown as { tavrin: TavrinStore }).tavrin.deactivateListSyncForList({ listId: id }), listId),
+  );
+  /** One at a time: the next key counts once the last one is done. */
+  const press = async (keys: string, expected: string) => {
+    await page.keyboard.press(keys);
+    await expect(titles(page)).toHaveText([expected]);
+    await expect(page.locator('.tavrin-ui-toasts-container')).toHaveText('');
+  };
+  await appendToTitle(page, '!');
+  await expect.poll(savedTitle).toBe('Boiler!');
+  await page.evaluate(async () => void (await navigator.serviceWorker.ready));
+  network.cut();
+  await press('Control+z', 'Boiler');
+  await press('Control+y', 'Boiler!');
+  network.mend();
+
+  await goOffline(page, network);
+  await press('Control+z', 'Boiler');
+  await changeElsewhere('Stove');
+  network.mend();
+  await expect(page.getByText('Others have changed some of the values since')).toBeVisible({ timeout: 20_000 });
+  await expect(titles(page)).toHaveText(['Stove']);
+  expect(await savedTitle()).toBe('Stove');
+  network.close();
 });
 
 test('with a full store an edit is saved all the same, and the user is told', async ({ page, service }) => {

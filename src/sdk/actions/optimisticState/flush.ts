@@ -1,7 +1,7 @@
 import { isEqual, isNil, maxBy, takeWhile } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
-import { waitsForOtherTab } from '../../../shared/sdkConstants';
+import { revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
 import { serializeError } from '../../runtime/ports';
 import type { ActionHandler, ActionObject, ConnectionReport, DropOutcome, OptimisticStateTools } from '../../types';
 import { isHeldByOpenTransaction } from '../actionHandler';
@@ -36,6 +36,8 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   getActionHandler(actionName: string): ActionHandler;
   warn(warning: NonNullable<ReturnType<ActionHandler['getWarning']>>): void;
   onSaved(uuid: Uuid, response: unknown): void;
+  /** What is still to be sent of the action. */
+  withoutNewerValues(action: ActionObject): Promise<ActionObject | null>;
   /** Takes the action out of the queue, with its transaction. */
   discard(action: ActionObject, error: unknown): Promise<void>;
 }
@@ -46,8 +48,8 @@ export const requestOf = (action: ActionObject, queue: readonly ActionObject[]):
 
 /** Takes the queued actions to the server: by priority, those of one priority one after the other. */
 export function makeFlush(dependencies: Dependencies) {
-  const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, warn, onSaved, discard } =
-    dependencies;
+  const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, warn } = dependencies;
+  const { onSaved, withoutNewerValues, discard } = dependencies;
   const dbForResponses = withoutOvertakenRecords(inMemoryDb, resourceHandlers);
 
   /** What has happened to an action holds for this SDK even when the store refuses it: otherwise the queue would stall. */
@@ -193,8 +195,12 @@ export function makeFlush(dependencies: Dependencies) {
     const wasCleared = makeClearedTest();
     try {
       members.forEach(assertHasItsPassword);
+      const free = await withoutNewerValues(action);
+      if (wasCleared()) return;
+      if (!free) return await discard(action, new Error(revertErrors.isOvertaken));
+      if (free !== action) await updatePayload(uuid, free.payload);
       await note(uuid, { attemptCount: (attemptCount ?? 0) + 1, mayBeSaved: true }, { triggerChange: false });
-      await exchange(members);
+      await exchange(free === action ? members : [free]);
     } catch (error) {
       if (!wasCleared()) await recover(members, error);
     }

@@ -47,6 +47,7 @@ const requestDescription = {
   committed: optionalFlag,
   error: { type: ['object', 'null'], default: null },
   formerValues: { type: ['object', 'undefined'] },
+  ownValues: { type: ['object', 'undefined'] },
 } as const;
 
 /** The one way in which the client changes data: shown at once, kept until the service has it, and taken back if it refuses. */
@@ -139,6 +140,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     warn: (warning) => emitEvent({ name: 'workerError', error: warning }),
     discard: (action, error) => discard(goesWith(action, queue.getQueue()), error),
     onSaved: (uuid, response) => undo.noteResponse(uuid, response),
+    withoutNewerValues: (action) => undo.withoutNewerValues(action),
   });
 
   /* ------------------------------------------------------------- the dispatch */
@@ -310,7 +312,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   const undo = makeUndo({
     queue,
     transactions,
-    overtaken: makeOvertakenCheck({ inMemoryDb, resourceHandlers, tavrinFetch, optimisticData, getActionHandler }),
+    overtaken: makeOvertakenCheck({ ...tools, optimisticData, getActionHandler }),
     warnOfKeptValues: () => emitEvent({ name: 'workerError', error: { type: 'NEWER_VALUES_WERE_KEPT' } }),
     takeBack,
     dispatch,

@@ -1,17 +1,15 @@
 import { isEmpty, isEqual, omitBy, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { ActionHandler, Identifiers, NewAction, OptimisticStateTools } from '../../types';
+import { wait } from '../../../shared/utils/wait';
+import type { ActionHandler, ActionObject, Identifiers, NewAction, OptimisticStateTools, OwnValues } from '../../types';
 import type { OptimisticData } from './optimisticData';
 
 type Values = Record<string, unknown>;
 
-/** What the user had left under the values that a change of his undo sets. */
-export interface OwnValues {
-  saved: Values;
-  written: Values;
-}
+/** An undo shows at once. What the server has not said by then is asked again before the undo is sent. */
+const PATIENCE = 2000;
 
-interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers' | 'tavrinFetch'> {
+interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers' | 'tavrinFetch' | 'connectionChecker'> {
   optimisticData: Pick<OptimisticData, 'getData' | 'isResourceAffectedByOptimisticUpdates'>;
   getActionHandler(actionName: string): ActionHandler;
 }
@@ -26,23 +24,48 @@ function findEntry(response: any, { listId, uuid }: Identifiers): Values | undef
 }
 
 /** Tells whether others have changed since what an undo would write over. */
-export function makeOvertakenCheck({ inMemoryDb, resourceHandlers, tavrinFetch, optimisticData, getActionHandler }: Dependencies) {
+export function makeOvertakenCheck(dependencies: Dependencies) {
+  const { inMemoryDb, resourceHandlers, tavrinFetch, connectionChecker, optimisticData, getActionHandler } = dependencies;
+
   const getOverwrittenKeys = ({ action, identifiers, payload, formerValues }: NewAction) =>
     getActionHandler(action).getOverwrittenKeys(optimisticData.getData(), identifiers, payload, formerValues);
 
-  async function readEntry(identifiers: Identifiers): Promise<Values | null | undefined> {
-    const { listId, uuid } = identifiers;
-    // The server does not know yet what the user has undone a moment ago.
-    const isWaiting = optimisticData.isResourceAffectedByOptimisticUpdates({ resource: 'LIST_ENTRY', identifiers });
-    if (isWaiting || inMemoryDb.isListAvailableOffline({ listId }))
-      return resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), identifiers);
-    // Otherwise nobody keeps what the last response said up to date.
+  async function askServer({ listId, uuid }: Identifiers): Promise<Values | null> {
     try {
       return await tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid }));
     } catch (error: any) {
       if (error?.code === TavrinErrorCodes.NOT_FOUND.code) return null;
       throw error;
     }
+  }
+
+  /** `isCurrent` says whether it has what others have changed until now. */
+  async function readEntry(identifiers: Identifiers): Promise<{ entry: Values | null | undefined; isCurrent: boolean }> {
+    const isOnline = connectionChecker.isOnline();
+    const isKept = inMemoryDb.isListAvailableOffline({ listId: identifiers.listId });
+    // The server does not know yet what the user has undone a moment ago.
+    const isWaiting = optimisticData.isResourceAffectedByOptimisticUpdates({ resource: 'LIST_ENTRY', identifiers });
+    // Nobody else keeps what the last response said up to date.
+    if (isOnline && !isKept && !isWaiting) {
+      try {
+        const entry = await Promise.race([askServer(identifiers), wait(PATIENCE)]);
+        if (entry !== undefined) return { entry: entry as Values | null, isCurrent: true };
+      } catch (error: any) {
+        // without a code it is no answer of the server
+        if (error?.code) throw error;
+      }
+    }
+    return { entry: resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), identifiers), isCurrent: isOnline && isKept };
+  }
+
+  function leaveOut<Change extends NewAction>(change: Change, own: OwnValues, entry: Values): Change | null {
+    const isStill = (values: Values, key: string) => key in values && isEqual(entry[key] ?? null, values[key] ?? null);
+    const overtaken = getOverwrittenKeys(change).filter((key) => !isStill(own.saved, key) && !isStill(own.written, key));
+    if (overtaken.length === 0) return change;
+    const fields = new Set(overtaken.map(fieldOf));
+    const payload = omitBy(change.payload as Values, (_value, key) => fields.has(fieldOf(key)));
+    const isDivisible = overtaken.every((key) => key in (change.payload as Values));
+    return isDivisible && !isEmpty(payload) ? { ...change, payload } : null;
   }
 
   return {
@@ -56,15 +79,20 @@ export function makeOvertakenCheck({ inMemoryDb, resourceHandlers, tavrinFetch, 
 
     /** The change without the fields that others have set since; null when nothing is left of it. */
     async withoutOvertaken<Change extends NewAction>(change: Change, own: OwnValues | undefined): Promise<Change | null> {
-      const entry = own && (await readEntry(change.identifiers));
-      if (!entry) return change;
-      const isStill = (values: Values, key: string) => key in values && isEqual(entry[key] ?? null, values[key] ?? null);
-      const overtaken = getOverwrittenKeys(change).filter((key) => !isStill(own.saved, key) && !isStill(own.written, key));
-      if (overtaken.length === 0) return change;
-      const fields = new Set(overtaken.map(fieldOf));
-      const payload = omitBy(change.payload as Values, (_value, key) => fields.has(fieldOf(key)));
-      const isDivisible = overtaken.every((key) => key in (change.payload as Values));
-      return isDivisible && !isEmpty(payload) ? { ...change, payload } : null;
+      if (!own) return change;
+      const { entry, isCurrent } = await readEntry(change.identifiers);
+      const free = entry ? leaveOut(change, own, entry) : change;
+      return free && !isCurrent ? { ...free, ownValues: own } : free;
+    },
+
+    /** The same for an undo that is about to be sent. */
+    async withoutOvertakenMeanwhile(action: ActionObject, own: OwnValues): Promise<ActionObject | null> {
+      const entry = await askServer(action.identifiers);
+      if (!entry) return action;
+      const free = leaveOut(action, own, entry);
+      // the pages are shown what stands there instead
+      if (free !== action) await inMemoryDb.update('LIST_ENTRY', action.identifiers, entry, { evenIfNotStored: true });
+      return free;
     },
   };
 }

@@ -2,9 +2,9 @@ import { compact, pick } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import type { Uuid } from '../../../shared/records';
 import { revertErrors } from '../../../shared/sdkConstants';
-import type { ActionObject, NewAction, UndoAction } from '../../types';
+import type { ActionObject, NewAction, OwnValues, UndoAction } from '../../types';
 import type { ActionQueue } from './actionQueue';
-import type { OvertakenCheck, OwnValues } from './overtaken';
+import type { OvertakenCheck } from './overtaken';
 import { goesWith, type Transactions } from './transactions';
 
 interface Registration {
@@ -45,7 +45,7 @@ interface Dependencies {
 /** The action as the page asked for it. */
 function asRequested(held: ActionObject): NewAction {
   const { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority } = held;
-  const optional = pick(held, 'waitForServerResponse', 'formerValues');
+  const optional = pick(held, 'waitForServerResponse', 'formerValues', 'ownValues');
   return { uuid, action, identifiers, payload, failSilently, manualErrorHandling, priority, ...optional };
 }
 
@@ -113,8 +113,8 @@ export function makeUndo(dependencies: Dependencies) {
     const free = (await Promise.all(newestFirst.map(findFreeRequests))).flat();
     if (free.length === 0) throw new Error(revertErrors.isOvertaken);
     await (all.length > 1 || transactionId ? dispatchTogether(free) : dispatch(free[0]));
-    const unchanged = new Set(free);
-    if (all.some(({ request }) => !unchanged.has(request))) warnOfKeptValues();
+    const whole = new Set(all.map(({ request }) => request.payload));
+    if (free.length < all.length || free.some(({ payload }) => !whole.has(payload))) warnOfKeptValues();
     const ofThis = changesOf(registration).map(({ request }) => request.uuid);
     const { uuid } = free.find((request) => ofThis.includes(request.uuid)) ?? free[0];
     return { removeFromSourceStack: newestFirst.map(({ action }) => action.uuid), addToTargetStack: [uuid] };
@@ -138,6 +138,17 @@ export function makeUndo(dependencies: Dependencies) {
         // the change itself is saved
         console.error('The response to a change could not be kept for its undo.', error);
       }
+    },
+    /** Before it is sent. Null when others have changed all that an undo would set, while the server was out of reach. */
+    async withoutNewerValues(action: ActionObject): Promise<ActionObject | null> {
+      const { uuid, ownValues, transactionId, mayBeSaved } = action;
+      if (!ownValues || transactionId || mayBeSaved) return action;
+      const free = await overtaken.withoutOvertakenMeanwhile(action, ownValues);
+      if (free === action) return action;
+      warnOfKeptValues();
+      const [first] = registrations.get(uuid)?.changes ?? [];
+      if (free && first) first.request = { ...first.request, payload: pick(first.request.payload, Object.keys(free.payload)) };
+      return free;
     },
     /** For actions that never reach the server: undoing them would write old values over what others saved meanwhile. */
     unregister: (uuid: Uuid) => registrations.delete(uuid),

@@ -1,0 +1,132 @@
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { ask, makeList, startWith, type TestList, uuid } from '../../../service/testing';
+import type { TestService, TestUser } from '../../../tests/fixtures/service';
+import { startSdk, type TestSdk } from '../testing';
+
+/** Ada undoes what the server has, and cannot reach it. */
+
+let service: TestService;
+let ada: TestUser;
+let list: TestList;
+let count: string;
+const running: TestSdk[] = [];
+
+beforeAll(async () => {
+  for (const method of ['info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
+  [service, ada] = await startWith('Ada');
+  list = await makeList(ada, [{ name: 'Count', elementcategory: 2 }]);
+  count = `${list.byName.Count.uuid}_number`;
+});
+afterEach(() => {
+  for (const sdk of running.splice(0)) sdk.close();
+});
+afterAll(async () => {
+  await service.close();
+  vi.restoreAllMocks();
+});
+
+type Respond = (send: () => Promise<Response>) => Promise<Response>;
+const online: Respond = (send) => send();
+const offline: Respond = () => Promise.reject(new TypeError('Failed to fetch'));
+const silent: Respond = () => new Promise(() => {});
+const refusing: Respond = async () => Response.json({ error: { code: 'S1', message: 'Broken', statusCode: 500 } }, { status: 500 });
+
+/** A screen with one entry, whose count has gone from 1 to 2 to 3. */
+async function openScreen({ isKept = false } = {}) {
+  const entry = await list.add('Ash', { [count]: 1 });
+  const identifiers = { listId: list.id, uuid: entry.uuid };
+  const line = { respond: online };
+  const sdk = startSdk({ url: service.url, fetch: (...request) => line.respond(() => fetch(...request)) });
+  running.push(sdk);
+  const { optimisticState, connectionChecker, inMemoryDb, synchronization } = sdk.components;
+  await sdk.command('loginViaToken', { token: ada.token });
+  await sdk.load('LIST_ELEMENTS', { listId: list.id });
+  if (isKept) await synchronization.createListSynchronization({ listId: list.id });
+  else await sdk.load('LIST_ENTRIES', { listId: list.id });
+  const shown = (): any => optimisticState.getData().entriesPerList[list.id]?.[entry.uuid];
+  await vi.waitFor(() => expect([Boolean(shown()), inMemoryDb.isListAvailableOffline({ listId: list.id })]).toEqual([true, isKept]));
+
+  const whenSent = () => vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true), { timeout: 20_000 });
+  async function change(payload: object) {
+    const change = uuid();
+    await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload, uuid: change });
+    await whenSent();
+    return change;
+  }
+  return {
+    sdk,
+    line,
+    shown,
+    change,
+    changes: [await change({ [count]: 2 }), await change({ [count]: 3, [list.title]: 'Old ash' })],
+    revert: async (change: string): Promise<string> => (await sdk.command('revertAction', { uuid: change })).addToTargetStack[0],
+    untilNoticed() {
+      connectionChecker.checkConnection();
+      return vi.waitFor(() => expect(connectionChecker.isOnline()).toBe(false));
+    },
+    saved: () => ask(ada, 'GET', `${list.path}/entries/${entry.uuid}`),
+    changeElsewhere: (values: object) => ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, values),
+    async reconnect() {
+      line.respond = online;
+      connectionChecker.checkConnection();
+      await whenSent();
+    },
+    isWarned: () => sdk.events.some(({ error }) => error?.type === 'NEWER_VALUES_WERE_KEPT'),
+  };
+}
+
+test('undo and redo right after the connection was lost show at once and are sent later', async () => {
+  const { line, changes, revert, shown, saved, untilNoticed, reconnect, isWarned } = await openScreen();
+  line.respond = offline;
+  const undone = await revert(changes[1]);
+  expect(shown()).toMatchObject({ [count]: 2, displayString: 'Ash' });
+  await untilNoticed();
+  await vi.waitFor(() => revert(undone));
+  expect(shown()).toMatchObject({ [count]: 3, displayString: 'Old ash' });
+  await revert(undone);
+  const first = await revert(changes[0]);
+  expect(shown()).toMatchObject({ [count]: 1, displayString: 'Ash' });
+  await reconnect();
+  expect(await saved()).toMatchObject({ [count]: 1, displayString: 'Ash' });
+
+  line.respond = offline;
+  await revert(first);
+  await vi.waitFor(() => revert(undone));
+  expect(shown()).toMatchObject({ [count]: 3, displayString: 'Old ash' });
+  await reconnect();
+  expect(await saved()).toMatchObject({ [count]: 3, displayString: 'Old ash' });
+  expect(isWarned()).toBe(false);
+});
+
+test('an undo does not wait for a server that gives no response', async () => {
+  const { line, changes, revert, shown } = await openScreen();
+  line.respond = silent;
+  await revert(changes[1]);
+  expect(shown()).toMatchObject({ [count]: 2 });
+});
+
+test.each([false, true])('an undo without a connection leaves what others have set since (offline copy: %s)', async (isKept) => {
+  const { line, changes, revert, shown, saved, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen({ isKept });
+  line.respond = offline;
+  await untilNoticed();
+  const undone = await revert(changes[1]);
+  await revert(changes[0]);
+  await changeElsewhere({ [count]: 7 });
+  await reconnect();
+  expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Ash' });
+  expect(shown()).toMatchObject({ [count]: 7, displayString: 'Ash' });
+  expect(isWarned()).toBe(true);
+  await revert(undone);
+  await reconnect();
+  expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Old ash' });
+});
+
+test('what the server says against an undo stays an error', async () => {
+  const { line, changes, revert, shown } = await openScreen();
+  line.respond = refusing;
+  await expect(revert(changes[1])).rejects.toMatchObject({ code: 'S1', message: 'Broken' });
+  expect(shown()).toMatchObject({ [count]: 3 });
+  line.respond = online;
+  await revert(changes[1]);
+  expect(shown()).toMatchObject({ [count]: 2 });
+});
