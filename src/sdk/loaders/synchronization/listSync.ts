@@ -393,8 +393,13 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       async run(open) {
         if (!timestamps) return removeList(listId);
         const isUnasked = record.wasCreatedAutomatically && !record.wasSynchronizedAtLeastOnce;
-        if (isUnasked && (timestamps.listEntryCount ?? 0) > MOST_ENTRIES_OF_AUTOMATIC_COPY)
-          return deactivateListSynchronization({ listId });
+        if (isUnasked && (timestamps.listEntryCount ?? 0) > MOST_ENTRIES_OF_AUTOMATIC_COPY) {
+          const loaded = held('LIST_ENTRIES', { listId });
+          await deactivateListSynchronization({ listId });
+          // The pages go on with these, and the undo of an edit needs the former values.
+          if (loaded) await inMemoryDb.update('LIST_ENTRIES', { listId }, loaded);
+          return undefined;
+        }
 
         const { syncId } = timestamps;
         const isNewGeneration = Boolean(syncId && record.syncId && !isEqual(syncId, record.syncId));

@@ -508,6 +508,28 @@ test('the copies follow the wanted lists and workspaces, also after a failure; w
   expect(await sdk.command('getActiveWorkspaceSynchronizations')).toEqual({});
 });
 
+test('the first edit in a list that is too long for an automatic copy can be undone', async () => {
+  const list = await makeList(user);
+  const entry = await list.add('Fern');
+  const identifiers = { listId: list.id, uuid: entry.uuid };
+  const sdk = await start();
+  const { inMemoryDb, optimisticState } = sdk.components;
+  await sdk.load('LIST_ELEMENTS', { listId: list.id });
+  await sdk.load('LIST_ENTRIES', { listId: list.id });
+  const isHeld = () => Boolean(inMemoryDb.getData().entriesPerList[list.id]?.[entry.uuid]);
+  await vi.waitFor(() => expect(isHeld()).toBe(true));
+  disturb = (path) => (path === 'multiple-lists/updated-at' ? json({ [list.id]: { listEntryCount: 50_001 } }) : undefined);
+  await sdk.command('ensureSynchronizations', { listIds: [list.id] });
+  await whenIdle(sdk);
+  expect([inMemoryDb.isListAvailableOffline({ listId: list.id }), isHeld()]).toEqual([false, true]);
+
+  const change = uuid();
+  await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [list.title]: 'Moss' }, uuid: change });
+  await vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true));
+  await sdk.command('revertAction', { uuid: change });
+  await vi.waitFor(async () => expect(Object.keys(await list.byTitle())).toEqual(['Fern']));
+});
+
 test('a workspace that is to hold other activities than before asks for all of them; its other data stays', async () => {
   const { workspaceId } = await makeList(user);
   const sdk = await start();
