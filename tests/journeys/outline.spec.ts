@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
+import { pointOf } from '../fixtures/calendar';
 import { topDialog } from '../fixtures/dialogs';
 import { inEdition, openEdition, urlOf } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
@@ -237,6 +238,23 @@ test('blocks are selected, moved, dragged, collapsed and changed through their m
   await expectRows(page, ['alpha', '  gamma']);
   await row(page, 'gamma').getByRole('button', { name: 'Block actions' }).click();
   await expectAccessible(page);
+});
+
+test('a key right behind the click that selects blocks is for them', async ({ page, service }) => {
+  await openPage(page, service, ['alpha', 'beta', 'gamma', 'omega']);
+  await row(page, 'beta').click();
+  await expect(editor(page)).toBeFocused();
+  const devices = await page.context().newCDPSession(page);
+  const click = { ...(await pointOf(row(page, 'gamma'))), button: 'left', clickCount: 1, modifiers: 8 } as const;
+  const key = { key: 'Delete', code: 'Delete', windowsVirtualKeyCode: 46 };
+  // All of them wait in the browser, as when it is busy.
+  await Promise.all([
+    devices.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...click }),
+    devices.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...click }),
+    devices.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key }),
+    devices.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key }),
+  ]);
+  await expectRows(page, ['alpha', 'omega']);
 });
 
 test('the dialogs of a block and of a page, and the table of pages', async ({ page, service }) => {

@@ -151,6 +151,8 @@ export function followPointer(editor: Editor) {
       event.preventDefault();
       selectRangeTo(entry);
       handOverToSelection();
+      // An edit stays open while the mouse is pressed. It ends with the press, or it would take a key that follows at once.
+      window.addEventListener('mouseup', edits.end, { once: true, signal });
     }
   });
 }
