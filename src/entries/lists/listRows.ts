@@ -44,6 +44,10 @@ module('tavrin.viewModi')
         for (const type of ['pointerdown', 'touchstart', 'focusin', 'drop'])
           pane.addEventListener(type, markAsUsed, { capture: true, passive: true });
 
+        // Rows are put in order a moment after they have changed, which would fade a new one in again.
+        const endFading = ({ target }: Event) => (target as Element).classList.remove('tavrin-grouped-list-entries__row--new');
+        for (const type of ['animationend', 'animationcancel']) pane.addEventListener(type, endFading);
+
         const observer = new ResizeObserver((changes) => {
           const heights = changes.flatMap(({ target, borderBoxSize }) => {
             const row: EntryRow | undefined = angular.element(target as HTMLElement).data('row');
