@@ -9,41 +9,42 @@ import type { Access, List } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { editableText } from '../editableText';
 import { followPermission } from '../followPermission';
+import { makeToggle } from '../makeToggle';
 import { getEffectiveAccesses } from './listAccesses';
 
 function followSubscription(scope: angular.IScope, $injector: Injector, listId: number) {
   const subscriptions = $injector.get('SubscriptionService');
-  const { value$: userIsSubscribedToList$ } = loadResource(scope, { subscribe: subscriptions.onChange }, () =>
-    subscriptions.isUserSubscribedToList(listId),
+  const { value$ } = loadResource(scope, { subscribe: subscriptions.onChange }, () => subscriptions.isUserSubscribedToList(listId));
+  const following = makeToggle(scope, value$, (isOn) =>
+    isOn ? subscriptions.subscribeMeToList(listId) : subscriptions.unsubscribeMeFromList(listId),
   );
 
   function toggleSubscription() {
-    if (userIsSubscribedToList$.getValue()) return subscriptions.unsubscribeMeFromList(listId);
-    if (!$injector.get('AuthenticationService').isGuest()) return subscriptions.subscribeMeToList(listId);
+    if (!$injector.get('AuthenticationService').isGuest()) return following.toggle();
     return $injector.get('TavrinUrlService').openInNewTab($injector.get('$state').href('register')!);
   }
-  return { userIsSubscribedToList$, toggleSubscription };
+  return { userIsSubscribedToList$: following.isOn$, toggleSubscription };
 }
 
 function followOfflineUse(scope: angular.IScope, $injector: Injector, listId: number) {
   const TavrinStore = $injector.get('TavrinStore');
-  const listSyncExists$ = ObservableValue<boolean>(false);
-  let hasChanged = false;
+  /** Undefined until the SDK has told. */
+  const listSyncExists$ = ObservableValue<boolean | undefined>(undefined);
   onScopeEnd(
     scope,
     TavrinStore.onListSynchronizationChanged((change) => {
-      if (change.listId !== listId) return;
-      hasChanged = true;
-      listSyncExists$.setValue(Boolean(change.synchronization));
+      if (change.listId === listId) listSyncExists$.setValue(Boolean(change.synchronization));
     }),
   );
-  TavrinStore.getListSynchronization({ listId }).then(
-    (synchronization) => hasChanged || listSyncExists$.setValue(Boolean(synchronization)),
+  const isKnown = TavrinStore.getListSynchronization({ listId })
     // Without an offline store there is no synchronization either.
-    () => {},
-  );
+    .catch(() => null)
+    .then((synchronization) => {
+      if (listSyncExists$.getValue() === undefined) listSyncExists$.setValue(Boolean(synchronization));
+    });
 
   async function toggleListSync() {
+    await isKnown;
     if (listSyncExists$.getValue()) return TavrinStore.deactivateListSyncForList({ listId });
     try {
       await TavrinStore.activateListSyncForList({ listId });

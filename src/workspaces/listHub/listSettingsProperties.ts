@@ -5,6 +5,7 @@ import type { Injector } from '../../framework/injectables';
 import { viewTypes } from '../../shared/constants/views';
 import type { List, View } from '../../shared/records';
 import { editableText } from '../editableText';
+import { makeToggle } from '../makeToggle';
 
 /** The rows of the list settings that change a property of the list. */
 export function exposeListProperties(scope: angular.IScope, $injector: Injector, list$: ReadOnlyObservableValue<List>) {
@@ -44,7 +45,11 @@ export function exposeListProperties(scope: angular.IScope, $injector: Injector,
     const hasSubentries = listElements.some(({ elementcategory }) => ecMap[elementcategory]?.name === 'Subentries');
     return hasSubentries && Boolean($injector.get('utils').getTaskData({ list, listElements, elementcategories: Object.values(ecMap) }));
   });
-  const autoCheckSubentries$ = computed(scope, [list$], ({ settings }) => settings?.autoCheckSubentries ?? true);
+  const autoCheckSubentries = makeToggle(
+    scope,
+    computed(scope, [list$], ({ settings }) => settings?.autoCheckSubentries ?? true),
+    (isOn) => update({ settings: { autoCheckSubentries: isOn } }),
+  );
 
   const [description, singular, plural] = [editable('description'), editable('itemName'), editable('itemNamePlural')];
   expose(scope, {
@@ -82,7 +87,7 @@ export function exposeListProperties(scope: angular.IScope, $injector: Injector,
     setSelectedFormView: (view: View | null) => update({ settings: { createEntriesUsingFormViewUUID: view?.uuid ?? null } }),
 
     showAutoCheckSubentries$,
-    autoCheckSubentries$,
-    toggleAutoCheckSubentries: () => update({ settings: { autoCheckSubentries: !autoCheckSubentries$.getValue() } }),
+    autoCheckSubentries$: autoCheckSubentries.isOn$,
+    toggleAutoCheckSubentries: autoCheckSubentries.toggle,
   });
 }

@@ -1,0 +1,37 @@
+import type { ReadOnlyObservableValue } from '../binding/contracts';
+import { ObservableValue } from '../binding/observableValue';
+import { onScopeEnd } from '../binding/screen';
+
+/** A switch that moves at once, although what it saves comes back a moment later: a second click takes back the first. */
+export function makeToggle(
+  scope: angular.IScope,
+  stored$: ReadOnlyObservableValue<boolean | undefined>,
+  save: (isOn: boolean) => PromiseLike<unknown>,
+) {
+  const isOn$ = ObservableValue(stored$.getValue());
+  let saving: Promise<void> | undefined;
+  const follow = () => saving || isOn$.setValue(stored$.getValue());
+  onScopeEnd(scope, stored$.onChange(follow));
+
+  async function saveAfter(former: Promise<void> | undefined, isOn: boolean) {
+    await former;
+    // whoever saves has reported a failure
+    await Promise.resolve(save(isOn)).catch(() => {});
+  }
+
+  return {
+    isOn$: isOn$.readOnly(),
+    async toggle() {
+      // the stored state is not known yet
+      if (isOn$.getValue() === undefined) return;
+      const isOn = !isOn$.getValue();
+      isOn$.setValue(isOn);
+      const current = saveAfter(saving, isOn);
+      saving = current;
+      await current;
+      if (saving !== current) return;
+      saving = undefined;
+      follow();
+    },
+  };
+}
