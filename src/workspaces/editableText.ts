@@ -24,6 +24,8 @@ export function editableText<Resource>(
   let stored = readStored();
   /** Runs ahead of `stored` until the SDK has published the change. */
   let saved = stored;
+  /** On their way to the SDK, which tells of each: the user may have typed on. */
+  const sent: string[] = [];
   const text$ = ObservableValue<string>(stored);
   const reset = () => text$.setValue(saved);
 
@@ -33,7 +35,10 @@ export function editableText<Resource>(
     const saving = save(text);
     if (!saving) return reset();
     saved = text;
-    saving.then(undefined, () => {
+    sent.push(text);
+    const forget = () => void sent.splice(sent.indexOf(text), 1);
+    saving.then(forget, () => {
+      forget();
       // The SDK has shown the failure. The text stays in the field, and leaving the field again retries.
       saved = stored;
     });
@@ -41,7 +46,9 @@ export function editableText<Resource>(
 
   const unsubscribe = resource$.onChange(() => {
     if (readStored() === stored) return;
-    stored = saved = readStored();
+    stored = readStored();
+    if (stored === saved || sent.includes(stored)) return;
+    saved = stored;
     reset();
   });
   onScopeEnd(scope, unsubscribe, commit);

@@ -31,21 +31,33 @@ lazyModule('tavrin.dialogs').component('tavrinEditUserProfileRows', {
         // followed by itself: a change of another member of the user must not wipe what is being typed
         const stored$ = computed($scope, [user$], (user) => user?.[field] ?? '');
         const value$ = ObservableValue('');
-        const reset = () => value$.setValue(stored$.getValue());
-        onScopeEnd($scope, stored$.stream(reset));
+        /** On its way to the SDK, which tells of it a moment later: the user may have typed on by then. */
+        let saved: string | undefined;
+        let runningSaves = 0;
+        const reset = () => value$.setValue(saved ?? stored$.getValue());
+        onScopeEnd(
+          $scope,
+          stored$.stream(() => runningSaves === 0 && reset()),
+        );
         const error$ = computed($scope, [value$], (typed) => {
           const mistake = findNameMistake(field, typed);
           return mistake && $translate.instant(...mistake);
         });
         async function commit() {
           const value = normalizeName(field, value$.getValue());
-          if (error$.getValue() || value === stored$.getValue()) return reset();
+          if (error$.getValue() || value === (saved ?? stored$.getValue())) return reset();
+          saved = value;
+          runningSaves++;
+          reset();
           try {
             await updateUser({ updates: { [field]: value } });
           } catch {
+            saved = undefined;
             // whoever updates has reported it
             for (const row of rows) row.reset();
           }
+          runningSaves--;
+          if (runningSaves === 0) saved = undefined;
         }
         return { label: $translate.instant(labelId), canEdit$, value$, error$, reset, commit };
       }

@@ -1,0 +1,50 @@
+import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../binding/observableValue';
+import { testInjector } from '../framework/testing';
+import { editableText } from './editableText';
+import { makeToggle } from './makeToggle';
+
+const scope = testInjector({ modules: [] }).get('$rootScope').$new();
+const settle = () => new Promise((resolve) => setTimeout(resolve));
+
+test('a text that comes back late leaves alone what has been typed since, and a change by somebody else does not', async () => {
+  const list$ = ObservableValue({ name: 'A' });
+  const answers: (() => void)[] = [];
+  const save = vi.fn((_name: string) => new Promise<void>((resolve) => answers.push(resolve)));
+  const { text$, commit } = editableText(scope, list$, ({ name }) => name, save);
+  for (const name of ['B', 'C']) {
+    text$.setValue(name);
+    commit();
+  }
+  text$.setValue('C and mo');
+  list$.setValue({ name: 'B' });
+  answers[0]();
+  await settle();
+  list$.setValue({ name: 'C' });
+  answers[1]();
+  await settle();
+  expect(text$.getValue()).toBe('C and mo');
+  commit();
+  expect(save.mock.calls).toEqual([['B'], ['C'], ['C and mo']]);
+  list$.setValue({ name: 'By Bob' });
+  expect(text$.getValue()).toBe('By Bob');
+});
+
+test('the second click on a switch takes back the first, also while that is being saved', async () => {
+  const stored$ = ObservableValue<boolean | undefined>(undefined);
+  const saved: boolean[] = [];
+  const { isOn$, toggle } = makeToggle(scope, stored$, async (isOn) => {
+    saved.push(isOn);
+    await settle();
+    if (saved.length === 3) throw new Error('refused');
+    stored$.setValue(isOn);
+  });
+  await toggle();
+  stored$.setValue(false);
+  const both = [toggle(), toggle()];
+  expect(isOn$.getValue()).toBe(false);
+  await Promise.all(both);
+  expect([saved, isOn$.getValue()]).toEqual([[true, false], false]);
+  await toggle();
+  expect([saved.length, isOn$.getValue()]).toEqual([3, false]);
+});
