@@ -10,8 +10,8 @@ const perListOf = (settings: UserSettings) =>
 lazyModule('tavrin.dialogs').component('tavrinMuteListNotificationsSection', {
   templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-mute-list-notifications-section',
   controller: inject(
-    ['$attrs', '$scope', 'AuthenticationService', 'TavrinStore', 'tavgularComponentBindings'],
-    ($attrs, $scope, { userSettings$ }, TavrinStore, tavgularComponentBindings) => {
+    ['$attrs', '$scope', 'AuthenticationService', 'tavgularComponentBindings'],
+    ($attrs, $scope, { userSettings$, updateUserSettings }, tavgularComponentBindings) => {
       const { list$ } = tavgularComponentBindings<{ list$: ReadOnlyObservableValue<List | undefined> }>($scope, $attrs, { list$: '<' });
       const isMuted$ = computed($scope, [list$, userSettings$], (list, settings) =>
         Boolean(list && perListOf(settings)[list.id]?.muted_at),
@@ -23,9 +23,9 @@ lazyModule('tavrin.dialogs').component('tavrinMuteListNotificationsSection', {
           if (!list) return;
           const perList = perListOf(userSettings$.getValue());
           const ofList = { ...perList[list.id], muted_at: isMuted$.getValue() ? null : new Date().toISOString() };
-          const action = TavrinStore.currentUser().updateSettings({ notificationSettingsPerList: { ...perList, [list.id]: ofList } });
+          const settings = { notificationSettingsPerList: { ...perList, [list.id]: ofList } };
           // the store reports a failure
-          TavrinStore.dispatch(action).catch(() => {});
+          updateUserSettings(settings, { addToUndoStack: true }).catch(() => {});
         },
       });
     },

@@ -372,6 +372,20 @@ test('a visitor keeps settings in the tab, over those of the language', async ()
   expect(TavrinStore.dispatch).not.toHaveBeenCalled();
 });
 
+test('a setting shows before the data SDK tells of it, so that the next choice can build on it', async () => {
+  const browser = makeBrowser({ token: 'token of ada', user: ada });
+  const { authentication, TavrinStore } = browser.openTab();
+  await settle();
+  await authentication.requestCurrentUser();
+  let refuse!: (error: Error) => void;
+  TavrinStore.dispatch.mockReturnValueOnce(new Promise((_, reject) => (refuse = reject)) as never);
+  const refused = authentication.updateUserSettings({ dateFormat: 'DD.MM.YYYY' }).catch(() => {});
+  expect(authentication.getUserSettings().dateFormat).toBe('DD.MM.YYYY');
+  refuse(new Error('refused'));
+  await refused;
+  expect(authentication.getUserSettings().dateFormat).not.toBe('DD.MM.YYYY');
+});
+
 test('names of next states and of nobody', () => {
   const { authentication } = makeBrowser().openTab();
   expect(['/list', '//list', 'nowhere', '///', null, {}].map(authentication.sanitizeNextState)).toEqual([

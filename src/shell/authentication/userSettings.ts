@@ -25,12 +25,17 @@ export function makeUserSettings($injector: Injector, { currentUser$, isGuest, t
   const language$ = $injector.get('ObservableValue')(getSelectedLanguage()?.key);
   $rootScope.$on('$translateChangeSuccess', () => language$.setValue(getSelectedLanguage()?.key));
 
+  /** On their way to the data SDK. The next choice builds on them: many settings are records of which a screen changes one member. */
+  const sent$ = $injector.get('ObservableValue')<readonly Partial<UserSettings>[]>([]);
+
   const userSettings$: ReadOnlyObservableValue<UserSettings> = $rootScope.ComputedObservableValue(
-    [currentUser$, guestSettings$, language$],
-    (user, guestSettings, language) =>
+    [currentUser$, guestSettings$, language$, sent$],
+    (user, guestSettings, language, sent) =>
       utils.getUserSettingsForAppWithDefaults({
         // a copy, since it is completed in place
-        userSettings: user ? { ...user.settings } : { ...(language ? getLocalizedUserSettings(language) : {}), ...guestSettings },
+        userSettings: user
+          ? Object.assign({}, user.settings, ...sent)
+          : { ...(language ? getLocalizedUserSettings(language) : {}), ...guestSettings },
       }),
   );
 
@@ -39,7 +44,10 @@ export function makeUserSettings($injector: Injector, { currentUser$, isGuest, t
     getUserSettings: () => userSettings$.getValue(),
     updateUserSettings(settings, options) {
       if (!isGuest()) {
-        return TavrinStore.dispatch(TavrinStore.currentUser().updateSettings(settings), { addToUndoStack: false, ...options });
+        sent$.setValue([...sent$.getValue(), settings]);
+        return TavrinStore.dispatch(TavrinStore.currentUser().updateSettings(settings), { addToUndoStack: false, ...options }).finally(() =>
+          sent$.setValue(sent$.getValue().filter((other) => other !== settings)),
+        );
       }
       guestSettings$.setValue({ ...guestSettings$.getValue(), ...settings });
       triggerChange();
