@@ -57,7 +57,8 @@ test('a view saves what has changed, once, and tries again after a failure', asy
   expect(dispatch.mock.calls[0][0]).toEqual({
     kind: 'list',
     identifiers: { listId: 7, uuid: 'v' },
-    payload: { settings: { groupBy: 'x' }, name: 'Table' },
+    // without the name, which somebody may be changing
+    payload: { settings: { groupBy: 'x' } },
   });
 
   view.extendSettings({ groupBy: 'y' });

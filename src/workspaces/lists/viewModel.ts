@@ -176,7 +176,9 @@ module('kelbro.models').factory(
           if (this.listId && !(await mayUpdateViewsOf(this.listId))) return this;
           // The SDK may know of a change by somebody else that has not arrived here: these settings would seem to take it back.
           const formerValues = { settings: { ...savedBefore.settings, ...formerSettings } };
-          await TavrinStore.dispatch(this.getModel().update(values), {
+          // Somebody else may have renamed the view, or this page a moment ago.
+          const changes = pickBy(values, (value, key) => key === 'settings' || !isEqual(value, (savedBefore as Settings)[key]));
+          await TavrinStore.dispatch(this.getModel().update(changes), {
             ...((this.listId || this.workspaceId) && { formerValues }),
             ...options,
           });
