@@ -35,6 +35,31 @@ test('whoever loses a list is told which, and an open dialog keeps its text', as
   await expect(toast('Errands')).toContainText('Half a thought');
   await expect(page).toHaveURL(home);
 
+  const crates = await makeList(ada, { name: 'Crates', titles: ['Lemons'] });
+  const accessToCrates = await shareList(ada, crates, ben);
+  await page.goto(crates.path);
+  await page.getByText('Lemons').click({ button: 'right' });
+  await expect(page.locator('tavrin-badge-edit-shadow :read-write')).toBeFocused();
+  await page.keyboard.type(' and limes');
+  const isRefusedAndDropped = page.evaluate(() => {
+    const { angular } = window as unknown as { angular: angular.IAngularStatic };
+    type Store = { onQueueChange(follow: (queue: { error: unknown }[]) => void): void };
+    const store = angular.element(document.documentElement).injector().get<Store>('TavrinStore');
+    return new Promise<boolean>((resolve) => {
+      let isRefused = false;
+      store.onQueueChange((queue) => {
+        if (isRefused && queue.length === 0) resolve(true);
+        isRefused ||= queue.some(({ error }) => error);
+      });
+    });
+  });
+  await ask(ada, 'DELETE', `lists/${crates.id}/accesses/${accessToCrates.uuid}`, {});
+  await expect(toast('Crates')).toContainText('Lemons and limes');
+  await expect(page).toHaveURL(home);
+  // the edit that ended with the page is refused, which needs no second message
+  expect(await isRefusedAndDropped).toBe(true);
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+
   await page.goto(own.path);
   await expect(page.getByText('Saw')).toBeVisible();
   await page.getByRole('button', { name: 'List settings' }).click();

@@ -1,5 +1,7 @@
+import { omit } from 'lodash-es';
 import type { Injector } from '../../../framework/injectables';
 import type { List } from '../../../shared/records';
+import type { QueuedAction } from '../../../shell/contracts';
 
 /** New entries and comments that were begun in the list and not sent. Their fields keep them for a reload of the page. */
 function findDrafts($injector: Injector, { id }: List): string[] {
@@ -8,12 +10,34 @@ function findDrafts($injector: Injector, { id }: List): string[] {
   return getKeys().flatMap((key) => (isDraft.test(key) && getItem(key)?.trim()) || []);
 }
 
+/** So long the server may take to refuse what was sent when the field went. */
+const REFUSAL_MS = 15_000;
+
+/** One message is enough: edits of which the text is given back here are not reported a second time when the server refuses them. */
+function dropRefusedEdits($injector: Injector, listId: number, text: string) {
+  const TavrinStore = $injector.get('TavrinStore');
+  const dropped = new Set<string>();
+  const isGivenBack = (value: unknown) => typeof value === 'string' && value.trim() !== '' && text.includes(value.trim());
+
+  function drop(queue: readonly QueuedAction[]) {
+    for (const { action, error, identifiers, payload, uuid } of queue) {
+      const isOfList = action === 'UPDATE_LIST_ENTRY' && (identifiers as { listId?: number }).listId === listId;
+      if (!error || !isOfList || dropped.has(uuid) || !Object.values(omit(payload as object, 'updated_at')).every(isGivenBack)) continue;
+      dropped.add(uuid);
+      void $injector.get('discardAction')(uuid).catch(console.warn);
+    }
+  }
+  drop(TavrinStore.getQueue());
+  setTimeout(TavrinStore.onQueueChange(drop), REFUSAL_MS);
+}
+
 /** Names the list, and gives back what was typed there and may not be saved. */
 export function explainLoss($injector: Injector, list: List, typed: string) {
   const { instant } = $injector.get('$translate');
   const ToastService = $injector.get('ToastService');
   const name = $injector.get('SharedAppLogic').getListName(list);
   const text = [...new Set([typed, ...findDrafts($injector, list)])].filter(Boolean).join('\n\n');
+  if (text) dropRefusedEdits($injector, list.id, text);
   return ToastService.create({
     type: ToastService.WARNING,
     title: instant('LIST_PAGE.LOST', { name }),
