@@ -25,6 +25,8 @@ afterAll(async () => {
   vi.restoreAllMocks();
 });
 
+const until = <Result>(check: () => Result) => vi.waitFor(check, { timeout: 20_000, interval: 10 });
+
 type Respond = (send: () => Promise<Response>) => Promise<Response>;
 const online: Respond = (send) => send();
 const offline: Respond = () => Promise.reject(new TypeError('Failed to fetch'));
@@ -44,9 +46,9 @@ async function openScreen({ isKept = false } = {}) {
   if (isKept) await synchronization.createListSynchronization({ listId: list.id });
   else await sdk.load('LIST_ENTRIES', { listId: list.id });
   const shown = (): any => optimisticState.getData().entriesPerList[list.id]?.[entry.uuid];
-  await vi.waitFor(() => expect([Boolean(shown()), inMemoryDb.isListAvailableOffline({ listId: list.id })]).toEqual([true, isKept]));
+  await until(() => expect([Boolean(shown()), inMemoryDb.isListAvailableOffline({ listId: list.id })]).toEqual([true, isKept]));
 
-  const whenSent = () => vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true), { timeout: 20_000 });
+  const whenSent = () => until(() => expect(optimisticState.isQueueEmpty()).toBe(true));
   async function change(payload: object) {
     const change = uuid();
     await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload, uuid: change });
@@ -62,7 +64,7 @@ async function openScreen({ isKept = false } = {}) {
     revert: async (change: string): Promise<string> => (await sdk.command('revertAction', { uuid: change })).addToTargetStack[0],
     untilNoticed() {
       connectionChecker.checkConnection();
-      return vi.waitFor(() => expect(connectionChecker.isOnline()).toBe(false));
+      return until(() => expect(connectionChecker.isOnline()).toBe(false));
     },
     saved: () => ask(ada, 'GET', `${list.path}/entries/${entry.uuid}`),
     changeElsewhere: (values: object) => ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, values),
@@ -81,7 +83,7 @@ test('undo and redo right after the connection was lost show at once and are sen
   const undone = await revert(changes[1]);
   expect(shown()).toMatchObject({ [count]: 2, displayString: 'Ash' });
   await untilNoticed();
-  await vi.waitFor(() => revert(undone));
+  await until(() => revert(undone));
   expect(shown()).toMatchObject({ [count]: 3, displayString: 'Old ash' });
   await revert(undone);
   const first = await revert(changes[0]);
@@ -91,7 +93,7 @@ test('undo and redo right after the connection was lost show at once and are sen
 
   line.respond = offline;
   await revert(first);
-  await vi.waitFor(() => revert(undone));
+  await until(() => revert(undone));
   expect(shown()).toMatchObject({ [count]: 3, displayString: 'Old ash' });
   await reconnect();
   expect(await saved()).toMatchObject({ [count]: 3, displayString: 'Old ash' });

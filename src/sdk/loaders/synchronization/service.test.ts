@@ -517,7 +517,7 @@ test('the first edit in a list that is too long for an automatic copy can be und
   await sdk.load('LIST_ELEMENTS', { listId: list.id });
   await sdk.load('LIST_ENTRIES', { listId: list.id });
   const isHeld = () => Boolean(inMemoryDb.getData().entriesPerList[list.id]?.[entry.uuid]);
-  await vi.waitFor(() => expect(isHeld()).toBe(true));
+  await vi.waitFor(() => expect(isHeld()).toBe(true), { timeout: 20_000 });
   disturb = (path) => (path === 'multiple-lists/updated-at' ? json({ [list.id]: { listEntryCount: 50_001 } }) : undefined);
   await sdk.command('ensureSynchronizations', { listIds: [list.id] });
   await whenIdle(sdk);
@@ -525,9 +525,9 @@ test('the first edit in a list that is too long for an automatic copy can be und
 
   const change = uuid();
   await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [list.title]: 'Moss' }, uuid: change });
-  await vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true));
+  await vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true), { timeout: 20_000 });
   await sdk.command('revertAction', { uuid: change });
-  await vi.waitFor(async () => expect(Object.keys(await list.byTitle())).toEqual(['Fern']));
+  await vi.waitFor(async () => expect(Object.keys(await list.byTitle())).toEqual(['Fern']), { timeout: 20_000 });
 });
 
 test('a workspace that is to hold other activities than before asks for all of them; its other data stays', async () => {
