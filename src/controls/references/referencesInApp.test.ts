@@ -3,7 +3,7 @@ import { page } from 'vitest/browser';
 import { ask } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
 import { makeEntry, makeField, makeList } from '../../../tests/fixtures/lists';
-import type { ListEntry } from '../../shared/records';
+import type { ListElement, ListEntry } from '../../shared/records';
 
 const app = await startApp();
 afterEach(() => vi.restoreAllMocks());
@@ -51,28 +51,28 @@ test.each([
   const list = await makeList(app.user, { name: 'Rooms' });
   const floor = await makeField(app.user, list, 'Floor', 'Number');
   await makeEntry(app.user, list, 'Kitchen', { [`${floor.uuid}_number`]: 2 });
-  await app.open(list.path);
+  // no list is open behind the dialog: it would load its fields as well
+  await app.open('/');
+  await expect.poll(() => app.get('$state').current.name).toBe('index');
   await app.get('tavrinLazyLoad').load('tavrin.dialogs');
 
+  // from the server: the store may not know yet what the new list holds
+  const childList = await ask(app.user, 'GET', `lists/${list.id}`);
+  const fields: ListElement[] = await ask(app.user, 'GET', `lists/${list.id}/elements`);
+  const entries: ListEntry[] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
   const store = app.get('TavrinStore');
-  const childList = await store.list({ id: list.id }).load();
-  const model = store.elements({ listId: list.id });
-  const fields = await model.load();
-  let respond = () => {};
-  const response = new Promise<typeof fields>((resolve, reject) => {
-    respond = () => (isLoaded ? resolve(fields) : reject(new Error('Offline')));
-  });
-  vi.spyOn(store, 'elements').mockReturnValue({ ...model, load: () => response });
-  const entries = store.entries({ listId: list.id });
-  const load = vi.fn(entries.load);
-  vi.spyOn(store, 'entries').mockReturnValue({ ...entries, load });
+  const response = app.get('$q').defer<ListElement[]>();
+  vi.spyOn(store, 'elements').mockReturnValue({ ...store.elements({ listId: list.id }), load: () => response.promise });
+  const load = vi.fn(() => app.get('$q').resolve(entries));
+  vi.spyOn(store, 'entries').mockReturnValue({ ...store.entries({ listId: list.id }), load });
 
   const chosen = app.get('SelectReferenceDialog')({ childList }).open();
   const row = page.getByRole('dialog').getByRole('button', { name: 'Kitchen' });
-  await expect.poll(() => load.mock.settledResults[0]?.type).toBe('fulfilled');
+  await expect.poll(() => load.mock.calls.length).toBe(1);
   await new Promise((resolve) => setTimeout(resolve, 100));
   expect(row.elements()).toEqual([]);
-  respond();
+  if (isLoaded) response.resolve(fields);
+  else response.reject(new Error('Offline'));
   await expect.element(row).toHaveTextContent(text);
   await row.click();
   expect(await chosen).toMatchObject({ displayString: 'Kitchen' });
