@@ -7,6 +7,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
+import { goOffline, startNetwork } from '../fixtures/network';
 import { details, signIn, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
@@ -132,8 +133,9 @@ test('a list is exported as CSV, JSON and PDF, and with its files as an archive'
   const uploads: Upload[] = ['kept.txt', 'lost.txt'].map((name) => [name, 'text/plain', `about ${name}`]);
   const { user, list, entry, ids } = await makeListWithFiles(service, uploads, title);
   await ask(user, 'POST', `users/me/lists/${list.id}/entries/${entry.uuid}/activities`, { uuid: crypto.randomUUID(), message: 'Привет' });
-  await signIn(page, user);
-  await page.goto(list.path);
+  const network = await startNetwork(service.url);
+  await signIn(page, user, network.url);
+  await page.goto(network.url + list.path);
   await page.getByRole('button', { name: 'List settings' }).click();
   async function exportAs(format: string) {
     await row(page, `Export as ${format}`).click();
@@ -169,4 +171,11 @@ test('a list is exported as CSV, JSON and PDF, and with its files as an archive'
   await row(page, 'Generate ZIP').click();
   const files = await download(page, page.getByRole('button', { name: 'Download', exact: true }));
   expect([files.name, Object.keys(unzipSync(files.bytes)).filter((path) => path.endsWith('.txt')).length]).toEqual(['Errands.zip', 2]);
+
+  await row(page, /^Back$/).click();
+  await row(page, 'Export as CSV').click();
+  await goOffline(page, network);
+  await row(page, 'Generate CSV').click();
+  await expect(page.getByText('This needs a connection, and you are offline.')).toBeVisible();
+  network.close();
 });

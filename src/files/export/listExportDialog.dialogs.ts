@@ -88,7 +88,11 @@ lazyModule('tavrin.dialogs').factory(
                 export$.setValue(await makeExport());
               } catch (error) {
                 console.warn('The list could not be exported.', error);
-                showError(errorOf(error)?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description);
+                showError(
+                  TavrinStore.isOnline()
+                    ? (errorOf(error)?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description)
+                    : $translate.instant('ACTION_FAILED_DIALOG.FEATURE_NOT_AVAILABLE_OFFLINE'),
+                );
               } finally {
                 generatingExport$.setValue(false);
               }
