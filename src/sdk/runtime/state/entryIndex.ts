@@ -1,7 +1,7 @@
 import { chunk } from 'lodash-es';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import type { StateTree } from '../../types';
-import { type Layered, layersOf, writable } from './workingCopy';
+import { type Layered, layersOf, onJoin, writable } from './workingCopy';
 
 /**
  * What is computed over all entries of a list. It is kept for the large collection below the layers, which changes rarely, and
@@ -88,35 +88,69 @@ interface PlaceRange {
   highest: number;
 }
 
-function rangeOf(entries: readonly ListEntry[]): PlaceRange {
-  let [lowest, highest] = [Infinity, -Infinity];
-  for (const entry of entries) {
-    const place = placeOf(entry);
-    if (place < lowest) lowest = place;
-    if (place > highest && place < Infinity) highest = place;
-  }
-  return { lowest, highest };
+/** Names an entry at each end: while these stay, the range can only grow. */
+interface HeldRange extends PlaceRange {
+  lowestUuid?: Uuid;
+  highestUuid?: Uuid;
 }
 
-const rangesOfBases = new WeakMap<object, PlaceRange>();
+function extend(range: HeldRange, entry: ListEntry) {
+  const place = placeOf(entry);
+  if (place < range.lowest) {
+    range.lowest = place;
+    range.lowestUuid = entry.uuid;
+  }
+  if (place > range.highest && place < Infinity) {
+    range.highest = place;
+    range.highestUuid = entry.uuid;
+  }
+}
+
+function rangeOf(entries: readonly ListEntry[]): HeldRange {
+  const range: HeldRange = { lowest: Infinity, highest: -Infinity };
+  for (const entry of entries) extend(range, entry);
+  return range;
+}
+
+const rangesOfBases = new WeakMap<object, HeldRange>();
+
+/** The range with the changes on top of the entries that it was found in. Undefined when what stood at an end has left it. */
+function widen(range: HeldRange, changes: Entries['changes']): HeldRange | undefined {
+  const hasLeft = (uuid: Uuid | undefined, place: number) => {
+    if (uuid === undefined || !changes.has(uuid)) return false;
+    const entry = changes.get(uuid);
+    return !entry || placeOf(entry) !== place;
+  };
+  if (hasLeft(range.lowestUuid, range.lowest) || hasLeft(range.highestUuid, range.highest)) return undefined;
+  const widened = { ...range };
+  // each new entry asks: without a copy of the changes, which may be hundreds
+  changes.forEach((entry) => {
+    if (entry) extend(widened, entry);
+  });
+  return widened;
+}
+
+function findRange(data: StateTree, listId: number): HeldRange {
+  const { base, changes, isBaseFinal } = entriesIn(data, listId);
+  const range = cached(rangesOfBases, base, isBaseFinal, () => rangeOf(basesById.get(base) ?? Object.values(base)));
+  return widen(range, changes) ?? rangeOf(entriesById(data, listId));
+}
 
 /** The ends of the manual order, removed entries included. */
 export function getPlaceRange(data: StateTree, listId: number): PlaceRange {
-  const entries = entriesIn(data, listId);
-  const { base, changes, isBaseFinal } = entries;
-  const range = cached(rangesOfBases, base, isBaseFinal, () => rangeOf(basesById.get(base) ?? Object.values(base)));
-  let { lowest, highest } = range;
-  let hasLeftAnEnd = false;
-  // each new entry asks: without a copy of the changes, which may be hundreds
-  changes.forEach((entry, uuid) => {
-    const place = entry ? placeOf(entry) : Infinity;
-    if (place < lowest) lowest = place;
-    if (place > highest && place < Infinity) highest = place;
-    const former = base[uuid] && placeOf(base[uuid]);
-    hasLeftAnEnd ||= (former === range.lowest || former === range.highest) && place !== former;
-  });
-  return hasLeftAnEnd ? rangeOf(entriesById(data, listId)) : { lowest, highest };
+  const { lowest, highest } = findRange(data, listId);
+  return { lowest, highest };
 }
+
+// Every few hundred changes the layers of a list are joined: the next edit would otherwise sort and search all of its entries.
+onJoin((whole, { base, changes }) => {
+  if (basesById.has(base)) {
+    basesById.set(whole, listsById.get(changes) ?? applyChanges({ base, changes, isBaseFinal: true, areChangesFinal: true }));
+  }
+  const range = rangesOfBases.get(base);
+  const widened = range && widen(range, changes);
+  if (widened) rangesOfBases.set(whole, widened);
+});
 
 /**
  * Puts other versions of entries in the place of many, each with its former place in the manual order. The new collection is final:
@@ -124,7 +158,7 @@ export function getPlaceRange(data: StateTree, listId: number): PlaceRange {
  */
 export function replaceMany(data: StateTree, listId: number, versionOf: (entry: ListEntry) => ListEntry): Record<Uuid, ListEntry> {
   const { base, changes } = entriesIn(data, listId);
-  const range = getPlaceRange(data, listId);
+  const range = findRange(data, listId);
   const replaced: Record<Uuid, ListEntry> = {};
   for (const entry of Object.values(base)) if (!changes.has(entry.uuid)) replaced[entry.uuid] = versionOf(entry);
   for (const entry of changes.values()) if (entry) replaced[entry.uuid] = versionOf(entry);

@@ -89,13 +89,21 @@ function join({ base, changes }: Layers): Record<Key, any> {
   return whole;
 }
 
+type AfterJoin = (whole: Record<Key, any>, layers: Pick<Layers, 'base' | 'changes'>) => void;
+const afterJoin: AfterJoin[] = [];
+/** For what was computed from a collection and its layers: the joined one holds the same, and is final. */
+export const onJoin = (listener: AfterJoin) => void afterJoin.push(listener);
+
 function putLayers(record: object, key: Key, layers: Layers) {
   const put = (target: object, value: unknown) =>
     Object.defineProperty(target, key, { value, writable: true, enumerable: true, configurable: true });
   let whole: Record<Key, any> | undefined;
 
   function get(this: object) {
-    whole ??= own(layers.owner, join(layers));
+    if (!whole) {
+      whole = own(layers.owner, join(layers));
+      if (isFinal(whole)) for (const listener of afterJoin) listener(whole, layers);
+    }
     put(this, whole);
     return whole;
   }
