@@ -295,6 +295,8 @@ export interface InMemoryDb {
   }): Promise<void>;
   /** Whether the tree holds the whole offline copy of the list's entries. */
   areEntriesLoaded(params: { listId: number }): boolean;
+  /** Whether the tree holds all that is stored of the list, so that nobody has to wait for it. */
+  isListStateLoaded(params: { listId: number }): boolean;
   /** Whether entries of these lists are still in the store, and together so many that the server has a page sooner. */
   areEntriesSlowToLoad(params: { listIds: number[] }): Promise<boolean>;
   /** Reads one entry of a list from the store, which has it long before the whole list. */

@@ -38,6 +38,9 @@ export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionCheck
     return !isHeld || refersToOthers || elements.some(({ elementcategory }) => elementcategory === tree?.id);
   }
 
+  const isHeldWhole = ({ identifiers: { listId, workspaceId }, payload }: ActionObject): boolean =>
+    Boolean(listId) && !workspaceId && !payload?.targetListId && inMemoryDb.isListStateLoaded({ listId });
+
   /** By list: the loading of the last action that had to wait. Later ones do not overtake it. */
   const lastLoading = new Map<number, Promise<unknown>>();
 
@@ -46,6 +49,8 @@ export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionCheck
     await inMemoryDb.initialLoad;
     const { listId, listEntryUuid, uuid } = action.identifiers;
     async function loadWhatIsNeeded() {
+      // nearly always: every key that the user presses would otherwise wait for what follows
+      if (isHeldWhole(action)) return;
       await load(action, { withEntries: false });
       const isOnOneEntry = actionsOnOneEntry.has(action.action) && action.action !== 'CREATE_LIST_ENTRY';
       if (isKept(listId) && isOnOneEntry) await inMemoryDb.ensureEntryIsLoaded({ listId, uuid: listEntryUuid ?? uuid });

@@ -269,6 +269,7 @@ export function makeInMemoryDb({
 
   /** Ends when no `clear` is under way. */
   let clearing: Promise<unknown> = Promise.resolve();
+  let isClearing = false;
 
   let timesCleared = 0;
 
@@ -519,8 +520,14 @@ export function makeInMemoryDb({
       triggerChange();
     };
 
+    isClearing = true;
     const cleared = run();
-    clearing = cleared.catch(() => {});
+    const ended = cleared
+      .catch(() => {})
+      .then(() => {
+        if (clearing === ended) isClearing = false;
+      });
+    clearing = ended;
     return cleared;
   };
 
@@ -605,16 +612,22 @@ export function makeInMemoryDb({
     await Promise.all([load('listId', OF_LIST), withEntries && whileNeeded(need, load('entriesOfList', ['LIST_ENTRIES']))]);
   };
 
-  function areEntriesLoaded({ listId }: { listId: number }): boolean {
-    const reading = readings.get(nameOf('entriesOfList', listId));
+  function isRead(owner: Owner, id: number): boolean {
+    const reading = readings.get(nameOf(owner, id));
     return reading !== undefined && !reading.waiting;
   }
+  const areEntriesLoaded = ({ listId }: { listId: number }) => isRead('entriesOfList', listId);
 
   /** Every page asks, and while the entries are being read, counting them takes its time. */
   const longLists = new Set<number>();
 
-  const entryLoading: Pick<InMemoryDb, 'areEntriesLoaded' | 'areEntriesSlowToLoad' | 'ensureEntryIsLoaded' | 'markEntriesAsLoaded'> = {
+  const entryLoading: Pick<
+    InMemoryDb,
+    'areEntriesLoaded' | 'isListStateLoaded' | 'areEntriesSlowToLoad' | 'ensureEntryIsLoaded' | 'markEntriesAsLoaded'
+  > = {
     areEntriesLoaded,
+    isListStateLoaded: ({ listId }) =>
+      !isClearing && availability.isListAvailableOffline({ listId }) && isRead('listId', listId) && areEntriesLoaded({ listId }),
     async ensureEntryIsLoaded(identifiers) {
       await whenReady();
       const { LIST_ENTRY } = resourceHandlers;
