@@ -12,6 +12,7 @@ import { getAllChildrenOfListEntry, type SubentryPaths, treeKeysOf } from './sub
 export function makeCreateDeprecateRestore({
   resourceHandlers: { CURRENT_USER },
   findEntry,
+  _markNewVersionAsUpdated,
   _markListEntryAsUpdated,
   computeListEntryPropertiesForOptimisticUpdate,
   withElementDefaults,
@@ -60,7 +61,7 @@ export function makeCreateDeprecateRestore({
     const markAsAdded: MarkResourceAsUpdated = placeInFrontOfMany(data, entry)
       ? (update) => markResourceAsUpdated({ ...update, isPlaced: true })
       : markResourceAsUpdated;
-    _markListEntryAsUpdated(data, entry, 'ADDED', markAsAdded);
+    _markNewVersionAsUpdated(data, entry, 'ADDED', markAsAdded);
     updateMirrorReferencesForEntry({
       data,
       listElements: listElementsOf(data, listId),

@@ -61,10 +61,10 @@ export function makeMirrorReferences({
     updatedListEntry: Entry;
     markResourceAsUpdated: MarkResourceAsUpdated;
   }): StateTree {
-    const record = getMinimalEntryForReferencesSort(updatedListEntry);
     for (const element of listElements) {
       const mirror = mirrorOf(element);
       if (!mirror || getCategoryOfElement(data, element).name !== 'References') continue;
+      const record = getMinimalEntryForReferencesSort(updatedListEntry);
       const former: Uuid[] = oldListEntry?.[`${element.uuid}_references`] ?? [];
       const present: Uuid[] = updatedListEntry[`${element.uuid}_references`] ?? [];
       const [key, sortKey] = [`${mirror.elementUuid}_references`, `${mirror.elementUuid}_references_sort`];

@@ -20,8 +20,11 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
   const replaceEntries = (data: StateTree, listId: number, entries: readonly Entry[]): StateTree =>
     LIST_ENTRIES.set(data, { listId }, entries);
 
-  /** Stores the changed entry and names it to those who tell the pages. */
-  function _markListEntryAsUpdated(
+  /**
+   * Stores the changed entry and names it to those who tell the pages. The caller has just made the entry and changes it no more, so
+   * it is not copied again.
+   */
+  function _markNewVersionAsUpdated(
     data: StateTree,
     entry: Entry,
     publishType: PublishType,
@@ -29,8 +32,13 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
   ): StateTree {
     const identifiers = { listId: entry.listId, uuid: entry.uuid };
     markResourceAsUpdated({ resource: 'LIST_ENTRY', identifiers, publishType });
-    return storeEntry(data, identifiers, { ...entry, updated_at: new Date().toISOString() });
+    entry.updated_at = new Date().toISOString();
+    return storeEntry(data, identifiers, entry);
   }
+
+  /** The same for an entry that others may hold. */
+  const _markListEntryAsUpdated: typeof _markNewVersionAsUpdated = (data, entry, publishType, markResourceAsUpdated) =>
+    _markNewVersionAsUpdated(data, { ...entry }, publishType, markResourceAsUpdated);
 
   /** Entries that the service has sent, of any list. */
   async function updateEveryEntrySeperately({
@@ -87,6 +95,7 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     findEntry,
     storeEntry,
     replaceEntries,
+    _markNewVersionAsUpdated,
     _markListEntryAsUpdated,
     updateEveryEntrySeperately,
     publishEntriesAsShown,

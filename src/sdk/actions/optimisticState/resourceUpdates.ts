@@ -1,4 +1,4 @@
-import { compact, groupBy, partition, uniqBy } from 'lodash-es';
+import { compact, partition } from 'lodash-es';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import type { Identifiers, PublishType, ResourceHandlers, ResourceUpdate, StateTree } from '../../types';
 
@@ -14,28 +14,39 @@ export function consolidateResourceUpdates(updates: readonly ResourceUpdate[]): 
   return updates.filter((update) => update.publishType !== 'CHANGED' || !names.has(nameOf(update)));
 }
 
+/** Every edit comes through here, nearly always with one update, for which lodash does too much. */
+function inGroups<Item, Key>(items: Iterable<Item>, keyOf: (item: Item) => Key): Map<Key, Item[]> {
+  const groups = new Map<Key, Item[]>();
+  for (const item of items) {
+    const key = keyOf(item);
+    const group = groups.get(key);
+    if (group) group.push(item);
+    else groups.set(key, [item]);
+  }
+  return groups;
+}
+
 function publishEntries(
   data: StateTree,
   updates: ResourceUpdate[],
   publishType: PublishType,
   { LIST_ENTRY, LIST_ENTRIES }: ResourceHandlers,
 ) {
-  const entries: ListEntry[] = [];
+  const entries = new Map<Uuid, ListEntry>();
   for (const update of updates) {
-    const entry = LIST_ENTRY.get(data, update.identifiers);
-    if (entry) entries.push(entry);
+    const entry: ListEntry | undefined = LIST_ENTRY.get(data, update.identifiers);
+    if (entry) entries.set(entry.uuid, entry);
     else console.warn('publishResourceUpdates: ListEntry was not in cache', update);
   }
-  const perList = groupBy(uniqBy(entries, 'uuid'), 'listId');
-  for (const [listId, resource] of Object.entries(perList)) {
-    LIST_ENTRIES.publish({ identifiers: { listId: Number(listId) }, publishType, resource });
+  for (const [listId, resource] of inGroups(entries.values(), (entry) => entry.listId)) {
+    LIST_ENTRIES.publish({ identifiers: { listId }, publishType, resource });
   }
 }
 
 /** An event for each tree, with each entry once, however many changes have renumbered it. */
 function publishRenumbered(data: StateTree, updates: readonly ResourceUpdate[], { LIST_ENTRIES }: ResourceHandlers) {
-  const perTree = groupBy(compact(updates.map(({ identifiers, renumbered }) => renumbered && { ...renumbered, identifiers })), 'keys.path');
-  for (const ofTree of Object.values(perTree)) {
+  const renumberings = compact(updates.map(({ identifiers, renumbered }) => renumbered && { ...renumbered, identifiers }));
+  for (const ofTree of inGroups(renumberings, ({ keys }) => keys.path).values()) {
     const [{ identifiers, keys }] = ofTree;
     const entries: Readonly<Record<Uuid, ListEntry>> = LIST_ENTRIES.get(data, identifiers) ?? {};
     // what has been taken back since is gone
@@ -52,11 +63,11 @@ function publishRenumbered(data: StateTree, updates: readonly ResourceUpdate[], 
 /** Tells the pages what the tree holds at the places of the updates. Entries go out together, an event for each list. */
 export function publishResourceUpdates(data: StateTree, updates: readonly ResourceUpdate[], resourceHandlers: ResourceHandlers) {
   try {
-    const [renumberings, others] = partition(updates, 'renumbered');
     // first, so that what comes anew finds its place among them
-    publishRenumbered(data, renumberings, resourceHandlers);
-    for (const [kind, ofKind] of Object.entries(groupBy(others, 'resource'))) {
-      for (const [publishType, ofType] of Object.entries(groupBy(ofKind, 'publishType')) as [PublishType, ResourceUpdate[]][]) {
+    publishRenumbered(data, updates, resourceHandlers);
+    const others = updates.filter(({ renumbered }) => !renumbered);
+    for (const [kind, ofKind] of inGroups(others, ({ resource }) => resource)) {
+      for (const [publishType, ofType] of inGroups(ofKind, (update) => update.publishType)) {
         if (kind === 'LIST_ENTRY') {
           publishEntries(data, ofType, publishType, resourceHandlers);
           continue;

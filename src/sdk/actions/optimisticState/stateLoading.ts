@@ -49,7 +49,7 @@ export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionCheck
     await inMemoryDb.initialLoad;
     const { listId, listEntryUuid, uuid } = action.identifiers;
     async function loadWhatIsNeeded() {
-      // nearly always: every key that the user presses would otherwise wait for what follows
+      // nearly always
       if (isHeldWhole(action)) return;
       await load(action, { withEntries: false });
       const isOnOneEntry = actionsOnOneEntry.has(action.action) && action.action !== 'CREATE_LIST_ENTRY';

@@ -1,6 +1,6 @@
 import { difference, groupBy, isEmpty, isPlainObject, mapValues, pick, pickBy } from 'lodash-es';
 import { moment } from '../../../shared/dateTime';
-import type { Uuid } from '../../../shared/records';
+import type { ListElement, Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, ErrorMessage, Identifiers, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
 import { action, type FamilyTools, tellFormerValues } from '../actionHandler';
@@ -20,7 +20,7 @@ const emptyValueLike = (value: unknown) => (Array.isArray(value) ? [] : null);
 /** The values of one entry. */
 export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, areListElementsCached, isListEntryCached, isListAvailableOffline } = tools;
-  const { LIST_ELEMENT, CURRENT_USER } = resourceHandlers;
+  const { LIST_ELEMENTS, CURRENT_USER } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
   const routines = makeEntryRoutines(tools);
   const { findEntry, storeEntry, _markListEntryAsUpdated, listElementsOf, getElementsOfCategory } = routines;
@@ -29,11 +29,10 @@ export default (tools: FamilyTools) => {
     buildUrl(`lists/:listAllId/entries/:entryAllId${rest}`, { listAllId: listId, entryAllId: uuid, ...further });
 
   /** Fields whose values the payload changes. */
-  const elementsIn = (data: StateTree, listId: number, payload: Entry) =>
-    Object.keys(payload ?? {}).flatMap((key) => {
-      const uuid = key.includes('_') && key.split('_')[0];
-      return (uuid && LIST_ELEMENT.get(data, { listId, uuid })) || [];
-    });
+  const elementsIn = (data: StateTree, listId: number, payload: Entry): ListElement[] => {
+    const elements: Record<Uuid, ListElement> = LIST_ELEMENTS.get(data, { listId }) ?? {};
+    return Object.keys(payload ?? {}).flatMap((key) => elements[key.slice(0, Math.max(0, key.indexOf('_')))] ?? []);
+  };
 
   /** Children that an entry gets leave their former parent; those that it loses go to the top, unconnected. */
   function moveChildren(data: StateTree, before: Entry, after: Entry, listElement: { uuid: Uuid }, mark: MarkResourceAsUpdated): boolean {
@@ -146,7 +145,7 @@ export default (tools: FamilyTools) => {
           ...oldListEntry,
           ...routines.computeListEntryPropertiesForOptimisticUpdate(data, identifiers, payload),
         };
-        _markListEntryAsUpdated(data, updatedListEntry, 'CHANGED', markResourceAsUpdated);
+        routines._markNewVersionAsUpdated(data, updatedListEntry, 'CHANGED', markResourceAsUpdated);
         const listElements = listElementsOf(data, listId);
         routines.updateMirrorReferencesForEntry({ data, listElements, oldListEntry, updatedListEntry, markResourceAsUpdated });
 
