@@ -2,6 +2,7 @@ import { noop } from 'lodash-es';
 import type { Injector } from '../../framework/injectables';
 import type { AudioRecorder, ObservableValue } from '../contracts';
 import { getPhoneShell, type TemporaryFile } from '../phoneShell';
+import { type AudioFormat, canUseMicrophone } from './audioFormats';
 
 /** What records, whatever it is made of. */
 interface Device {
@@ -58,19 +59,6 @@ function makeHandle($injector: Injector, isRecording$: ObservableValue<boolean>,
     },
   };
 }
-
-interface AudioFormat {
-  mimeType: string;
-  extension: string;
-}
-const formats: AudioFormat[] = [
-  { mimeType: 'audio/webm', extension: '.weba' },
-  { mimeType: 'audio/ogg', extension: '.oga' },
-  { mimeType: 'audio/mp4', extension: '.m4a' },
-];
-/** The first that this browser records. */
-export const findAudioFormat = () => formats.find(({ mimeType }) => globalThis.MediaRecorder?.isTypeSupported(mimeType));
-export const canUseMicrophone = () => Boolean(navigator.mediaDevices?.getUserMedia);
 
 export async function makeBrowserRecorder(
   $injector: Injector,

@@ -5,7 +5,7 @@ import type { AudioRecorder, SoundService } from '../contracts';
 import { ObservableValue } from '../observableValue';
 import { getPhoneShell } from '../phoneShell';
 import { uniqueId } from '../uniqueId';
-import { canUseMicrophone, findAudioFormat, makeBrowserRecorder, makePhoneRecorder } from './recorders';
+import { canUseMicrophone, findAudioFormat } from './audioFormats';
 
 /** "1:05", with hours "1:01:05"; days count as hours. */
 function formatDuration(duration: number): string {
@@ -40,6 +40,7 @@ module('kelbro.utils').factory(
 
       async function makeRecorder(): Promise<AudioRecorder> {
         if (isRecording$.getValue()) throw new Error('Already recording audio.');
+        const { makeBrowserRecorder, makePhoneRecorder } = await import('./recorders');
         return isMobileApp ? makePhoneRecorder($injector, isRecording$) : makeBrowserRecorder($injector, isRecording$, getFormat());
       }
 
