@@ -186,7 +186,7 @@ test('reminders are set for a time, relative to a date, and as the default of a 
   await page.reload();
   await details(page).getByText('Due', { exact: true }).click();
   await page.getByText('Set a default reminder').click();
-  await topDialog(page).getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('dialog', { name: 'New default reminder' }).getByRole('button', { name: 'Save' }).click();
   await expect.poll(() => ask(ada, 'GET', 'users/me/reminders/templates')).toMatchObject([{ elementId: due.id, offset: '1 day' }]);
 
   await page.reload();

@@ -102,6 +102,7 @@ declare module '../../framework/injectables' {
     ReminderService: ReminderService;
     ReminderToastService: ReminderToastService;
     ReminderTemplateService: ReminderTemplateService;
+    ReminderTemplateDialog: (parameters: ReminderTemplateModalParameters) => DialogHandle;
     ListEntryRemindersLogic: (parameters: { listEntry$: Observable<ListEntry>; list$: Observable<List> }) => ListEntryReminders;
   }
 }
