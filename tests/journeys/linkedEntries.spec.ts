@@ -183,7 +183,7 @@ test('dependencies are added in both directions, reordered, set up and removed, 
   const add = details(page).getByRole('button', { name: 'Add a dependency' });
   async function setDirection(name: string) {
     await details(page).getByTitle('Direction').click();
-    await page.getByRole('dialog', { name: 'Direction' }).getByText(name).click();
+    await topDialog(page).getByText(name).click();
   }
 
   await setDirection('Waits for');
