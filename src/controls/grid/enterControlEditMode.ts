@@ -1,3 +1,4 @@
+import { holdKeysDuring } from '../../binding/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
@@ -34,8 +35,13 @@ lazyModule('tavrin.controls.grid').factory(
       Files: () => dialogs.control({ ...target, title: $translate.instant('ELEMENTCATEGORIES.FILES'), addsIfEmpty: true }),
     };
     const open = editors[TavrinStore.getEcMap()[listElement.elementcategory]?.name];
-    void TavrinStore.currentUser()
-      .hasPermissions({ listId: list.id, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
-      .then((mayEdit) => mayEdit && open?.());
+    // The next key belongs to the editor, which is not open yet.
+    holdKeysDuring(() =>
+      TavrinStore.currentUser()
+        .hasPermissions({ listId: list.id, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
+        .then((mayEdit) => {
+          if (mayEdit) open?.();
+        }),
+    );
   }),
 );

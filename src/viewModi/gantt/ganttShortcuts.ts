@@ -4,9 +4,14 @@ import { inDigest } from '../../binding/digest';
 import { isControl } from '../../binding/focus';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
+import { holdKeysDuring } from '../../binding/typeAhead';
 import type { Uuid } from '../../shared/records';
+import { wait } from '../../shared/utils/wait';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
 import type { Gantt } from './timeline';
+
+/** Milliseconds. So long the keyboard waits for a record at most. */
+const LONGEST_LOAD = 10_000;
 
 /** The selection after a move by `distance`, or undefined if it stays. Its last uuid is the anchor. */
 export function moveSelection(sequence: readonly Uuid[], selected: readonly Uuid[], distance: number, extend = false): Uuid[] | undefined {
@@ -36,23 +41,27 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     }),
   );
 
-  /** What has been typed while the record of the selected entry is still on its way. */
-  let typedAhead: string | undefined;
-  async function editOnceLoaded(uuid: Uuid, input = '') {
-    const isFirst = typedAhead === undefined;
-    typedAhead = (typedAhead ?? '') + input;
-    if (!isFirst) return;
-    // the rows in view tell of a failure
-    await rows.complete([uuid]).catch(console.warn);
-    const initialInput = typedAhead || undefined;
-    typedAhead = undefined;
-    if (rows.findRow(uuid) && getSelectedRows()[0] === uuid) inDigest(scope, () => enterEditModeOfSelectedControl(initialInput));
+  /** The record of the selected entry may still be on its way. What is typed meanwhile follows into the editor. */
+  function editOnceLoaded(uuid: Uuid, initialInput?: string) {
+    let isGivenUp = false;
+    holdKeysDuring(
+      async () => {
+        // the rows in view tell of a failure
+        await Promise.race([rows.complete([uuid]).catch(console.warn), wait(LONGEST_LOAD)]);
+        if (isGivenUp || !rows.findRow(uuid) || getSelectedRows()[0] !== uuid) return false;
+        inDigest(scope, () => enterEditModeOfSelectedControl(initialInput));
+        return true;
+      },
+      () => {
+        isGivenUp = true;
+      },
+    );
   }
 
   function enterEditModeOfSelectedControl(initialInput?: string) {
     const [uuid] = getSelectedRows();
     const [listEntry, listElement] = [rows.findRow(uuid), findSelectedField()];
-    if (!listEntry && rows.getRowIndex(uuid) > 0) return void editOnceLoaded(uuid, initialInput);
+    if (!listEntry && rows.getRowIndex(uuid) > 0) return editOnceLoaded(uuid, initialInput);
     const domElement = element.querySelector('.tavrin-gantt-view__row--selected .tavrin-gantt-view__column--selected');
     const isOneCell = selection.countSelectedListEntries(ofList) === 1 && getSelectedFields().length === 1;
     if (!isOneCell || !listEntry || !listElement || !domElement || !fields.canUpdateListEntries$.getValue()) return;

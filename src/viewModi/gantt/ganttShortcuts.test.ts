@@ -1,0 +1,57 @@
+import { expect, test, vi } from 'vitest';
+import { testInjector } from '../../framework/testing';
+import { makeGanttViewShortcuts } from './ganttShortcuts';
+import type { Gantt } from './timeline';
+
+const press = (key: string) =>
+  document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
+
+test('what is typed before the record of the selected entry has come goes into its editor, Enter included', async () => {
+  const [listEntry, field] = [{ uuid: 'a' }, { uuid: 'f' }];
+  document.body.innerHTML =
+    '<div class="tavrin-gantt-view__row--selected"><div class="tavrin-gantt-view__column--selected"></div></div><input>';
+  const input = document.querySelector('input')!;
+  const submit = vi.fn();
+  input.addEventListener('keydown', ({ key }) => key === 'Enter' && submit(input.value));
+  const enterControlEditMode = vi.fn(({ initialInput }) => {
+    input.value = initialInput;
+    input.focus();
+  });
+  const injector = testInjector({
+    provide: {
+      CollectionServiceSelectedEntries: {
+        onChange: () => () => {},
+        getSelectedListEntryUuids: () => [listEntry.uuid],
+        getSelectedListElementUuids: () => [field.uuid],
+        countSelectedListEntries: () => 1,
+      },
+      enterControlEditMode,
+    },
+  });
+  let isLoaded = false;
+  let finishLoading = () => {};
+  const loading = new Promise<void>((resolve) => {
+    finishLoading = () => {
+      isLoaded = true;
+      resolve();
+    };
+  });
+  const { onPrintableCharacter } = makeGanttViewShortcuts({
+    $injector: injector,
+    scope: injector.get('$rootScope'),
+    list: { id: 1 },
+    element: document.body,
+    fields: {
+      visibleListElements$: { getValue: () => [field] },
+      canUpdateListEntries$: { getValue: () => true },
+      list$: { getValue: () => ({ id: 1 }) },
+    },
+    rows: { findRow: () => (isLoaded ? listEntry : undefined), getRowIndex: () => 1, complete: () => loading },
+  } as unknown as Gantt);
+
+  onPrintableCharacter(new KeyboardEvent('keypress'), '!');
+  expect(['?', 'Enter'].map(press)).toEqual([false, false]);
+  finishLoading();
+  await expect.poll(() => submit.mock.calls).toEqual([['!?']]);
+  expect(enterControlEditMode).toHaveBeenCalledTimes(1);
+});
