@@ -44,10 +44,6 @@ module('tavrin.viewModi')
         for (const type of ['pointerdown', 'touchstart', 'focusin', 'drop'])
           pane.addEventListener(type, markAsUsed, { capture: true, passive: true });
 
-        // Rows are put in order a moment after they have changed, which would fade a new one in again.
-        const endFading = ({ target }: Event) => (target as Element).classList.remove('tavrin-grouped-list-entries__row--new');
-        for (const type of ['animationend', 'animationcancel']) pane.addEventListener(type, endFading);
-
         const observer = new ResizeObserver((changes) => {
           const heights = changes.flatMap(({ target, borderBoxSize }) => {
             const row: EntryRow | undefined = angular.element(target as HTMLElement).data('row');
@@ -133,10 +129,11 @@ module('tavrin.viewModi')
             const { height = '', minHeight = '' } = scope.getStylesForRow(row);
             if (element[0].style.height !== height) element[0].style.height = height;
             if (element[0].style.minHeight !== minHeight) element[0].style.minHeight = minHeight;
-            element
-              .attr({ 'list-entry-uuid': listEntry?.uuid ?? null, 'selection-key': listEntry?.uuid ?? null })
-              // what others add while the list is shown fades in
-              .toggleClass('tavrin-grouped-list-entries__row--new', scope.animationsAreActive$.getValue());
+            element.attr({ 'list-entry-uuid': listEntry?.uuid ?? null, 'selection-key': listEntry?.uuid ?? null });
+            // What others add while the list is shown fades in. An animation of the style sheet would start again a moment later, when
+            // the rows are put in order.
+            if (scope.animationsAreActive$.getValue() && !matchMedia('(prefers-reduced-motion: reduce)').matches)
+              element[0].animate({ opacity: [0, 1] }, 100);
             stopMeasuring();
             stopMeasuring = pane.observe(element[0]);
             if (listEntry && listEntry.listId === last?.listEntry?.listId) {
