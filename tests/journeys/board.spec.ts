@@ -35,8 +35,8 @@ async function pressKey(page: Page, key: string) {
 }
 
 async function chooseFromMenu(cell: Locator, row: string) {
-  // the menu of the step before may still be closing
-  await expect(cell.page().getByText(row)).toHaveCount(0);
+  // the menu of the step before stays until its work is done, and a click would only close it
+  await expect(cell.page().locator('.tavrin-ui-dialog')).toHaveCount(0);
   await cell.getByTitle('Column', { exact: true }).click();
   await cell.page().getByText(row).click();
 }

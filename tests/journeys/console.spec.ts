@@ -244,7 +244,13 @@ test.describe('on a phone', () => {
     await more.tap();
     await expect(more).toContainText(/Loaded (2[6-9]|[3-9]\d) of/);
 
-    await page.getByRole('link', { name: /User25/ }).tap();
+    // the tests before this one have left organizations too
+    const last = page.getByRole('link', { name: /User25/ });
+    await expect(async () => {
+      if (!(await last.isVisible())) await more.tap();
+      await expect(last).toBeVisible({ timeout: 2000 });
+    }).toPass();
+    await last.tap();
     await page.getByRole('dialog', { name: 'User25' }).getByRole('button', { name: 'Cancel' }).tap();
     await expect(page).toHaveURL(/organizations$/);
     await page.getByRole('dialog', { name: 'Organizations' }).getByRole('button', { name: 'Cancel' }).tap();

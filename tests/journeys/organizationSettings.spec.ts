@@ -87,7 +87,7 @@ test('an administrator manages users, nested groups and resources', async ({ pag
   await row(page, 'Household').click();
   await row(page, 'Product').hover();
   await row(page, 'Product').getByTitle('Remove').click();
-  await press(page, 'Remove');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click();
   await expect(row(page, 'Product')).toBeHidden();
   await row(page, 'Errands').click();
   await expect(row(page, 'Errands')).toBeHidden();
