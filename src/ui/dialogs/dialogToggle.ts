@@ -140,7 +140,7 @@ module('tavrin.ui').directive(
 
         async function show() {
           if (['', 'disabled', 'true'].includes($element.attr('disabled') ?? 'false')) throw 'Disabled';
-          isInActionSheet = $element.closest(actionSheetWindow).length > 0;
+          isInActionSheet ||= $element.closest(actionSheetWindow).length > 0;
           // what is asked for the dialog may come with it
           const others = secondPart($injector);
           if (others) await others;
@@ -202,6 +202,8 @@ module('tavrin.ui').directive(
           if (!isMeant(event)) return;
           if (isContextMenu) event.preventDefault();
           if (!isOpening) {
+            // in a busy browser the sheet has gone before the timeout
+            isInActionSheet = $element.closest(actionSheetWindow).length > 0;
             holdText();
             setTimeout(open);
           } else if (!opensDetails) dialog?.submit(reasonsToClose.toggleButtonClicked);
