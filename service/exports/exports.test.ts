@@ -93,6 +93,14 @@ it('exports a table that spreadsheets read and do not compute', async () => {
   expect(nuts).toMatch(/^\d+;7;"Nuts, ""big""";;;Ada \(.+\) > Order more$/);
 });
 
+it('marks what a spreadsheet would compute, but no phone number', async () => {
+  const contacts = await makeList(ada);
+  for (const title of ['+49 30 123456', '+49-30-123456', '+1 A1', '-1+A1']) await contacts.add(title);
+  const { string } = await ask(ada, 'GET', withQuery(`${contacts.path}/export`, { exportFormat: 'csv' }));
+  const titles = string.split('\r\n').map((row: string) => row.split(',')[1]);
+  expect(titles.slice(1).sort()).toEqual(["'+1 A1", "'+49-30-123456", "'-1+A1", '+49 30 123456']);
+});
+
 it('exports a workspace with the lists that the caller may read', async () => {
   const path = `workspaces/${list.workspaceId}/export?exportFormat=json`;
   const { lists } = await ask(ada, 'GET', `${path}&includeDeprecatedEntries=true`);

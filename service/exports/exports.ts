@@ -72,8 +72,8 @@ function commentsByEntry({ id }: List): Partial<Record<number, Activity[]>> {
 
 const attachmentsOf = ({ enrichments }: Activity) => enrichments.flatMap(({ file, data }) => file?.fileName ?? data?.url ?? []).join(', ');
 
-/** Spreadsheets compute what begins like this. A number only looks like it. */
-const isFormula = (text: string) => /^[=+\-@\t\r]/.test(text) && !/^[+-][\d.,]+$/.test(text);
+/** Spreadsheets compute what begins like this. Numbers only look like it, and so do phone numbers of digits and spaces. */
+const isFormula = (text: string) => /^[=+\-@\t\r]/.test(text) && !/^([+-][\d.,]+|\+[\d ]+)$/.test(text);
 
 /** A line for each entry below one with the names of the columns. */
 export function toCsv(
