@@ -1,7 +1,7 @@
-import { omit } from 'lodash-es';
 import type { Injector } from '../../../framework/injectables';
 import type { List } from '../../../shared/records';
 import type { QueuedAction } from '../../../shell/contracts';
+import { isGivenBack } from './givenBack';
 
 /** New entries and comments that were begun in the list and not sent. Their fields keep them for a reload of the page. */
 function findDrafts($injector: Injector, { id }: List): string[] {
@@ -14,15 +14,14 @@ function findDrafts($injector: Injector, { id }: List): string[] {
 const REFUSAL_MS = 15_000;
 
 /** One message is enough: edits of which the text is given back here are not reported a second time when the server refuses them. */
-function dropRefusedEdits($injector: Injector, listId: number, text: string) {
+function dropRefusedEdits($injector: Injector, listId: number, texts: readonly string[]) {
   const TavrinStore = $injector.get('TavrinStore');
   const dropped = new Set<string>();
-  const isGivenBack = (value: unknown) => typeof value === 'string' && value.trim() !== '' && text.includes(value.trim());
 
   function drop(queue: readonly QueuedAction[]) {
     for (const { action, error, identifiers, payload, uuid } of queue) {
       const isOfList = action === 'UPDATE_LIST_ENTRY' && (identifiers as { listId?: number }).listId === listId;
-      if (!error || !isOfList || dropped.has(uuid) || !Object.values(omit(payload as object, 'updated_at')).every(isGivenBack)) continue;
+      if (!error || !isOfList || dropped.has(uuid) || !isGivenBack(payload as object, texts)) continue;
       dropped.add(uuid);
       void $injector.get('discardAction')(uuid).catch(console.warn);
     }
@@ -36,8 +35,9 @@ export function explainLoss($injector: Injector, list: List, typed: string) {
   const { instant } = $injector.get('$translate');
   const ToastService = $injector.get('ToastService');
   const name = $injector.get('SharedAppLogic').getListName(list);
-  const text = [...new Set([typed, ...findDrafts($injector, list)])].filter(Boolean).join('\n\n');
-  if (text) dropRefusedEdits($injector, list.id, text);
+  const texts = [...new Set([typed, ...findDrafts($injector, list)])].filter(Boolean);
+  const text = texts.join('\n\n');
+  if (text) dropRefusedEdits($injector, list.id, texts);
   return ToastService.create({
     type: ToastService.WARNING,
     title: instant('LIST_PAGE.LOST', { name }),
