@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { makeToggle } from '../binding/makeToggle';
 import { ObservableValue } from '../binding/observableValue';
 import { testInjector } from '../framework/testing';
 import { editableText } from './editableText';
-import { makeToggle } from './makeToggle';
 
 const scope = testInjector({ modules: [] }).get('$rootScope').$new();
 const settle = () => new Promise((resolve) => setTimeout(resolve));

@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
@@ -6,8 +7,8 @@ import { lazyModule } from '../../framework/modules';
 import type { CurrentUser } from '../../shared/records';
 import { makeEmailHandler } from './emailHandler';
 
-function makeNewsletterHandler($injector: Injector) {
-  const isSubscribed$ = ObservableValue(false);
+function makeNewsletterHandler($injector: Injector, scope: angular.IScope) {
+  const stored$ = ObservableValue(false);
   const state$ = ObservableValue<'loading' | 'ready' | 'failed'>('loading');
   const toast = (id: string, options: object) =>
     $injector.get('ToastService').create({ message: $injector.get('$translate').instant(id), showOkayButton: true, ...options });
@@ -17,27 +18,25 @@ function makeNewsletterHandler($injector: Injector) {
     .loadNewsletterStatus()
     .then(
       (status) => {
-        isSubscribed$.setValue(Boolean(status));
+        stored$.setValue(Boolean(status));
         state$.setValue('ready');
       },
       () => state$.setValue('failed'),
     );
 
-  async function toggleStatus() {
-    const isWanted = !isSubscribed$.getValue();
-    isSubscribed$.setValue(isWanted);
+  const { isOn$, toggle } = makeToggle(scope, stored$, async (isWanted) => {
     try {
       await $injector.get('UserModelService').updateNewsletterStatusForMe(isWanted);
+      stored$.setValue(isWanted);
       state$.setValue('ready');
       if (isWanted) toast('PROFILE.SETTINGS.NEWSLETTER.CONFIRMATION_SENT', { timeout: 6000 });
       else toast('PROFILE.SETTINGS.NEWSLETTER.SUCCESS_DISABLE', { type: 'success', timeout: 6000 });
     } catch (error) {
       console.warn(error);
-      isSubscribed$.setValue(!isWanted);
       toast('PROFILE.SETTINGS.NEWSLETTER.ERROR', { type: 'error' });
     }
-  }
-  return { isSubscribed$, state$, toggleStatus };
+  });
+  return { isSubscribed$: isOn$, state$, toggleStatus: toggle };
 }
 
 /** First the user may hand over lists, then confirms. */
@@ -126,7 +125,7 @@ const controller = inject(
         ].join(' · '),
       ),
       emailHandler: makeEmailHandler($injector, $scope),
-      newsletterHandler: makeNewsletterHandler($injector),
+      newsletterHandler: makeNewsletterHandler($injector, $scope),
       updateUser: (updates: Partial<CurrentUser>) => TavrinStore.dispatch(TavrinStore.currentUser().update(updates)),
       openOrganizationSettings: () => openOrganizationSettings(),
       openOrganizationMembers: () => openOrganizationSettings(organizations.organizationSettingTabs.users),

@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { makeToggle } from '../../binding/makeToggle';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -41,6 +42,11 @@ lazyModule('tavrin.dialogs').factory(
           };
           readSubscription();
           onScopeEnd($scope, SubscriptionService.onChange(readSubscription));
+          const subscription = makeToggle($scope, isSubscribed$, (isOn) =>
+            isOn
+              ? SubscriptionService.subscribeMeToFilter(list.id, filter.id!)
+              : SubscriptionService.unsubscribeMeFromFilter(list.id, filter.id!),
+          );
 
           let clone: ListFilter | undefined;
           expose($scope, {
@@ -49,7 +55,7 @@ lazyModule('tavrin.dialogs').factory(
             filter,
             name$,
             isPublic$,
-            isSubscribed$,
+            isSubscribed$: subscription.isOn$,
             isOwner,
             dialogContainerKey: $dialog.containerKey,
             AddFilterTermDialog: () => tavrinLazyLoad.makeDialog('tavrin.controls.filter', 'AddFilterTermDialog')({ elements }),
@@ -58,10 +64,7 @@ lazyModule('tavrin.dialogs').factory(
               if (isOwner) isPublic$.setValue(!isPublic$.getValue());
             },
             toggleSubscription() {
-              if (!isOwner || !filter.id) return undefined;
-              return isSubscribed$.getValue()
-                ? SubscriptionService.unsubscribeMeFromFilter(list.id, filter.id)
-                : SubscriptionService.subscribeMeToFilter(list.id, filter.id);
+              if (isOwner && filter.id) void subscription.toggle();
             },
             SaveFilterDialog: () =>
               tavrinLazyLoad.makeDialog('tavrin.dialogs', 'SaveFilterDialog')({ list, elements, filter: filter.clone() }),

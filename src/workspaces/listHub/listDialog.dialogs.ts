@@ -1,6 +1,7 @@
 import '/templates/workspaces/hub.css';
 import type { Addon } from '../../addons/contracts';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { makeToggle } from '../../binding/makeToggle';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
@@ -9,7 +10,6 @@ import type { Access, List } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { editableText } from '../editableText';
 import { followPermission } from '../followPermission';
-import { makeToggle } from '../makeToggle';
 import { getEffectiveAccesses } from './listAccesses';
 
 function followSubscription(scope: angular.IScope, $injector: Injector, listId: number) {

@@ -1,11 +1,11 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { makeToggle } from '../../binding/makeToggle';
 import { computed, expose, loadResource } from '../../binding/screen';
 import type { ListViewMode } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import { viewTypes } from '../../shared/constants/views';
 import type { List, View } from '../../shared/records';
 import { editableText } from '../editableText';
-import { makeToggle } from '../makeToggle';
 
 /** The rows of the list settings that change a property of the list. */
 export function exposeListProperties(scope: angular.IScope, $injector: Injector, list$: ReadOnlyObservableValue<List>) {

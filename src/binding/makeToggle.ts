@@ -1,6 +1,6 @@
-import type { ReadOnlyObservableValue } from '../binding/contracts';
-import { ObservableValue } from '../binding/observableValue';
-import { onScopeEnd } from '../binding/screen';
+import type { ReadOnlyObservableValue } from './contracts';
+import { ObservableValue } from './observableValue';
+import { onScopeEnd } from './screen';
 
 /** A switch that moves at once, although what it saves comes back a moment later: a second click takes back the first. */
 export function makeToggle(
