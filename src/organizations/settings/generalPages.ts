@@ -6,7 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { activityModes } from '../../shared/constants/activities';
 import type { Activity, OrganizationSettings } from '../../shared/records';
 import type { OrganizationPermissions } from '../contracts';
-import { handled, makeField, type SwitchRow } from './pageHelpers';
+import { handled, makeField, makeMemberSetter, type SwitchRow } from './pageHelpers';
 
 const AUDIT_PAGE_SIZE = 25;
 const quotes = ['"', '"'] as const;
@@ -67,6 +67,11 @@ lazyModule('tavrin.organization.settings')
                 toggle: handled(() => send(value !== true)),
               });
               const updateSettings = (changes: OrganizationSettings) => organizations.updateSettings({ organizationId, settings: changes });
+              const setHidden = makeMemberSetter(
+                $scope,
+                computed($scope, [organization$], (organization) => organization.settings?.hideActivitiesInMode ?? {}),
+                (hideActivitiesInMode) => updateSettings({ hideActivitiesInMode }),
+              );
 
               async function updatePermission(key: keyof OrganizationPermissions, value: boolean) {
                 if (key === 'canUsersChangeTheirEmails' && value) {
@@ -86,9 +91,7 @@ lazyModule('tavrin.organization.settings')
                   $scope,
                   [organization$],
                   ({ settings: { hideActivitiesInMode: hidden, hideActivityTimestamps } = {} }) => [
-                    ...hiddenActivities.map(([mode, id]) =>
-                      toRow(id, hidden?.[mode], (value) => updateSettings({ hideActivitiesInMode: { ...hidden, [mode]: value } })),
-                    ),
+                    ...hiddenActivities.map(([mode, id]) => toRow(id, hidden?.[mode], (value) => setHidden(mode, value))),
                     toRow('ORGANIZATION_PRIVACY.HIDE_ACTIVITY_TIMESTAMPS', hideActivityTimestamps, (value) =>
                       updateSettings({ hideActivityTimestamps: value }),
                     ),

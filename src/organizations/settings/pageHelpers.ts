@@ -40,6 +40,35 @@ export function makeField(
   return { value$, reset, commit };
 }
 
+type Members = Readonly<Record<string, boolean>>;
+
+/**
+ * Sets one member of a record that is saved whole. `stored$` follows a moment after each save: until then the next change builds on
+ * what was sent.
+ */
+export function makeMemberSetter(
+  scope: angular.IScope,
+  stored$: ReadOnlyObservableValue<Members>,
+  save: (members: Members) => PromiseLike<unknown>,
+) {
+  const sent = new Map<string, boolean>();
+  let last: Promise<unknown> = Promise.resolve();
+  onScopeEnd(
+    scope,
+    stored$.onChange((stored) => {
+      for (const [name, isOn] of sent) if (stored[name] === isOn) sent.delete(name);
+    }),
+  );
+  return (name: string, isOn: boolean): Promise<unknown> => {
+    const saving = last.then(() => {
+      sent.set(name, isOn);
+      return save({ ...stored$.getValue(), ...Object.fromEntries(sent) });
+    });
+    last = saving.catch(() => sent.delete(name));
+    return saving;
+  };
+}
+
 /** Follows one record through the reloads of its collection, and closes the page when the record is gone. */
 export function followRecord<Item extends { id: number }>(
   scope: angular.IScope,
