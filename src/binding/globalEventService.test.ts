@@ -154,13 +154,13 @@ test('the back button of Android asks the newest handler first and leaves the ap
   warned.mockRestore();
 });
 
-test('on a phone a second tap at the same place is no zoom, and one elsewhere keeps its click', () => {
+test('on a phone a second tap at the same place is no zoom, and one elsewhere or on a button keeps its click', () => {
   make({ tavrinIsOnMobile: true }).get('TavrinGlobalEventService');
   const now = vi.spyOn(Date, 'now');
-  const isPrevented = (time: number, clientY: number) => {
+  const isPrevented = (time: number, clientY: number, target: Element = document.body) => {
     now.mockReturnValue(time);
-    const changedTouches = [new Touch({ identifier: 1, target: document.body, clientX: 20, clientY })];
-    return !document.body.dispatchEvent(new TouchEvent('touchend', { changedTouches, bubbles: true, cancelable: true }));
+    const changedTouches = [new Touch({ identifier: 1, target, clientX: 20, clientY })];
+    return !target.dispatchEvent(new TouchEvent('touchend', { changedTouches, bubbles: true, cancelable: true }));
   };
   expect([isPrevented(5000, 100), isPrevented(5300, 104), isPrevented(5601, 104), isPrevented(5700, 150)]).toEqual([
     false,
@@ -168,5 +168,9 @@ test('on a phone a second tap at the same place is no zoom, and one elsewhere ke
     false,
     false,
   ]);
+  const button = document.createElement('button');
+  document.body.append(button);
+  expect([isPrevented(7000, 100, button), isPrevented(7100, 100, button)]).toEqual([false, false]);
+  button.remove();
   now.mockRestore();
 });

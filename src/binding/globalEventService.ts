@@ -201,8 +201,10 @@ module('kelbro.utils').factory(
           (event) => {
             const { clientX: x, clientY: y } = event.changedTouches[0] ?? { clientX: 0, clientY: 0 };
             const now = Date.now();
-            // another place is another tap: it must not lose its click
-            if (now - last.time <= doubleTapMilliseconds && Math.hypot(x - last.x, y - last.y) <= doubleTapDistance) event.preventDefault();
+            // another place is another tap, and a button may be tapped on and on: neither must lose its click
+            const isSamePlace = Math.hypot(x - last.x, y - last.y) <= doubleTapDistance;
+            const isOnButton = event.target instanceof Element && event.target.closest('button');
+            if (now - last.time <= doubleTapMilliseconds && isSamePlace && !isOnButton) event.preventDefault();
             last = { time: now, x, y };
           },
           { passive: false },
