@@ -35,7 +35,7 @@ test('rows are known by their text, equal ones by their number, and ticked ones 
 });
 
 /** Each change as it was sent, with the answer that it waits for. */
-let sent: { checklists: Checklist[]; answer: () => void; fail: () => void }[] = [];
+let sent: { checklists: Checklist[]; former: Checklist[]; answer: () => void; fail: () => void }[] = [];
 let injector: ReturnType<typeof testInjector>;
 beforeAll(async () => {
   await import('virtual:tavrin:folder:/src/entries/details/content');
@@ -47,8 +47,10 @@ beforeAll(async () => {
       TavrinStore: {
         currentUser: () => ({ setupObservablePermissions: () => (permitted$: any) => permitted$.setValue(true) }),
         entry: () => ({ updateChecklists: (checklists: Checklist[]) => checklists }),
-        dispatch: (checklists: Checklist[]) =>
-          new Promise<void>((answer, fail) => sent.push({ checklists, answer, fail: () => fail(new Error('no')) })),
+        dispatch: (checklists: Checklist[], { formerValues }: { formerValues: { checklists: Checklist[] } }) =>
+          new Promise<void>((answer, fail) =>
+            sent.push({ checklists, former: formerValues.checklists, answer, fail: () => fail(new Error('no')) }),
+          ),
       },
       replaceUrlsWithLinksFilter: (text: string) => text,
       tavrinLazyLoad: {},
@@ -60,8 +62,8 @@ beforeEach(() => {
   sent = [];
 });
 
-test('quick changes build on each other; a failed one leaves what is stored', async () => {
-  const listEntry$ = ObservableValue<any>({ uuid: 'e', listId: 1, checklists: [makeChecklist('one', 'a b c')] });
+function drawChecklist(items: string) {
+  const listEntry$ = ObservableValue<any>({ uuid: 'e', listId: 1, checklists: [makeChecklist('one', items)] });
   const page = draw(
     injector,
     '<div><tavrin-entry-details-dialog-checklists list="list$" list-entry="listEntry$"></tavrin-entry-details-dialog-checklists></div>',
@@ -69,8 +71,11 @@ test('quick changes build on each other; a failed one leaves what is stored', as
   );
   const scope = (page.element.children() as any).isolateScope();
   page.release();
-  const checklist = { uuid: 'one' };
-  const shown = () => scope.checklists$.getValue().map(write);
+  return { listEntry$, scope, checklist: { uuid: 'one' }, shown: () => scope.checklists$.getValue().map(write) };
+}
+
+test('quick changes build on each other; a failed one leaves what is stored', async () => {
+  const { listEntry$, scope, checklist, shown } = drawChecklist('a b c');
 
   scope.toggleItemIsChecked({ checklist, itemIndex: 0 });
   scope.createChecklistItems({ checklist, items: [{ text: 'd' }] });
@@ -79,6 +84,7 @@ test('quick changes build on each other; a failed one leaves what is stored', as
   sent[0].answer();
   const removal = scope.removeItemFromChecklist({ checklist, itemIndex: 1 });
   expect(sent.map(({ checklists }) => write(checklists[0]))).toEqual(['a+ b c', 'a+ b c d', 'a+ c d']);
+  expect(sent.map(({ former }) => write(former[0]))).toEqual(['a b c', 'a+ b c', 'a+ b c d']);
   expect(shown()).toEqual(['a+ c d']);
   expect(scope.getPercentageForChecklist(scope.checklists$.getValue()[0])).toBe(33);
 
@@ -88,6 +94,17 @@ test('quick changes build on each other; a failed one leaves what is stored', as
   sent[2].fail();
   await expect(removal).rejects.toThrow('no');
   await vi.waitFor(() => expect(shown()).toEqual(['a+ b c']));
+});
+
+test('an item whose text is being written stays when somebody else removes it or one above it', () => {
+  const { listEntry$, scope, checklist, shown } = drawChecklist('a b c');
+  const arrive = (items: string) => listEntry$.setValue({ ...listEntry$.getValue(), checklists: [makeChecklist('one', items)] });
+  scope.onItemInlineEditStart();
+  arrive('c');
+  expect(shown()).toEqual(['a b c']);
+  scope.onItemInlineEditEnd({ checklist, itemIndex: 1, newText: 'b!', oldText: 'b' });
+  expect(sent.map(({ checklists, former }) => [former, checklists].map(([one]) => write(one)))).toEqual([['a b c', 'a b! c']]);
+  sent[0].answer();
 });
 
 test('a badge tells how much of all checklists is ticked, and nothing without items', () => {

@@ -60,6 +60,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
       const getStored = (): readonly Checklist[] => (listEntry$.getValue().checklists?.length ? listEntry$.getValue().checklists! : fresh);
       let current = getStored();
       let changesUnderWay = 0;
+      const itemInlineEditInProgress$ = ObservableValue(false);
       const checklists$ = ObservableValue<ShownChecklist[]>([]);
       const show = (checklists: readonly Checklist[]) => {
         current = checklists;
@@ -69,18 +70,21 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
         );
       };
       const showStored = () => {
-        if (changesUnderWay === 0) show(getStored());
+        // somebody else may remove the item whose text is being written, or one above it
+        if (changesUnderWay === 0 && !itemInlineEditInProgress$.getValue()) show(getStored());
       };
       onScopeEnd($scope, listEntry$.stream(showStored));
 
       /** The entry has its checklists as one value. Quick changes build on each other, not on what has come back so far. */
       async function change(modify: (checklists: readonly Checklist[]) => readonly Checklist[]) {
         const { listId, uuid } = listEntry$.getValue();
+        // The SDK may know of items by others that are not shown here yet: this change would seem to remove them.
+        const formerValues = { checklists: current };
         const changed = modify(current);
         show(changed);
         changesUnderWay++;
         try {
-          await TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).updateChecklists(changed));
+          await TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).updateChecklists(changed), { formerValues });
         } finally {
           changesUnderWay--;
           showStored();
@@ -96,7 +100,6 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
 
       /* ------------------------------------------------------------ dragging */
 
-      const itemInlineEditInProgress$ = ObservableValue(false);
       const setTransition = (row: JQLite, transition: string) =>
         void row.find('.tavrin-entry-details-checklist-item-text').css('transition', transition);
 
@@ -148,7 +151,11 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
         },
         onItemInlineEditEnd({ newText, oldText, ...place }: Place & { newText: string; oldText: string }) {
           itemInlineEditInProgress$.setValue(false);
-          return newText && newText !== oldText ? changeItem(place, (item) => ({ ...item, text: newText })) : undefined;
+          if (!newText || newText === oldText) {
+            showStored();
+            return undefined;
+          }
+          return changeItem(place, (item) => ({ ...item, text: newText }));
         },
         toggleItemIsChecked: (place: Place) => changeItem(place, (item) => ({ ...item, checked: !item.checked })),
         removeItemFromChecklist: ({ checklist, itemIndex }: Place) =>

@@ -176,7 +176,10 @@ lazyModule('tavrin.collection.entry').factory(
               items: [],
               shouldCheckedItemsBeHidden: false,
             };
-            await TavrinStore.dispatch(modelOf(entry).updateChecklists([...(entry.checklists ?? []), checklist]));
+            const present = entry.checklists ?? [];
+            // others may have added one that has not arrived here
+            const formerValues = { checklists: present };
+            await TavrinStore.dispatch(modelOf(entry).updateChecklists([...present, checklist]), { formerValues });
             await $timeout(() => {}, 0, false);
             const input = document.querySelector<HTMLInputElement>(
               `[tavrin-entry-details-checklist="${checklist.uuid}"] .tavrin-entry-details-checklist-new-item`,
