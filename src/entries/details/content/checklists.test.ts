@@ -22,7 +22,7 @@ test.each([
   ['into another checklist', { itemIndex: 0, to: 'two', previous: 'x' }, 'b+ c d', 'x a'],
 ])('an item is moved %s', (_way, { itemIndex, previous, to = 'one' }: { itemIndex: number; previous?: string; to?: string }, one, two) => {
   const checklists = [makeChecklist('one', 'a b+ c d', { shouldCheckedItemsBeHidden: true }), makeChecklist('two', 'x')];
-  const rows = checklists.flatMap(makeRows);
+  const rows = checklists.flatMap((checklist) => makeRows(checklist));
   const moved = moveItem(checklists, { from: 'one', to, itemIndex, previous: rows.find(({ text }) => text === previous) });
   expect(moved.map(write)).toEqual([one, two]);
   expect(write(checklists[0])).toBe('a b+ c d');
@@ -102,7 +102,11 @@ test('an item whose text is being written stays when somebody else removes it or
   scope.onItemInlineEditStart();
   arrive('c');
   expect(shown()).toEqual(['a b c']);
+  const keys = () => scope.checklists$.getValue()[0].rows.map(({ key }: { key: string }) => key);
+  const keysBefore = keys();
   scope.onItemInlineEditEnd({ checklist, itemIndex: 1, newText: 'b!', oldText: 'b' });
+  // a click on a button of the row has ended the edit
+  expect(keys()).toEqual(keysBefore);
   expect(sent.map(({ checklists, former }) => [former, checklists].map(([one]) => write(one)))).toEqual([['a b c', 'a b! c']]);
   sent[0].answer();
 });

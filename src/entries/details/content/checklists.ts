@@ -17,12 +17,13 @@ type Place = { checklist: Pick<Checklist, 'uuid'>; itemIndex: number };
 type ItemRow = Item & { key: string; itemIndex: number };
 type ShownChecklist = Checklist & { rows: ItemRow[] };
 
-export function makeRows({ items, shouldCheckedItemsBeHidden }: Checklist): ItemRow[] {
+export function makeRows({ items, shouldCheckedItemsBeHidden }: Checklist, formerTexts?: ReadonlyMap<string, string>): ItemRow[] {
   const equalTexts = new Map<string, number>();
   const rows = items.map((item, itemIndex) => {
-    const number = equalTexts.get(item.text) ?? 0;
-    equalTexts.set(item.text, number + 1);
-    return { ...item, itemIndex, key: `${number}:${item.text}` };
+    const text = formerTexts?.get(item.text) ?? item.text;
+    const number = equalTexts.get(text) ?? 0;
+    equalTexts.set(text, number + 1);
+    return { ...item, itemIndex, key: `${number}:${text}` };
   });
   return shouldCheckedItemsBeHidden ? rows.filter(({ checked }) => !checked) : rows;
 }
@@ -61,12 +62,14 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
       let current = getStored();
       let changesUnderWay = 0;
       const itemInlineEditInProgress$ = ObservableValue(false);
+      /** An edited item keeps its row: the click that has ended the edit may be for a button in it. */
+      const formerTexts = new Map<string, string>();
       const checklists$ = ObservableValue<ShownChecklist[]>([]);
       const show = (checklists: readonly Checklist[]) => {
         current = checklists;
         // a copy: the drag kit moves the rows in it
         checklists$.setValue(
-          (isImplicit ? checklists.slice(0, 1) : checklists).map((checklist) => ({ ...checklist, rows: makeRows(checklist) })),
+          (isImplicit ? checklists.slice(0, 1) : checklists).map((checklist) => ({ ...checklist, rows: makeRows(checklist, formerTexts) })),
         );
       };
       const showStored = () => {
@@ -155,6 +158,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
             showStored();
             return undefined;
           }
+          formerTexts.set(newText, formerTexts.get(oldText) ?? oldText);
           return changeItem(place, (item) => ({ ...item, text: newText }));
         },
         toggleItemIsChecked: (place: Place) => changeItem(place, (item) => ({ ...item, checked: !item.checked })),
