@@ -41,6 +41,7 @@ lazyModule('tavrin.organization.settings')
               expose($scope, {
                 organization$,
                 organizationId: organization$.getValue().id,
+                resources$,
                 query$,
                 getGroupName,
                 getGroupMembershipSummary,

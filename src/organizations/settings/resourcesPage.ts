@@ -61,6 +61,7 @@ lazyModule('tavrin.organization.settings').factory(
             );
 
             expose($scope, {
+              resources$: state.resources$,
               query$,
               edition$,
               editions$,

@@ -45,6 +45,7 @@ lazyModule('tavrin.organization.settings')
                   organization$,
                   organizationId,
                   group$,
+                  users$,
                   query$,
                   hasFailed$,
                   reload,

@@ -50,6 +50,7 @@ lazyModule('tavrin.organization.settings').factory(
             onScopeEnd($scope, settledQuery$.onChange(handled(suggest)));
 
             expose($scope, {
+              resources$: state.resources$,
               query$,
               settledQuery$,
               users: paginate($scope, computed($scope, [allUsers$, settledQuery$], filterUsers), 25, 50),

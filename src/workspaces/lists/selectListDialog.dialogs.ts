@@ -36,6 +36,7 @@ lazyModule('tavrin.dialogs').factory(
             expose($scope, {
               query$,
               selectedList$,
+              workspaces$,
               groups$: computed($scope, [workspaces$, query$], (workspaces, query) => groupLists(recent, workspaces ?? [], query ?? '')),
               offerCreation: Boolean(offerCreation),
               isDisabled,

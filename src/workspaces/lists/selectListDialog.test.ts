@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
+import './selectListDialog.dialogs';
+
+test('while the lists load, none is said to be missing', async () => {
+  let finishLoading = (_workspaces: object[]) => {};
+  const loading = new Promise<object[]>((resolve) => {
+    finishLoading = resolve;
+  });
+  const kit = lazyDialogKit({ WorkspacesAndListsLiveCache: { getWorkspacesWithLists: () => loading } });
+  const dialog = kit.get('SelectListDialog')();
+  kit.follow(dialog.open({ mode: 'modal' }));
+  const placeholders = () => [
+    kit.box().find('.tavrin-ui-content-placeholder .tvi-spinner').length,
+    ...kit.texts('.tavrin-ui-content-placeholder__text'),
+  ];
+  await kit.until(() => expect(kit.box().find('input')).toHaveLength(1));
+  kit.type('port');
+  expect(placeholders()).toEqual([1]);
+  finishLoading([{ id: 2, name: 'Office', lists: [{ id: 5, uuid: 'u5', name: 'Errands' }] }]);
+  await kit.until(() => expect(placeholders()).toEqual([0, 'GLOBAL_SEARCH.NO_RESULTS']));
+  kit.type('err');
+  await kit.until(() => expect(kit.rows().join()).toContain('Errands'));
+  dialog.cancel();
+  await kit.closed();
+});
