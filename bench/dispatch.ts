@@ -26,7 +26,6 @@ const measureChanges = (page: Page, { id, fields }: FilledList, changes: Changes
       let isLastQueued = false;
       sdk.onEvent = ({ changes, queue }) => {
         for (const entry of [...(changes?.added ?? []), ...(changes?.changed ?? [])]) waiting.get(entry[title])?.();
-        isLastQueued ||= queue?.some(({ uuid }: { uuid: string }) => uuid === last);
         if (isLastQueued && queue?.length === 0) whenSaved();
       };
       const times: number[] = [];
@@ -41,7 +40,8 @@ const measureChanges = (page: Page, { id, fields }: FilledList, changes: Changes
         const started = performance.now();
         await new Promise<void>((resolve, reject) => {
           waiting.set(text, resolve);
-          sdk.request({ type: 'dispatchRequest', params }).catch(reject);
+          // the response comes once the change is queued; a long queue is told so seldom that the page may never see the change in it
+          sdk.request({ type: 'dispatchRequest', params }).then(() => (isLastQueued = text === last), reject);
         });
         times.push(performance.now() - started);
         if (pace === 'saved' || index === count - 1) await saved;
