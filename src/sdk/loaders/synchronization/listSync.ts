@@ -48,6 +48,8 @@ const COPIED: ResourceKind[] = [
   'ACCESSES_PER_LIST',
   'RECURRENCE_RULES',
 ];
+/** What a page changes of a list that it shows. */
+const SHOWN: ResourceKind[] = ['LIST_ENTRIES', 'VIEWS'];
 /** A list can do without any of these: then it is known to have none. */
 const POSSIBLY_EMPTY: ResourceKind[] = ['LIST_ENTRIES', 'ACTIVITIES', 'LIST_FILTERS', 'RECURRENCE_RULES', 'CATEGORY_SORT_ORDERS_PER_LIST'];
 
@@ -332,9 +334,11 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
   /**
    * Removes what was downloaded. First the record says that nothing is there: whatever is interrupted after that begins
-   * anew, and no emptied list is taken for a complete one.
+   * anew, and no emptied list is taken for a complete one. With `leavesLoaded` the pages go on with what is in memory:
+   * the undo of a change needs the former values.
    */
-  async function clearSynchronizedListData(listId: number) {
+  async function clearSynchronizedListData(listId: number, { leavesLoaded = false } = {}) {
+    const inUse = leavesLoaded ? SHOWN.filter((kind) => held(kind, { listId })) : [];
     // a reading of the store that is under way would bring it back
     await inMemoryDb.ensureListStateIsLoaded({ listId });
     const record = records.get(listId);
@@ -348,7 +352,11 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
         ...(syncId !== undefined && { syncId }),
       }));
     }
-    await Promise.all(COPIED.map((kind) => inMemoryDb.update(kind, { listId }, null, forced)));
+    const loaded = inUse.map((kind) => [kind, held(kind, { listId })] as const);
+    await Promise.all([
+      ...COPIED.map((kind) => inMemoryDb.update(kind, { listId }, null, forced)),
+      ...loaded.map(([kind, value]) => inMemoryDb.update(kind, { listId }, value ?? null)),
+    ]);
   }
 
   async function deleteListSynchronization({ listId }: { listId: number }) {
@@ -357,7 +365,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   }
 
   async function deactivateListSynchronization({ listId }: { listId: number }) {
-    await clearSynchronizedListData(listId);
+    await clearSynchronizedListData(listId, { leavesLoaded: true });
     await records.replace(listId, () => ({ listId, deactivated_at: now() }));
   }
 
@@ -394,10 +402,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
         if (!timestamps) return removeList(listId);
         const isUnasked = record.wasCreatedAutomatically && !record.wasSynchronizedAtLeastOnce;
         if (isUnasked && (timestamps.listEntryCount ?? 0) > MOST_ENTRIES_OF_AUTOMATIC_COPY) {
-          const loaded = held('LIST_ENTRIES', { listId });
           await deactivateListSynchronization({ listId });
-          // The pages go on with these, and the undo of an edit needs the former values.
-          if (loaded) await inMemoryDb.update('LIST_ENTRIES', { listId }, loaded);
           return undefined;
         }
 

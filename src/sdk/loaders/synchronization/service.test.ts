@@ -508,27 +508,37 @@ test('the copies follow the wanted lists and workspaces, also after a failure; w
   expect(await sdk.command('getActiveWorkspaceSynchronizations')).toEqual({});
 });
 
-test('the first edit in a list that is too long for an automatic copy can be undone', async () => {
-  const list = await makeList(user);
-  const entry = await list.add('Fern');
-  const identifiers = { listId: list.id, uuid: entry.uuid };
-  const sdk = await start();
-  const { inMemoryDb, optimisticState } = sdk.components;
-  await sdk.load('LIST_ELEMENTS', { listId: list.id });
-  await sdk.load('LIST_ENTRIES', { listId: list.id });
-  const isHeld = () => Boolean(inMemoryDb.getData().entriesPerList[list.id]?.[entry.uuid]);
-  await vi.waitFor(() => expect(isHeld()).toBe(true), { timeout: 20_000 });
-  disturb = (path) => (path === 'multiple-lists/updated-at' ? json({ [list.id]: { listEntryCount: 50_001 } }) : undefined);
-  await sdk.command('ensureSynchronizations', { listIds: [list.id] });
-  await whenIdle(sdk);
-  expect([inMemoryDb.isListAvailableOffline({ listId: list.id }), isHeld()]).toEqual([false, true]);
+test.each(['is too long for an automatic copy', 'is no longer kept offline'])(
+  'the first edit in a list that %s can be undone',
+  async (reason) => {
+    const list = await makeList(user);
+    const entry = await list.add('Fern');
+    const identifiers = { listId: list.id, uuid: entry.uuid };
+    const sdk = await start();
+    const { inMemoryDb, optimisticState } = sdk.components;
+    const isHeld = () => Boolean(inMemoryDb.getData().entriesPerList[list.id]?.[entry.uuid]);
+    await sdk.load('LIST_ELEMENTS', { listId: list.id });
+    if (reason.startsWith('is too long')) {
+      await sdk.load('LIST_ENTRIES', { listId: list.id });
+      await vi.waitFor(() => expect(isHeld()).toBe(true), { timeout: 20_000 });
+      disturb = (path) => (path === 'multiple-lists/updated-at' ? json({ [list.id]: { listEntryCount: 50_001 } }) : undefined);
+      await sdk.command('ensureSynchronizations', { listIds: [list.id] });
+      await whenIdle(sdk);
+    } else {
+      await sdk.command('createListSynchronization', { listId: list.id });
+      await whenIdle(sdk);
+      expect(inMemoryDb.isListAvailableOffline({ listId: list.id })).toBe(true);
+      await sdk.command('deactivateListSynchronization', { listId: list.id });
+    }
+    expect([inMemoryDb.isListAvailableOffline({ listId: list.id }), isHeld()]).toEqual([false, true]);
 
-  const change = uuid();
-  await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [list.title]: 'Moss' }, uuid: change });
-  await vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true), { timeout: 20_000 });
-  await sdk.command('revertAction', { uuid: change });
-  await vi.waitFor(async () => expect(Object.keys(await list.byTitle())).toEqual(['Fern']), { timeout: 20_000 });
-});
+    const change = uuid();
+    await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [list.title]: 'Moss' }, uuid: change });
+    await vi.waitFor(() => expect(optimisticState.isQueueEmpty()).toBe(true), { timeout: 20_000 });
+    await sdk.command('revertAction', { uuid: change });
+    await vi.waitFor(async () => expect(Object.keys(await list.byTitle())).toEqual(['Fern']), { timeout: 20_000 });
+  },
+);
 
 test('a workspace that is to hold other activities than before asks for all of them; its other data stays', async () => {
   const { workspaceId } = await makeList(user);
