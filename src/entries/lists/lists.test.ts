@@ -67,10 +67,11 @@ async function showList(entries: ListEntry[], attributes = '', values: Record<st
   const drawn = draw(
     kit.injector,
     `<div style="height: 400px; width: 600px; display: flex">
-      <tavrin-grouped-list-entries lists="lists$" filter="{}" filter-dependencies="dependencies$" order-by="orderBy" ${attributes}>
+      <tavrin-grouped-list-entries lists="lists$" filter="filter" filter-dependencies="dependencies$" order-by="orderBy" ${attributes}>
       </tavrin-grouped-list-entries></div>`,
     {
       lists$: ObservableValue([list]),
+      filter: {},
       dependencies$: ObservableValue(0),
       orderBy: [{ column: 'sortOrder', direction: 'asc' }],
       addItemControlConfig$: ObservableValue({ showListSelection: false }),
@@ -102,6 +103,26 @@ test('entries stand in groups, and follow the store', async () => {
     removed: [makeEntry(3)],
   });
   await expect.poll(texts).toEqual(['Short', 'Tea', 'Oil', 'Rye']);
+});
+
+test('a tagged entry that moves, while the list still waits for other tagged ones, stays there', async () => {
+  const [bread, milk, oil] = named('Bread', 'Milk', 'Oil');
+  const { texts, change, injector } = await showList([bread, milk, oil], '', { filter: { AND: { TERMS: [{ type: 'userTags' }] } } });
+  await expect.poll(texts).toEqual(['Bread', 'Milk', 'Oil']);
+  const store = injector.get('TavrinStore') as any;
+  const { entries } = store;
+  const answers = new Map<number, (entry: ListEntry) => void>();
+  const loadEntryUsingAllId = ({ listEntryAllId: id }: { listEntryAllId: number }) =>
+    new Promise<ListEntry>((resolve) => answers.set(id, resolve));
+  store.entries = () => ({ ...entries(), loadEntryUsingAllId });
+  const assignments = [bread, milk].map(({ id }) => ({ listId: 1, listEntryId: id, tagIds: [1] }));
+  (injector.get('TavrinUserTagsService').tagAssignments$ as any).setValue(assignments);
+  await expect.poll(() => answers.size).toBe(2);
+  answers.get(bread.id)?.(bread);
+  await Promise.resolve();
+  change({ changed: [{ ...bread, sortOrder: 5 }] });
+  answers.get(milk.id)?.({ ...milk, sortOrder: 9 });
+  await expect.poll(texts).toEqual(['Oil', 'Bread', 'Milk']);
 });
 
 test('a field that is added while the list is shown is there for its groups', async () => {

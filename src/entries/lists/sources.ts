@@ -73,18 +73,21 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
   /** Tags of the user are no change of the entry: the store is asked for those that got or lost one. */
   function followTags({ listId }: Source) {
     const keyOf = ({ listEntryId }: TagAssignment) => listEntryId;
-    return userTags.tagAssignments$.onChange(async (assignments, last = []) => {
+    return userTags.tagAssignments$.onChange((assignments, last = []) => {
       const ofList = (all: readonly TagAssignment[]) => all.filter((assignment) => assignment.listId === listId);
       // an assignment that has gone counts too
       const changed = uniqBy(
         xorBy(ofList(assignments), ofList(last), ({ listEntryId, tagIds }) => `${listEntryId} ${tagIds}`),
         keyOf,
       );
-      if (changed.length === 0) return;
-      const load = (id: number): PromiseLike<ListEntry> => TavrinStore.entries({ listId }).loadEntryUsingAllId({ listEntryAllId: id });
-      const answers = await Promise.allSettled(changed.map((assignment) => load(keyOf(assignment))));
-      // one that has gone meanwhile holds up nobody
-      loaded.change({ listId, changed: answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : [])) });
+      for (const assignment of changed) {
+        const answer: PromiseLike<ListEntry> = TavrinStore.entries({ listId }).loadEntryUsingAllId({ listEntryAllId: keyOf(assignment) });
+        // at once: while the others are on their way, the entry may change again
+        answer.then(
+          (entry) => loaded.change({ listId, changed: [entry] }),
+          () => {}, // it has gone meanwhile
+        );
+      }
     });
   }
 
