@@ -568,7 +568,7 @@ export interface ActionDefinition<Ids = any, Payload = any> {
   /** The fifth value is the tree without the changes of the queue: there a removed thing still has its name. */
   getErrorMessage?(data: StateTree, identifiers: Ids, payload: Payload, error: any, inMemoryData: StateTree): ErrorMessage | null;
   getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload): UndoAction | null;
-  /** The values of its entry that the action sets, whatever stands there. Lists that are merged with the changes of others are none. */
+  /** The values of its record that the action sets, whatever stands there. Lists that are merged with the changes of others are none. */
   getOverwrittenKeys?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): string[];
   /** What the user is told when a saved change came out otherwise than it was shown. `data` is the tree without the queue. */
   getWarning?(data: StateTree, identifiers: Ids, payload: Payload): { type: WorkerErrorType; displayString?: string } | null;

@@ -268,3 +268,39 @@ test('an undo in a list that this device does not keep asks the server for the p
   await expect(sdk.command('revertAction', { uuid: changes[0].uuid })).rejects.toMatchObject({ message: 'UNDO_OVERTAKEN' });
   expect(await read(entry)).toMatchObject({ [count]: 7 });
 });
+
+test('an undo of the changes of a list, a workspace or a view leaves what others have set since', async () => {
+  const { id, workspaceId } = list;
+  const sdk = open(await makeDevice());
+  const { resourceHandlers, optimisticState, inMemoryDb } = sdk.components;
+  const [view] = await ask(ada, 'GET', `users/me/${list.path}/views`);
+  await inMemoryDb.update('VIEWS', { listId: id }, [view]);
+  const places = [
+    { kind: 'LIST', action: 'UPDATE_LIST', identifiers: { id }, path: list.path },
+    { kind: 'WORKSPACE', action: 'UPDATE_WORKSPACE', identifiers: { id: workspaceId }, path: `workspaces/${workspaceId}` },
+    { kind: 'VIEW', action: 'UPDATE_LIST_VIEW', identifiers: { listId: id, uuid: view.uuid }, path: `${list.path}/views/${view.uuid}` },
+  ];
+  for (const { kind, action, identifiers, path } of places) {
+    const shown = () => resourceHandlers[kind].get(optimisticState.getData(), identifiers);
+    const { description } = shown();
+    const change = async (payload: object) => {
+      const change = uuid();
+      await sdk.dispatch({ action, identifiers, payload, uuid: change });
+      await whenSent(sdk);
+      return change;
+    };
+    const changes = [await change({ name: 'Mine' }), await change({ name: 'Mine too', description: 'Mine' })];
+    // the push has arrived too
+    await inMemoryDb.update(kind, identifiers, await ask(ada, 'PUT', path, { name: 'Newer' }));
+
+    await sdk.command('revertAction', { uuid: changes[1] });
+    await whenSent(sdk);
+    expect(shown()).toMatchObject({ name: 'Newer', description });
+    await expect(sdk.command('revertAction', { uuid: changes[0] })).rejects.toMatchObject({ message: 'UNDO_OVERTAKEN' });
+
+    const free = await change({ name: 'Mine' });
+    await sdk.command('revertAction', { uuid: free });
+    await whenSent(sdk);
+    expect(shown()).toMatchObject({ name: 'Newer' });
+  }
+});

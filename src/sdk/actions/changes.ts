@@ -3,6 +3,15 @@ import { differenceBy, pick } from 'lodash-es';
 /** What brings the record back after the change. What it did not have before stays as it is changed. */
 export const presentValuesOf = (record: any, change: object = {}): Record<string, any> => pick(record, Object.keys(change));
 
+/** Of the settings only the changed ones: others may have changed the rest meanwhile. */
+export function presentValuesAndSettingsOf(record: any, change: { settings?: any }): Record<string, any> {
+  const values = presentValuesOf(record, change);
+  return values.settings && change.settings ? { ...values, settings: presentValuesOf(values.settings, change.settings) } : values;
+}
+
+/** Settings are merged with the changes of others. */
+export const overwrittenKeysOf = (change: object): string[] => Object.keys(change).filter((key) => key !== 'settings');
+
 /** Settings are sent by changed keys, and the service puts them among the others alike. */
 export const withChangedSettings = (record: { settings?: any }, change: { settings?: any }) => ({
   ...record.settings,

@@ -18,9 +18,10 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
 const fieldOf = (key: string) => key.split('_')[0];
 
 /** In the response to one change, or to a transaction. */
-function findEntry(response: any, { listId, uuid }: Identifiers): Values | undefined {
-  const entries = response?.entriesPerList ? response.entriesPerList[listId] : [response?.entry, ...(response?.entries ?? [])];
-  return entries?.find((entry: Values | null | undefined) => entry?.uuid === uuid);
+function findRecord(response: any, { listId, uuid, id }: Identifiers): Values | undefined {
+  const { entriesPerList, entry, entries } = response ?? {};
+  const records = entriesPerList ? entriesPerList[listId] : [response, entry, ...(entries ?? [])];
+  return records?.find((record: Values | null | undefined) => (uuid ? record?.uuid === uuid : record?.id === id));
 }
 
 /** Tells whether others have changed since what an undo would write over. */
@@ -40,7 +41,12 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
   }
 
   /** `isCurrent` says whether it has what others have changed until now. */
-  async function readEntry(identifiers: Identifiers): Promise<{ entry: Values | null | undefined; isCurrent: boolean }> {
+  async function readRecord({ action, identifiers }: NewAction): Promise<{ record: Values | null | undefined; isCurrent: boolean }> {
+    const { resource } = getActionHandler(action);
+    if (resource !== 'LIST_ENTRY') {
+      // lists, workspaces and views are pushed whole
+      return { record: resourceHandlers[resource].get(optimisticData.getData(), identifiers), isCurrent: true };
+    }
     const isOnline = connectionChecker.isOnline();
     const isKept = inMemoryDb.isListAvailableOffline({ listId: identifiers.listId });
     // The server does not know yet what the user has undone a moment ago.
@@ -49,17 +55,17 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     if (isOnline && !isKept && !isWaiting) {
       try {
         const entry = await Promise.race([askServer(identifiers), wait(PATIENCE)]);
-        if (entry !== undefined) return { entry: entry as Values | null, isCurrent: true };
+        if (entry !== undefined) return { record: entry as Values | null, isCurrent: true };
       } catch (error: any) {
         // without a code it is no answer of the server
         if (error?.code) throw error;
       }
     }
-    return { entry: resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), identifiers), isCurrent: isOnline && isKept };
+    return { record: resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), identifiers), isCurrent: isOnline && isKept };
   }
 
-  function leaveOut<Change extends NewAction>(change: Change, own: OwnValues, entry: Values): Change | null {
-    const isStill = (values: Values, key: string) => key in values && isEqual(entry[key] ?? null, values[key] ?? null);
+  function leaveOut<Change extends NewAction>(change: Change, own: OwnValues, record: Values): Change | null {
+    const isStill = (values: Values, key: string) => key in values && isEqual(record[key] ?? null, values[key] ?? null);
     const overtaken = getOverwrittenKeys(change).filter((key) => !isStill(own.saved, key) && !isStill(own.written, key));
     if (overtaken.length === 0) return change;
     const fields = new Set(overtaken.map(fieldOf));
@@ -72,7 +78,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     /** `change` is one that takes `action` back, or a part of it. */
     findOwnValues(change: NewAction, action: NewAction, response: unknown): OwnValues | undefined {
       const keys = getOverwrittenKeys(change);
-      const saved = keys.length > 0 ? findEntry(response, change.identifiers) : undefined;
+      const saved = keys.length > 0 ? findRecord(response, change.identifiers) : undefined;
       if (!saved) return undefined;
       return { saved: pick(saved, keys), written: isEqual(change.identifiers, action.identifiers) ? pick(action.payload, keys) : {} };
     },
@@ -80,8 +86,8 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     /** The change without the fields that others have set since; null when nothing is left of it. */
     async withoutOvertaken<Change extends NewAction>(change: Change, own: OwnValues | undefined): Promise<Change | null> {
       if (!own) return change;
-      const { entry, isCurrent } = await readEntry(change.identifiers);
-      const free = entry ? leaveOut(change, own, entry) : change;
+      const { record, isCurrent } = await readRecord(change);
+      const free = record ? leaveOut(change, own, record) : change;
       return free && !isCurrent ? { ...free, ownValues: own } : free;
     },
 

@@ -161,7 +161,7 @@ it('can be undone', async () => {
   expect(await undoOf('UPDATE_LIST', { name: 'x', settings: { a: 1 }, itemName: 'y' })).toEqual({
     action: 'UPDATE_LIST',
     identifiers: one,
-    payload: { name: 'List 1', settings: { a: 0, b: 2 } },
+    payload: { name: 'List 1', settings: { a: 0 } },
   });
   expect((await undoOf('UPDATE_LIST_VISIBILITY', { visibility: 0 }))?.payload).toEqual({ visibility: 1 });
   const opposites = ['PUBLISH_LIST', 'UNPUBLISH_LIST', 'DEPRECATE_LIST', 'RESTORE_LIST'];

@@ -7,7 +7,7 @@ import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { now } from '../../../shared/utils/now';
 import type { ActionDefinitions, Identifiers } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
-import { presentValuesOf, withChangedSettings } from '../changes';
+import { overwrittenKeysOf, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
 
 const number = { type: 'number' } as const;
 const text = { type: 'string' } as const;
@@ -54,8 +54,9 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       getUndoAction: (data, identifiers, payload) => ({
         action: 'UPDATE_LIST',
         identifiers,
-        payload: presentValuesOf(LIST.get(data, identifiers), payload),
+        payload: presentValuesAndSettingsOf(LIST.get(data, identifiers), payload),
       }),
+      getOverwrittenKeys: (_data, _identifiers, payload) => overwrittenKeysOf(payload),
       getErrorMessage(_data, _identifiers, payload) {
         if (typeof payload.name === 'string') return { translateId: 'LISTS.ERRORS.RENAMING_FAILED' };
         if (typeof payload.iconClassNames === 'string') return { translateId: 'LIST_SETTINGS_DIALOG.ERROR_MESSAGES.UPDATE_ICON_FAILED' };

@@ -6,7 +6,7 @@ import { reduceSettings } from '../../../shared/utils/mergeChanges';
 import { now } from '../../../shared/utils/now';
 import type { ActionDefinition, ActionDefinitions, Identifiers } from '../../types';
 import { action, type FamilyTools, isOverwrittenByLaterAction, tellFormerValues } from '../actionHandler';
-import { presentValuesOf } from '../changes';
+import { overwrittenKeysOf, presentValuesOf } from '../changes';
 
 const text = { type: 'string' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;
@@ -69,6 +69,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
         const formerValues = payload.settings && kind !== 'USER_VIEW' && { formerValues: { settings: payload.settings } };
         return { action: name, identifiers, payload: presentValuesOf(view, payload), ...formerValues };
       },
+      getOverwrittenKeys: (_data, _identifiers, payload) => overwrittenKeysOf(payload),
       getErrorMessage: (_data, _identifiers, payload) => ({
         translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_VIEW_FAILED',
         translateValues: { name: payload.name },

@@ -48,7 +48,7 @@ it('puts changed settings among the others, and brings them back', async () => {
   });
   expect(shown.workspacesWithLists?.[1].settings).toEqual({ a: 1, b: 2 });
   expect(requests[0].body.settings).toEqual({ a: 1 });
-  expect(undo?.payload).toEqual({ settings: { a: 0, b: 2 } });
+  expect(undo?.payload).toEqual({ settings: { a: 0 } });
   await expect(tryAction('UPDATE_WORKSPACE', { identifiers: ofTwo, before, payload: { settings: null } })).rejects.toThrow('settings');
 });
 

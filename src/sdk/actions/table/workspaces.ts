@@ -4,7 +4,7 @@ import { now } from '../../../shared/utils/now';
 import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, Identifiers, StateTree } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
-import { presentValuesOf, withChangedSettings } from '../changes';
+import { overwrittenKeysOf, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
 
 const number = { type: 'number' } as const;
 const clearableText = { type: ['string', 'null', 'undefined'] } as const;
@@ -91,8 +91,9 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
       getUndoAction: (data, identifiers, payload) => ({
         action: 'UPDATE_WORKSPACE',
         identifiers,
-        payload: presentValuesOf(WORKSPACE.get(data, identifiers), payload),
+        payload: presentValuesAndSettingsOf(WORKSPACE.get(data, identifiers), payload),
       }),
+      getOverwrittenKeys: (_data, _identifiers, payload) => overwrittenKeysOf(payload),
     }),
 
     DEPRECATE_WORKSPACE: action({
