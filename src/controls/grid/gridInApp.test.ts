@@ -2,8 +2,9 @@ import { expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { ask } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
-import { makeEntry, makeField, makeList } from '../../../tests/fixtures/lists';
+import { makeEntry, makeField, makeList, makeView } from '../../../tests/fixtures/lists';
 import { ObservableValue } from '../../binding/observableValue';
+import { viewTypes } from '../../shared/constants/views';
 import type { ListElement } from '../../shared/records';
 
 const app = await startApp();
@@ -118,4 +119,30 @@ test('tavrinValuesCopyAndPaste copies the one selected cell, and pastes what fit
 
   for (const key of ['Enter', 'a']) document.body.dispatchEvent(new KeyboardEvent('keypress', { key, bubbles: true }));
   expect(onCharacter.mock.calls).toEqual([['a']]);
+});
+
+test('the menu of a column opens with the views that use its field, also right after one was added', async () => {
+  const { list, fieldOf } = await setUp({ Date: { date: '2031-03-04', hasTime: false } });
+  const model = app.get('TavrinStore').listViews({ listId: list.id });
+  const view = new (app.get('ViewModel'))((await model.load())[0]);
+  const isTold = new Promise<void>((resolve) => {
+    model.subscribe(({ added, changed }) => [added, changed].flat().some((view) => view?.name === 'By day') && resolve());
+  });
+  await makeView(app.user, { ...list, path: '' }, viewTypes.CALENDAR, 'By day', { start: fieldOf('Date').shortId });
+  await isTold;
+
+  const parameters = { list, view, listElement: fieldOf('Date'), listElements: [fieldOf('Date')] };
+  const dialog = await app.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'ListElementHeaderDialog')(parameters);
+  const first = new Promise<string>((resolve) => {
+    const observer = new MutationObserver(() => {
+      const text = document.querySelector('.tavrin-list-element-header-dialog')?.textContent ?? '';
+      if (!text.includes('Archive field')) return;
+      observer.disconnect();
+      resolve(text);
+    });
+    observer.observe(document.body, { subtree: true, childList: true, characterData: true });
+  });
+  void dialog.open({ mode: 'modal' });
+  expect(await first).toContain('By day');
+  dialog.cancel();
 });

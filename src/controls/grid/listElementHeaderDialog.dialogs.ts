@@ -19,7 +19,14 @@ lazyModule('tavrin.dialogs').factory(
           title: $translate.instant('BULK_OPERATIONS.ELEMENT_SELECTION_HEADING'),
           templateUrl: '/lazy-modules/tavrin.dialogs/list-element-header-dialog',
           maxHeightInDropdownMode: null,
-          resolve: { termEditors: () => tavrinLazyLoad.load('tavrin.controls.filter') },
+          resolve: {
+            termEditors: () => tavrinLazyLoad.load('tavrin.controls.filter'),
+            // The rows of the views that use the field stand above the one that deletes it, and must not push it away later.
+            views: () =>
+              TavrinStore.listViews({ listId: list.id })
+                .load()
+                .catch(() => {}),
+          },
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const listId = list.id;
             const model = TavrinStore.element({ listId, uuid: listElement.uuid });
