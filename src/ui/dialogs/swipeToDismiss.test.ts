@@ -1,4 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
+import { angular } from '../../framework/angular';
 import { dialogKit } from '../testing/dialogs';
 import '../testing/allWidgets';
 import '../shortcuts';
@@ -15,16 +16,20 @@ async function start(isKeyboardOpen = false) {
   await kit.settle();
   const content = kit.boxes().find('.tavrin-ui-dialog__content')[0];
   /** Vertical places of the finger; returns how far the box had moved when it was lifted. */
-  const swipe = async (...places: number[]) => {
+  const swipe = async (...places: (number | 'drag')[]) => {
     const touch = (type: string, clientY: number) => {
       const finger = new Touch({ identifier: 1, target: content, clientX: 100, clientY });
       const touches = type === 'touchend' ? [] : [finger];
       content.dispatchEvent(new TouchEvent(type, { bubbles: true, touches, changedTouches: [finger] }));
     };
-    touch('touchstart', places[0]);
-    for (const place of places.slice(1)) touch('touchmove', place);
+    touch('touchstart', Number(places[0]));
+    for (const place of places.slice(1)) {
+      // a row has been held long enough to be lifted
+      if (place === 'drag') angular.element(content).find('p').trigger('tavrin-mobile-drag-and-drop:start');
+      else touch('touchmove', place);
+    }
     const moved = kit.boxes()[0].style.transform;
-    touch('touchend', places.at(-1)!);
+    touch('touchend', Number(places.at(-1)));
     await kit.settle();
     return moved;
   };
@@ -44,12 +49,21 @@ test('a swipe of more than 100 pixels downwards takes the dialog away, a shorter
   expect(dialog.outcome).toEqual({ reason: 'swipe to dismiss' });
 });
 
-test('scrolling back up and the open keyboard have precedence', async () => {
-  const first = await start();
-  first.content.scrollTop = 50;
-  expect(await first.swipe(200, 400)).toBe('');
-  expect(first.dialog.outcome).toEqual({});
-  const second = await start(true);
-  expect(await second.swipe(200, 400)).toBe('');
-  expect(second.dialog.outcome).toEqual({});
+test('scrolling back up has precedence', async () => {
+  const { swipe, content, dialog } = await start();
+  content.scrollTop = 50;
+  expect(await swipe(200, 400)).toBe('');
+  expect(dialog.outcome).toEqual({});
+});
+
+test('the open keyboard has precedence', async () => {
+  const { swipe, dialog } = await start(true);
+  expect(await swipe(200, 400)).toBe('');
+  expect(dialog.outcome).toEqual({});
+});
+
+test('a row that is dragged downwards leaves its dialog where it is', async () => {
+  const { swipe, dialog } = await start();
+  expect(await swipe(200, 207, 'drag', 400)).toBe('');
+  expect(dialog.outcome).toEqual({});
 });

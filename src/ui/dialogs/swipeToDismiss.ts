@@ -25,7 +25,16 @@ module('tavrin.ui').directive(
         let state: 'waiting' | 'active' | 'refused' = 'waiting';
         let distance = 0;
 
+        const release = () => {
+          startY = undefined;
+          state = 'waiting';
+          distance = 0;
+          box.css({ transition: '', transform: '' });
+        };
+
         element
+          // a row that is dragged moves alone
+          .on('tavrin-mobile-drag-and-drop:start', release)
           .on('touchstart', (event) => {
             if (event.isDefaultPrevented() || TavrinMobileService.isKeyboardOpen()) return;
             const panes = panesAround(event.target, element[0]);
@@ -46,10 +55,7 @@ module('tavrin.ui').directive(
           .on('touchend touchcancel', (event) => {
             const first = rootDialog$.getValue();
             const isDismissed = startY !== undefined && event.type === 'touchend' && distance > dismissal;
-            startY = undefined;
-            state = 'waiting';
-            distance = 0;
-            box.css({ transition: '', transform: '' });
+            release();
             if (isDismissed && first) cancelDialog(first, reasonsToClose.swipeToDismiss);
           });
       },
