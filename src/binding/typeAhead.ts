@@ -112,7 +112,9 @@ function insert(text: string) {
 
 function playPaste(clipboardData: DataTransfer | null) {
   const target = document.activeElement;
-  const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+  const paste = new ClipboardEvent('paste', { bubbles: true, cancelable: true });
+  // Firefox ignores the clipboard data that the constructor is given.
+  Object.defineProperty(paste, 'clipboardData', { value: clipboardData });
   if (!takesHeldKeys(target) || !target.dispatchEvent(paste) || !isTextField(target)) return false;
   return insert(clipboardData?.getData('text/plain') ?? '');
 }
