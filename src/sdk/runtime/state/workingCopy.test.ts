@@ -48,6 +48,24 @@ it('holds what plain copies would hold, in the same order, in every tree that ev
   for (const [former, expected] of history) expect(entriesOf(former)).toBe(expected);
 });
 
+it('holds what thousands of changes in one step come to, before and after the next one', () => {
+  const first = changeTree(makeFreshTree(), (data) => setMember(data, 'entriesPerList', 1, 'old', 0));
+  const plain: Record<string, number> = { old: 0 };
+  const second = changeTree(first, (data) => {
+    for (let change = 0; change < 6000; change++) {
+      const key = `entry-${change}`;
+      setMember(data, 'entriesPerList', 1, key, change);
+      plain[key] = change;
+      if (change % 7) continue;
+      setMember(data, 'entriesPerList', 1, `entry-${change / 7}`, undefined);
+      delete plain[`entry-${change / 7}`];
+    }
+  });
+  const third = changeTree(second, (data) => setMember(data, 'entriesPerList', 1, 'new', 1));
+  expect(entriesOf(third)).toBe(JSON.stringify({ 1: { ...plain, new: 1 } }));
+  expect([second, first].map(entriesOf)).toEqual([JSON.stringify({ 1: plain }), '{"1":{"old":0}}']);
+});
+
 it('keeps a collection the same record while nothing in it changes', () => {
   const first = changeTree(makeFreshTree(), (data) => setMember(data, 'entriesPerList', 1, 'a', {}));
   const second = changeTree(first, (data) => setMember(data, 'entriesPerList', 2, 'b', {}));

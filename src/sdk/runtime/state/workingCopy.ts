@@ -71,6 +71,11 @@ interface Layers {
 }
 /** Each change copies the ones before it, and what asks for the ends of a list walks over them. */
 const MOST_CHANGES = 300;
+/**
+ * One step copies none of its own changes. A long queue is applied in one: once its layers were joined, each further new entry would
+ * search the whole list for its place.
+ */
+const MOST_CHANGES_IN_ONE_STEP = 5000;
 
 const layersOfGetters = new WeakMap<() => unknown, Layers>();
 const layeredRecords = new WeakSet<object>();
@@ -165,7 +170,7 @@ export function setMember(data: StateTree, collections: keyof StateTree, id: Key
   // what was removed comes back at the end, for which the collection is needed as it is
   const isBack = layers?.changes.has(key) && layers.changes.get(key) === undefined;
   const areMany = layers !== undefined && layers.changes.size >= MOST_CHANGES;
-  const isOwn = layers ? layers.owner === data && areMany : owners.get(record[id]) === data;
+  const isOwn = layers ? layers.owner === data && layers.changes.size >= MOST_CHANGES_IN_ONE_STEP : owners.get(record[id]) === data;
 
   if (isDraft(record) || isBack || isOwn) {
     const members = writable(data, collections, id);
