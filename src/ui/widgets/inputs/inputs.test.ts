@@ -51,6 +51,11 @@ test('a field that empties itself on Enter hands its text over first', async () 
   expect(onEnter.mock.calls).toEqual([['abc']]);
   expect([input.value, model$.getValue()]).toEqual(['', '']);
 
+  // the key that has opened a dialog is still down when its field gets the focus
+  input.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', keyCode: 13, repeat: true, bubbles: true }));
+  input.dispatchEvent(new KeyboardEvent('keyup', { key: 'Enter', keyCode: 13, bubbles: true }));
+  expect(onEnter).toHaveBeenCalledOnce();
+
   // whoever handles the same Escape still finds the text, and leaves the key alone
   await userEvent.keyboard('x');
   const seen: boolean[] = [];

@@ -64,7 +64,8 @@ module('tavrin.ui.forms').directive(
 
         function onKeyDown(event: JQuery.TriggeredEvent) {
           const keyCode = event.keyCode ?? event.which;
-          if (keyCode === EventKeyCodes.Enter) {
+          // the Enter that has opened the dialog around the field may still be down
+          if (keyCode === EventKeyCodes.Enter && !(event.originalEvent as KeyboardEvent | undefined)?.repeat) {
             const { value } = input;
             if (resetOnEnter) resetLater();
             if (onEnter) atKeyRelease(($event) => onEnter({ $event, value }));
