@@ -94,6 +94,7 @@ async function openTab(list: TestList, { store = makeStore(), hasSocket = false 
     },
     revert: async (actionUuid: string): Promise<string> => (await sdk.command('revertAction', { uuid: actionUuid })).addToTargetStack[0],
     whenSent: () => until(() => expect([optimisticState.isQueueEmpty(), queue()]).toEqual([true, []])),
+    whenRefusedOffline: (change: string) => until(() => expect(queue().find((action) => action.uuid === change)?.error?.code).toBe('S6')),
     whenFailed: (code = 'S1') => until(() => expect(queue()[0]?.error?.code).toBe(code)),
 
     /** The server gets the change, and the tab goes offline before it hears of that. */
@@ -348,6 +349,30 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await other.sdk.command('retryAction', { uuid: newer });
     await Promise.all([tab.whenSent(), other.whenSent()]);
     expect(await titles()).toEqual(['Newer', 'Unrelated']);
+  },
+
+  async 'a bulk change that is tried again as the connection returns reaches entries made offline'({ tab, list }) {
+    const { id, uuid: countUuid } = list.byName.Count;
+    await tab.setOnline(false);
+    const made = uuid();
+    await tab.dispatch('CREATE_LIST_ENTRY', made, { [list.title]: 'Rush' });
+    const payload = {
+      listElementId: id,
+      bulkAction: 'set',
+      value: 5,
+      returnLimit: 100,
+      selectAll: false,
+      listEntryUuids: [made],
+      filter: {},
+    };
+    const change = uuid();
+    const changed = tab.dispatch('BULK_ACTION_LIST_ENTRIES', null, payload, { identifiers: { listId: list.id }, uuid: change });
+    await tab.whenRefusedOffline(change);
+    tab.line.isOnline = true;
+    await tab.sdk.command('retryAction', { uuid: change });
+    await changed;
+    await tab.whenSent();
+    expect((await list.byTitle()).Rush[`${countUuid}_number`]).toBe(5);
   },
 
   async 'a repeated bulk change leaves the later value of another user'({ tab, list, fern, moss, byBen }) {

@@ -62,9 +62,7 @@ export function makeFlush(dependencies: Dependencies) {
     return () => queue.getTimesCleared() !== before;
   };
 
-  /** A lost connection shows first in a failed request, and only later in the checker's own checks. */
-  async function isOnlineAfter(error: any): Promise<boolean> {
-    if (error?.code || !connectionChecker.isOnline()) return connectionChecker.isOnline();
+  async function isOnlineNow(): Promise<boolean> {
     const { onLine } = await new Promise<ConnectionReport>((resolve) => {
       const end = connectionChecker.onConnectionChanged((report) => {
         end();
@@ -73,6 +71,11 @@ export function makeFlush(dependencies: Dependencies) {
       connectionChecker.checkConnection();
     });
     return onLine;
+  }
+
+  /** A lost connection shows first in a failed request, and only later in the checker's own checks. */
+  async function isOnlineAfter(error: any): Promise<boolean> {
+    return error?.code || !connectionChecker.isOnline() ? connectionChecker.isOnline() : isOnlineNow();
   }
 
   /** While the action is still in the queue. What it gives tells the pages of the response where they see something else. */
@@ -191,6 +194,9 @@ export function makeFlush(dependencies: Dependencies) {
       queue.fulfil(uuid, null);
       return;
     }
+
+    // Older changes wait until the SDK notices the connection. One that does not wait must not overtake them when it is back already.
+    if (!connectionChecker.isOnline() && queue.getQueue()[0]?.uuid !== uuid && (await isOnlineNow())) return;
 
     const wasCleared = makeClearedTest();
     try {
