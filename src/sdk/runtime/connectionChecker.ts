@@ -40,12 +40,14 @@ export function makeConnectionChecker({ fetch, globals, isBrowserOnline, urlUtil
   }
 
   async function check(): Promise<boolean> {
-    if (pretendToBeOffline) return false;
-    const { ok, status } = await requestStatus();
-    report.onLine = ok;
-    report.status = status;
+    if (!pretendToBeOffline) {
+      const { ok, status } = await requestStatus();
+      report.onLine = ok;
+      report.status = status;
+    }
+    // whoever has asked waits for it
     triggerChange(report);
-    return ok;
+    return report.onLine;
   }
 
   /** Checks for as long as no newer chain has been started. */
