@@ -394,9 +394,10 @@ test('a list is no longer followed or kept offline, and shows its visitors one m
   await expectAccessible(page);
   await whileChangesFail(page, /views/, async () => {
     await button(page, 'Make public').click();
+    // with the last view its page goes too
     await discardFailure(page, 'could not be');
   });
-  // with the last view its page goes too
+  await button(page, /^Only for you/).click();
   await button(page, 'Make public').click();
   await expect(topDialog(page)).toContainText('List, Prices <b>');
 });
