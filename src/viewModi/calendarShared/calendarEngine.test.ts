@@ -108,15 +108,15 @@ test('a new colour reloads nothing; a new rule or visibility reloads and drops r
   expect(keys()).toBeUndefined();
 });
 
-test('live changes win over a response that was under way', async () => {
+test('live changes win over a response that was under way, which gives the order', async () => {
   const { requests, entryListeners, keys } = start();
   entryListeners.get(1)?.({
     changed: [entry('moved', '2026-05-01')],
     removed: [entry('archived', '2026-03-03')],
     added: [entry('new', '2026-03-04')],
   });
-  await requests[0].respond([entry('moved', '2026-03-03'), entry('archived', '2026-03-03'), entry('kept', '2026-03-03')]);
-  expect(keys()).toEqual(['new', 'kept']);
+  await requests[0].respond(['moved', 'archived', 'kept', 'new'].map((uuid) => entry(uuid, '2026-03-03')));
+  expect(keys()).toEqual(['kept', 'new']);
 });
 
 test('a virtual occurrence gives way to its stored entry, but not to the entry whose UUID it shares', async () => {

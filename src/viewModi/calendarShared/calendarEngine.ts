@@ -82,7 +82,11 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
     for (const entry of entries) {
       const key = getEntryKey(entry);
       // a record that is already present came from a live change and is at least as new
-      if (!records.has(key) && !removedKeys.has(key)) records.set(key, entry);
+      const present = records.get(key);
+      if (!present && removedKeys.has(key)) continue;
+      // entries of the same time keep the order of the list, whichever came first
+      records.delete(key);
+      records.set(key, present ?? entry);
     }
     listEntriesAndOccurrences$.setValue(records);
   }
