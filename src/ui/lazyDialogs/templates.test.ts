@@ -44,10 +44,9 @@ test('the ways in which a notification comes are switched one by one', async () 
     toggleType: (id: string) => isOn[id].setValue(!isOn[id].getValue()),
   });
   const states = () => [...kit.box().find('.tavrin-ui-switch input')].map((input) => (input as HTMLInputElement).checked);
-  expect([kit.rows(), states()]).toEqual([
-    ['toast about toast', 'email about email'],
-    [true, false],
-  ]);
+  // the two lines of a row stand apart once its styles are there
+  await kit.until(() => expect(kit.rows()).toEqual(['toast about toast', 'email about email']));
+  expect(states()).toEqual([true, false]);
   kit.clickRow('email');
   await kit.until(() => expect(states()).toEqual([true, true]));
 });
