@@ -1,6 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose } from '../../binding/screen';
+import { computed, expose, loadResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
@@ -12,8 +12,8 @@ const currentValueOf = <Value>(value: Value | ReadOnlyObservableValue<Value>): V
 lazyModule('tavrin.dialogs').factory(
   'SelectListDialog',
   inject(
-    ['$injector', '$q', '$translate', 'tavrinIsOnMobilePhone', 'TavrinUiDialogService', 'WorkspacesAndListsLiveCache'],
-    ($injector, $q, $translate, isOnPhone, TavrinUiDialogService, liveCache) =>
+    ['$injector', '$translate', 'tavrinIsOnMobilePhone', 'TavrinUiDialogService', 'WorkspacesAndListsLiveCache'],
+    ($injector, $translate, isOnPhone, TavrinUiDialogService, liveCache) =>
       ({ recentLists, selectedList, offerCreation, getWorkspacesWithLists, isListDiabled: isDisabled = () => false } = {}) =>
         TavrinUiDialogService.createDialog<List>({
           title: $translate.instant('ADD_ENTRY_CONTROL.CHOOSE_LIST'),
@@ -25,7 +25,7 @@ lazyModule('tavrin.dialogs').factory(
             const selectedList$ = ObservableValue<List | null | undefined>(currentValueOf(selectedList));
             const recent = { title: $translate.instant('ADD_ENTRY_CONTROL.RECENTLY_SELECTED'), lists: currentValueOf(recentLists) ?? [] };
             const loadWorkspaces = async () => (getWorkspacesWithLists ?? liveCache.getWorkspacesWithLists)();
-            const workspaces$ = ObservableValue.fromPromise($q.when(loadWorkspaces()));
+            const { value$: workspaces$, hasFailed$, reload } = loadResource($scope, { subscribe: () => () => {} }, loadWorkspaces);
 
             function select(list: List) {
               if (isDisabled(list)) return;
@@ -37,6 +37,8 @@ lazyModule('tavrin.dialogs').factory(
               query$,
               selectedList$,
               workspaces$,
+              hasFailed$,
+              reload,
               groups$: computed($scope, [workspaces$, query$], (workspaces, query) => groupLists(recent, workspaces ?? [], query ?? '')),
               offerCreation: Boolean(offerCreation),
               isDisabled,

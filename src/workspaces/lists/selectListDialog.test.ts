@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
 import './selectListDialog.dialogs';
 
@@ -21,6 +21,23 @@ test('while the lists load, none is said to be missing', async () => {
   await kit.until(() => expect(placeholders()).toEqual([0, 'GLOBAL_SEARCH.NO_RESULTS']));
   kit.type('err');
   await kit.until(() => expect(kit.rows().join()).toContain('Errands'));
+  dialog.cancel();
+  await kit.closed();
+});
+
+test('lists that could not be loaded are loaded again on request', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const getWorkspacesWithLists = vi
+    .fn()
+    .mockRejectedValueOnce(new Error('No connection'))
+    .mockResolvedValue([{ id: 2, name: 'Office', lists: [{ id: 5, uuid: 'u5', name: 'Errands' }] }]);
+  const kit = lazyDialogKit({ WorkspacesAndListsLiveCache: { getWorkspacesWithLists } });
+  const dialog = kit.get('SelectListDialog')();
+  kit.follow(dialog.open({ mode: 'modal' }));
+  await kit.until(() => expect(kit.rows()).toEqual(['ORGANIZATION_SETTINGS.RETRY_LOADING']));
+  expect(kit.box().find('.tvi-spinner')).toHaveLength(0);
+  kit.clickRow('RETRY_LOADING');
+  await kit.until(() => expect(kit.rows()).toEqual([expect.stringContaining('Errands')]));
   dialog.cancel();
   await kit.closed();
 });
