@@ -73,9 +73,11 @@ export function followShortcuts({ $injector, scope, listId, rootEntry$, filterTr
     const moved = getTopmostSelected().filter((entry) => getParentUuids(entry).includes(rootUuid));
     if (moved.length === 0) return;
     const getParent = (entry: ListEntry) => entries.find(getParentUuids(entry).at(-1));
-    function getSibling(entry: ListEntry, step: number) {
-      const siblings = entries.getChildUuids(getParent(entry) ?? entry);
-      return entries.find(siblings[siblings.indexOf(entry.uuid) + step]);
+    // In the order on the screen: right after another move the parent may not list its children yet.
+    function getSibling(entry: ListEntry, step: number): ListEntry | undefined {
+      const parentUuid = getParentUuids(entry).at(-1);
+      const siblings = connectedListEntries$.getValue().filter((other) => getParentUuids(other).at(-1) === parentUuid);
+      return siblings[siblings.indexOf(entry) + step];
     }
     const [first, last] = [moved[0], moved[moved.length - 1]];
     const [listEntry, anchor] =
