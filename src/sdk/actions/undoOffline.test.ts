@@ -123,6 +123,36 @@ test.each([false, true])('an undo without a connection leaves what others have s
   expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Old ash' });
 });
 
+test('an undo without a connection leaves the newer name of a list, a workspace or a view', async () => {
+  const { sdk, line, untilNoticed, reconnect, isWarned } = await openScreen();
+  const { resourceHandlers, optimisticState, inMemoryDb } = sdk.components;
+  const { id, workspaceId } = list;
+  await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, await ask(ada, 'GET', 'users/me/workspacesWithLists'));
+  const [view] = await sdk.load('VIEWS', { listId: id });
+  const places = [
+    { kind: 'LIST', action: 'UPDATE_LIST', identifiers: { id }, path: list.path },
+    { kind: 'WORKSPACE', action: 'UPDATE_WORKSPACE', identifiers: { id: workspaceId }, path: `workspaces/${workspaceId}` },
+    { kind: 'VIEW', action: 'UPDATE_LIST_VIEW', identifiers: { listId: id, uuid: view.uuid }, path: `${list.path}/views/${view.uuid}` },
+  ];
+  const changes = places.map(() => uuid());
+  for (const [index, { action, identifiers }] of places.entries()) {
+    await sdk.dispatch({ action, identifiers, payload: { name: 'Mine', description: 'Mine' }, uuid: changes[index] });
+  }
+  await reconnect();
+  line.respond = offline;
+  await untilNoticed();
+  for (const change of changes) await sdk.command('revertAction', { uuid: change });
+  for (const { path } of places) await ask(ada, 'PUT', path, { name: 'Newer' });
+  await reconnect();
+  for (const { kind, identifiers, path } of places) {
+    expect(await ask(ada, 'PUT', path, {})).toMatchObject({ name: 'Newer' });
+    const shown = resourceHandlers[kind].get(optimisticState.getData(), identifiers);
+    expect(shown.name).toBe('Newer');
+    expect(shown.description).not.toBe('Mine');
+  }
+  expect(isWarned()).toBe(true);
+});
+
 test('what the server says against an undo stays an error', async () => {
   const { line, changes, revert, shown } = await openScreen();
   line.respond = refusing;

@@ -14,6 +14,16 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   getActionHandler(actionName: string): ActionHandler;
 }
 
+/** Of a view the server only gives all of its place. */
+const urls: Record<string, string> = {
+  LIST_ENTRY: 'lists/:listId/entries/:uuid',
+  LIST: 'lists/:id',
+  WORKSPACE: 'workspaces/:id',
+  VIEW: 'users/me/lists/:listId/views',
+  WORKSPACE_VIEW: 'workspaces/:workspaceId/views',
+  USER_VIEW: 'users/me/views',
+};
+
 /** The keys of one field, such as a text and its type, belong together. */
 const fieldOf = (key: string) => key.split('_')[0];
 
@@ -31,9 +41,11 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
   const getOverwrittenKeys = ({ action, identifiers, payload, formerValues }: NewAction) =>
     getActionHandler(action).getOverwrittenKeys(optimisticData.getData(), identifiers, payload, formerValues);
 
-  async function askServer({ listId, uuid }: Identifiers): Promise<Values | null> {
+  async function askServer({ action, identifiers }: NewAction): Promise<Values | null> {
+    const url = tavrinFetch.buildUrl(urls[getActionHandler(action).resource], identifiers);
     try {
-      return await tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid }));
+      const found: Values | Values[] = await tavrinFetch.get(url);
+      return Array.isArray(found) ? (found.find(({ uuid }) => uuid === identifiers.uuid) ?? null) : found;
     } catch (error: any) {
       if (error?.code === TavrinErrorCodes.NOT_FOUND.code) return null;
       throw error;
@@ -41,27 +53,25 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
   }
 
   /** `isCurrent` says whether it has what others have changed until now. */
-  async function readRecord({ action, identifiers }: NewAction): Promise<{ record: Values | null | undefined; isCurrent: boolean }> {
-    const { resource } = getActionHandler(action);
-    if (resource !== 'LIST_ENTRY') {
-      // lists, workspaces and views are pushed whole
-      return { record: resourceHandlers[resource].get(optimisticData.getData(), identifiers), isCurrent: true };
-    }
+  async function readRecord(change: NewAction): Promise<{ record: Values | null | undefined; isCurrent: boolean }> {
+    const { identifiers } = change;
+    const { resource } = getActionHandler(change.action);
     const isOnline = connectionChecker.isOnline();
-    const isKept = inMemoryDb.isListAvailableOffline({ listId: identifiers.listId });
+    // lists, workspaces and views are pushed whole
+    const isKept = resource !== 'LIST_ENTRY' || inMemoryDb.isListAvailableOffline({ listId: identifiers.listId });
     // The server does not know yet what the user has undone a moment ago.
-    const isWaiting = optimisticData.isResourceAffectedByOptimisticUpdates({ resource: 'LIST_ENTRY', identifiers });
+    const isWaiting = optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers });
     // Nobody else keeps what the last response said up to date.
     if (isOnline && !isKept && !isWaiting) {
       try {
-        const entry = await Promise.race([askServer(identifiers), wait(PATIENCE)]);
+        const entry = await Promise.race([askServer(change), wait(PATIENCE)]);
         if (entry !== undefined) return { record: entry as Values | null, isCurrent: true };
       } catch (error: any) {
         // without a code it is no answer of the server
         if (error?.code) throw error;
       }
     }
-    return { record: resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), identifiers), isCurrent: isOnline && isKept };
+    return { record: resourceHandlers[resource].get(optimisticData.getData(), identifiers), isCurrent: isOnline && isKept };
   }
 
   function leaveOut<Change extends NewAction>(change: Change, own: OwnValues, record: Values): Change | null {
@@ -93,11 +103,13 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
 
     /** The same for an undo that is about to be sent. */
     async withoutOvertakenMeanwhile(action: ActionObject, own: OwnValues): Promise<ActionObject | null> {
-      const entry = await askServer(action.identifiers);
-      if (!entry) return action;
-      const free = leaveOut(action, own, entry);
+      const record = await askServer(action);
+      if (!record) return action;
+      const free = leaveOut(action, own, record);
       // the pages are shown what stands there instead
-      if (free !== action) await inMemoryDb.update('LIST_ENTRY', action.identifiers, entry, { evenIfNotStored: true });
+      if (free !== action) {
+        await inMemoryDb.update(getActionHandler(action.action).resource, action.identifiers, record, { evenIfNotStored: true });
+      }
       return free;
     },
   };
