@@ -109,5 +109,12 @@ test.describe('on a phone', () => {
     await expect(details(page)).toHaveCount(0);
     await titles(page).first().tap();
     await expect(details(page).getByRole('heading')).toHaveText('Anchor');
+
+    await details(page).getByTitle('Close').tap();
+    await page.locator('.tavrin-floating-plus-button').tap();
+    await addLine(page).pressSequentially('Buoy');
+    await page.locator('.tavrin-mobile-accessory-bar').getByRole('button', { name: 'Create' }).tap();
+    await expect(titles(page).first()).toHaveText('Buoy');
+    await expect(addLine(page), 'the line stays open for the next entry').toBeFocused();
   });
 });
