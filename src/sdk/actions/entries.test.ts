@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { makeList, startWith, type TestList, uuid } from '../../../service/testing';
+import { ask, makeList, startWith, type TestList, uuid } from '../../../service/testing';
 import type { TestUser } from '../../../tests/fixtures/service';
 import { enrichmentTypes } from '../../shared/constants/activities';
 import { ELEMENT_CATEGORIES, type ListEntry } from '../../shared/records';
@@ -321,6 +321,28 @@ test('a page that follows a tree keeps its entries current with new paths alone'
   sdk.events.length = 0;
   await dispatch('UPDATE_PATH_OF_LIST_ENTRY', top[127], toTop);
   expect(sdk.events.flatMap(({ changes }) => changes?.changed ?? []).length).toBeGreaterThan(100);
+});
+
+test('a page that follows a tree hears of many changes also when another page has read them before', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }]);
+  const listId = list.id;
+  const entries = Array.from({ length: 130 }, () => ({ uuid: uuid() }));
+  await ask(ada, 'POST', `${list.path}/entries-bulk`, entries);
+  const sdk = start({ url: service.url });
+  await sdk.command('loginViaToken', { token: ada.token });
+  await sdk.load('LIST_ELEMENTS', { listId });
+  const read = () => sdk.load('LIST_ENTRIES', { listId }, { limit: 200 });
+  await read();
+  await sdk.command('followTree', { listId });
+
+  const fromDate = new Date().toISOString();
+  for (const entry of entries) await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [list.title]: 'Changed' });
+  await read();
+  sdk.events.length = 0;
+  await sdk.command('updateRecentlyChangedResourcesOfList', { listId, fromDate });
+  const changed = sdk.events.flatMap(({ resource, changes }) => (resource === 'LIST_ENTRIES' && changes?.changed) || []);
+  expect(changed.filter((entry) => entry[list.title] === 'Changed')).toHaveLength(130);
 });
 
 test('undoing the removal of a subentry puts it back into its place below its parent, with all below it', async () => {
