@@ -267,6 +267,12 @@ test('HTML: commands, source and what comes from elsewhere', async () => {
   await vi.waitFor(() => expect(editor.host.text).toMatch(/<p>y/));
   expect(editor.host.text).not.toContain('onerror');
 
+  const head = '<html><head><meta charset="utf-8"><title>Page</title></head>';
+  await userEvent.keyboard('{Control>}a{/Control}');
+  paste(area, { 'text/html': `${head}<body><!--[if mso]><xml></xml><![endif]--><p>at <time>noon</time> &lt;b&gt;</p></body></html>` });
+  await vi.waitFor(() => expect(editor.host.text).toContain('noon'));
+  expect(area.textContent?.trim()).toBe('at noon <b>');
+
   paste(area, { 'text/html': '<img src="https://x.test/a.png">' }, [new File(['x'], 'a.png', { type: 'image/png' })]);
   await vi.waitFor(() => expect(editor.host.text).toContain('<img src="https://x.test/a.png">'));
 

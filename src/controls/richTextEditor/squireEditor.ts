@@ -10,6 +10,22 @@ interface Options {
 /** Tags of office programs that nobody else knows: "o:p" is a paragraph. */
 const withoutOfficeTags = (html: string) => html.replace(/(<\/?)o:(?=\w)/gi, '$1');
 
+const withoutText = 'iframe, link, meta, noscript, script, style, template, title, xml';
+
+/**
+ * Other programs put a whole document into the clipboard, and pages have elements that texts don't. The sanitizer would show their tags
+ * as text, so their contents take their place.
+ */
+function readForeignMarkup(html: string, sanitize: Options['sanitize']) {
+  const { body } = new DOMParser().parseFromString(`<body>${withoutOfficeTags(html)}`, 'text/html');
+  for (const element of body.querySelectorAll(withoutText)) element.remove();
+  const elements = [...body.querySelectorAll('*')];
+  const names = new Set(elements.map(({ localName }) => localName));
+  const unknown = new Set([...names].filter((name) => sanitize(`<${name}>`).startsWith('&lt;')));
+  for (const element of elements) if (unknown.has(element.localName)) element.replaceWith(...element.childNodes);
+  return body.innerHTML;
+}
+
 /**
  * Every line is a block of its own. Who reads the text without its tags, in a search, on a card or as plain text, finds the
  * lines by the breaks between the blocks, which change nothing in the page.
@@ -32,7 +48,7 @@ const formats = {
 export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange }: Options) {
   const editor = new Squire(root, {
     addLinks: false,
-    sanitizeToDOMFragment: (markup) => document.createRange().createContextualFragment(sanitize(withoutOfficeTags(markup))),
+    sanitizeToDOMFragment: (markup) => document.createRange().createContextualFragment(sanitize(readForeignMarkup(markup, sanitize))),
     didError: (error) => console.error(error),
   });
   const getHtml = () => withLineBreaks(editor.getHTML());
