@@ -3,7 +3,6 @@ import { page, userEvent } from 'vitest/browser';
 import { ask } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
 import { makeEntry, makeList } from '../../../tests/fixtures/lists';
-import { ObservableValue } from '../../binding/observableValue';
 import { activityTypes } from '../../shared/constants/activities';
 
 const app = await startApp();
@@ -98,29 +97,31 @@ test('a workspace chat names the entry of a nested comment, and sends a pasted e
   await expect.poll(() => find('tavrin-chat-enrichment .tavrin-badge-heading')?.textContent).toContain('Roses');
 });
 
-test('a comment that is entered while the activities load is sent once they are there, unless the user goes on writing', async () => {
+test('comments that are written while the earlier ones load are sent one by one', async () => {
   const list = await makeList(app.user);
   await app.open(list.path);
-  await app.get('tavrinLazyLoad').load('tavrin.dialogs', ['ChatInputLogic']);
-  const chatInputLogic = app.get('ChatInputLogic')({ list$: ObservableValue(await app.get('TavrinStore').list({ id: list.id }).load()) });
-  const { disabled$, message$ } = chatInputLogic;
-  const sent: string[] = [];
-  chatInputLogic.onCommentCreated(({ message }) => sent.push(message ?? ''));
-  await app.draw('<tavrin-chat-comment-input chat-input-logic="chatInputLogic"></tavrin-chat-comment-input>', { chatInputLogic });
+  const store = app.get('TavrinStore');
+  const model = store.list({ id: list.id });
+  const record = await model.load();
+  let release = () => {};
+  const earlierOnes = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  const { loadActivities } = model;
+  model.loadActivities = async (range) => {
+    await earlierOnes;
+    return loadActivities(range);
+  };
+  const original = store.list;
+  store.list = () => model;
+  await drawChat({ list: record });
 
-  const field = page.getByRole('textbox', { name: 'Write a comment' });
-  await field.fill('Welcome');
-  await userEvent.keyboard('{Enter}{Enter}');
-  expect(message$.getValue()).toBe('Welcome');
-  disabled$.setValue(false);
-  expect(message$.getValue()).toBe('');
-  await expect.poll(() => sent).toEqual(['Welcome']);
-
-  disabled$.setValue(true);
-  await field.fill('Not');
-  await userEvent.keyboard('{Enter} yet');
-  disabled$.setValue(false);
-  expect(message$.getValue()).toBe('Not yet');
-  await userEvent.keyboard('{Enter}');
-  await expect.poll(() => sent).toEqual(['Welcome', 'Not yet']);
+  await page.getByRole('textbox', { name: 'Write a comment' }).click();
+  await userEvent.keyboard('Welcome{Enter}{Enter}to all{Enter}');
+  const readSaved = async () => (await ask(app.user, 'GET', `lists/${list.id}/activities?filter=1`)).activities;
+  await expect.poll(readSaved).toMatchObject([{ message: 'to all' }, { message: 'Welcome' }]);
+  release();
+  store.list = original;
+  await expect.poll(() => find('.tavrin-activity-status')).toBeNull();
+  expect(messages().map(({ textContent }) => textContent)).toEqual(['Welcome', 'to all']);
 });

@@ -26,7 +26,6 @@ lazyModule('tavrin.dialogs').factory(
       enrichments$: ObservableValue<PendingEnrichment[]>([]),
       replyTo$: ObservableValue<Activity | null>(null),
       audioRecorder$: ObservableValue<AudioRecorder | null>(null),
-      disabled$: ObservableValue(true),
       getUniqueKey: (postfix) => `tavrin-chat${keyParts.filter(Boolean).join('')}--${postfix}`,
       onCommentCreated: onChange,
 
@@ -34,7 +33,7 @@ lazyModule('tavrin.dialogs').factory(
         const message = input.message$.getValue();
         const enrichments = input.enrichments$.getValue();
         const parentUUID = input.replyTo$.getValue()?.uuid ?? null;
-        if (input.disabled$.getValue() || input.modus === USER || (message === '' && enrichments.length === 0)) return undefined;
+        if (input.modus === USER || (message === '' && enrichments.length === 0)) return undefined;
 
         // emptied first, so that a second Enter finds nothing to send
         input.message$.setValue('');

@@ -73,36 +73,10 @@ lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
         files.onFilesPasted((pasted) => document.activeElement === commentInputElement$.getValue()?.[0] && selectFiles(pasted)),
       );
 
-      /** Takes back an Enter that still waits for the activities to load. */
-      let stopWaiting = noop;
-
-      /** Enter may come before the activities have loaded: the comment is sent then, unless the user has gone on writing or has left. */
-      function sendWhenEnabled() {
-        const getEntryUuid = () => input.listEntry$.getValue()?.uuid;
-        const entryUuid = getEntryUuid();
-        const ends = [
-          ObservableValue.whenNot(input.disabled$, () => {
-            stopWaiting();
-            void input.create();
-          }),
-          input.message$.onChange(() => stopWaiting()),
-          input.replyTo$.onChange(() => stopWaiting()),
-          // the preview of a link may still arrive
-          input.enrichments$.onChange((pending, before) => pending.length !== before?.length && stopWaiting()),
-          input.listEntry$.onChange(() => getEntryUuid() !== entryUuid && stopWaiting()),
-        ];
-        stopWaiting = () => {
-          for (const end of ends) end();
-          stopWaiting = noop;
-        };
-      }
-      onScopeEnd($scope, () => stopWaiting());
-
       function createComment(event?: Event) {
         // Enter must not start the next comment with a line break
         event?.preventDefault();
-        stopWaiting();
-        return input.disabled$.getValue() ? sendWhenEnabled() : input.create();
+        return input.create();
       }
 
       function describePending({ file, listEntry, data }: PendingEnrichment) {
@@ -133,7 +107,6 @@ lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
         commentText$: input.message$,
         commentReplyTo$: input.replyTo$,
         activeAudioRecorder$: input.audioRecorder$,
-        commentInputDisabled$: input.disabled$,
         attachments$: computed($scope, [input.enrichments$], (pending) =>
           pending.map((enrichment) => ({ enrichment, ...describePending(enrichment) })),
         ),

@@ -140,7 +140,6 @@ lazyModule('tavrin.dialogs').component('tavrinChatContent', {
         return concerned;
       }
 
-      place.disabled$.setValue(true);
       onScopeEnd(
         $scope,
         $rootScope.$on('tavrin-activities-added', (_event, added) => {
@@ -152,7 +151,6 @@ lazyModule('tavrin.dialogs').component('tavrinChatContent', {
         query$.stream(() => void reloadActivities()),
         loading$.onChange(() => setTimeout(() => $scope.$emit('tavrin-ui-scrollpane-update'))),
         ObservableValue.whenNot(loading$, () => {
-          place.disabled$.setValue(false);
           bindings.onChatContentLoaded({ activities: activities$.getValue() });
           bindings.onInitialLoadComplete();
         }),

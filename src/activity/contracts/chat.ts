@@ -23,8 +23,6 @@ export interface ChatInput extends ChatPlace {
   /** One of `activityModes`, fixed at creation. */
   modus: string;
   message$: ObservableValue<string>;
-  /** Until the comments so far have loaded. */
-  disabled$: ObservableValue<boolean>;
   replyTo$: ObservableValue<Activity | null>;
   enrichments$: ObservableValue<PendingEnrichment[]>;
   audioRecorder$: ObservableValue<AudioRecorder | null>;

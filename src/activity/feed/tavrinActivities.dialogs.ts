@@ -75,7 +75,6 @@ lazyModule('tavrin.dialogs').component('tavrinActivities', {
         $rootScope.$on('tavrin-activities-removed', (_event, removed) => pages.remove(removed ?? [])),
         $rootScope.$on('tavrin-activities-might-be-outdated', (_event, where) => isConcernedBy(where) && catchUp()),
         catchUp.cancel,
-        pages.loading$.stream((isLoading) => place.disabled$.setValue(isLoading)),
         filter$.stream(() => void reload()),
         place.listEntry$.onChange((entry) => {
           if (!entry || getEntryKey() === entryKey) return;
