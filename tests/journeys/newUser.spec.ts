@@ -113,7 +113,10 @@ test.describe('on a phone', () => {
     await details(page).getByTitle('Close').tap();
     await page.locator('.tavrin-floating-plus-button').tap();
     await addLine(page).pressSequentially('Buoy');
-    await page.locator('.tavrin-mobile-accessory-bar').getByRole('button', { name: 'Create' }).tap();
+    const bar = page.locator('.tavrin-mobile-accessory-bar');
+    const [screen, { y: top }] = [(await page.getByRole('main').boundingBox())!, (await bar.boundingBox())!];
+    expect(screen.y + screen.height, 'the bar above the keyboard covers nothing').toBeLessThanOrEqual(top);
+    await bar.getByRole('button', { name: 'Create' }).tap();
     await expect(titles(page).first()).toHaveText('Buoy');
     await expect(addLine(page), 'the line stays open for the next entry').toBeFocused();
   });

@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { expose } from '../screen';
+import { expose, onScopeEnd } from '../screen';
 
 const key = 'tavrin-mobile-accessory-bar';
 
@@ -10,6 +10,9 @@ module('kelbro.utils')
     templateUrl: '/templates/binding/tavrin-mobile-accessory-bar',
     controller: inject(['$scope', 'TavrinMobileService'], ($scope, { accessoryBarIsVisible$ }) => {
       expose($scope, { accessoryBarIsVisible$ });
+      // the page ends above the bar, which would cover a field at its lower end
+      const makeRoom = (isVisible: boolean) => document.body.classList.toggle('tavrin-has-accessory-bar', isVisible);
+      onScopeEnd($scope, accessoryBarIsVisible$.stream(makeRoom), () => makeRoom(false));
     }),
   })
 
