@@ -69,7 +69,7 @@ export function renderToDataUrl({ name, tree, collapsed, positions, colors, titl
   }
 
   function drawRoot() {
-    context.font = 'bold 14px Arial';
+    context.font = 'bold 14px Arial, sans-serif';
     const lines = breakLines(name, ROOT_TEXT_WIDTH, measure);
     const boxHeight = 14 * lines.length + 20;
     const box = [-197, -boxHeight / 2, 194, boxHeight - LINE_WIDTH] as const;
@@ -107,7 +107,7 @@ export function renderToDataUrl({ name, tree, collapsed, positions, colors, titl
   context.translate(width / 2, height / 2);
   context.lineWidth = LINE_WIDTH;
   drawRoot();
-  context.font = '14px Arial';
+  context.font = '14px Arial, sans-serif';
   childrenOf(tree).forEach(drawBranch);
   return { dataUrl: canvas.toDataURL('image/png'), scale };
 }
