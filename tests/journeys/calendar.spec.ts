@@ -5,7 +5,7 @@ import { calendarDay, calendarEvent, type DateValue, drag, makeCalendar, pointOf
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField } from '../fixtures/lists';
-import { details, phone, signIn } from '../fixtures/screens';
+import { details, phone, signIn, tablet } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const panel = (page: Page) => page.locator('.tavrin-calendar-view-entries-dialog__content');
@@ -261,33 +261,39 @@ test.describe('on a phone', () => {
     for (const title of ['Opening', 'Open week'])
       await expect(calendarEvent(page, title).locator('.tavrin-badge-heading')).toBeInViewport({ ratio: 1 });
   });
-
-  test('a long press selects an entry, and a second touch moves it', async ({ page, service }) => {
-    const { expectDate } = await openCalendar(page, service, '2026-10-12T08:00:00Z', 'weekPlanner', {
-      Meeting: { date: '2026-10-12T10:00:00.000Z', endDate: '2026-10-12T11:00:00.000Z', hasTime: true },
-    });
-    const session = await page.context().newCDPSession(page);
-    const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
-      session.send('Input.dispatchTouchEvent', { type, touchPoints });
-    async function selectAndMove(x: number, y: number) {
-      const from = await pointOf(calendarEvent(page, 'Meeting'));
-      await touch('touchStart', from);
-      await expect(page.locator('[data-is-overlay]')).toBeVisible();
-      await touch('touchEnd');
-      await touch('touchStart', from);
-      for (const share of [0.5, 1]) await touch('touchMove', { x: from.x + x * share, y: from.y + y * share });
-      await touch('touchEnd');
-      await expect(page.locator('[data-is-overlay]')).toHaveCount(0);
-    }
-
-    await selectAndMove(110, 0);
-    await expectDate('Meeting', { date: '2026-10-13T10:00:00.000Z', endDate: '2026-10-13T11:00:00.000Z', hasTime: true });
-
-    await page.getByTitle('Calendar mode').tap();
-    await topDialog(page).getByText('Week', { exact: true }).tap();
-    await expect(page.locator('.tavrin-calendar-time-grid .tavrin-calendar-event')).toBeInViewport();
-    await expect(page.getByRole('dialog')).toHaveCount(0);
-    await selectAndMove(0, 60);
-    await expectDate('Meeting', { date: '2026-10-13T11:00:00.000Z', endDate: '2026-10-13T12:00:00.000Z', hasTime: true });
-  });
 });
+
+for (const [name, device] of Object.entries({ phone, tablet })) {
+  test.describe(`on a ${name}`, () => {
+    test.use(device);
+
+    test('a long press selects an entry, and a second touch moves it', async ({ page, service }) => {
+      const { expectDate } = await openCalendar(page, service, '2026-10-12T08:00:00Z', 'weekPlanner', {
+        Meeting: { date: '2026-10-12T10:00:00.000Z', endDate: '2026-10-12T11:00:00.000Z', hasTime: true },
+      });
+      const session = await page.context().newCDPSession(page);
+      const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
+        session.send('Input.dispatchTouchEvent', { type, touchPoints });
+      async function selectAndMove(x: number, y: number) {
+        const from = await pointOf(calendarEvent(page, 'Meeting'));
+        await touch('touchStart', from);
+        await expect(page.locator('[data-is-overlay]')).toBeVisible();
+        await touch('touchEnd');
+        await touch('touchStart', from);
+        for (const share of [0.5, 1]) await touch('touchMove', { x: from.x + x * share, y: from.y + y * share });
+        await touch('touchEnd');
+        await expect(page.locator('[data-is-overlay]')).toHaveCount(0);
+      }
+
+      await selectAndMove(110, 0);
+      await expectDate('Meeting', { date: '2026-10-13T10:00:00.000Z', endDate: '2026-10-13T11:00:00.000Z', hasTime: true });
+
+      await page.getByTitle('Calendar mode').tap();
+      await topDialog(page).getByText('Week', { exact: true }).tap();
+      await expect(page.locator('.tavrin-calendar-time-grid .tavrin-calendar-event')).toBeInViewport();
+      await expect(page.getByRole('dialog')).toHaveCount(0);
+      await selectAndMove(0, 60);
+      await expectDate('Meeting', { date: '2026-10-13T11:00:00.000Z', endDate: '2026-10-13T12:00:00.000Z', hasTime: true });
+    });
+  });
+}

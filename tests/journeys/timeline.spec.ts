@@ -10,7 +10,7 @@ import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { phone, signIn } from '../fixtures/screens';
+import { phone, signIn, tablet } from '../fixtures/screens';
 import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
 test.use({ viewport: { width: 1600, height: 900 } });
@@ -394,18 +394,20 @@ test('a read-only member can look and zoom, but not change anything', async ({ p
   await expect(dialogs(page)).toHaveCount(0);
 });
 
-test.describe('on a phone', () => {
-  test.use(phone);
+for (const [name, device] of Object.entries({ phone, tablet })) {
+  test.describe(`on a ${name}`, () => {
+    test.use(device);
 
-  test('a bar is moved with a finger', async ({ page, service }) => {
-    const { build, bar, start } = await openTimeline(page, service);
-    const from = await pointOf(bar(build), { x: 80 });
-    const session = await page.context().newCDPSession(page);
-    await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] });
-    for (const x of [from.x - 25, from.x - 50])
-      await session.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ ...from, x }] });
-    await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
-    await start(build).toBe(inDays(-2));
-    await expectAccessible(page);
+    test('a bar is moved with a finger', async ({ page, service }) => {
+      const { build, bar, start } = await openTimeline(page, service);
+      const from = await pointOf(bar(build), { x: 80 });
+      const session = await page.context().newCDPSession(page);
+      await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] });
+      for (const x of [from.x - 25, from.x - 50])
+        await session.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ ...from, x }] });
+      await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+      await start(build).toBe(inDays(-2));
+      await expectAccessible(page);
+    });
   });
-});
+}

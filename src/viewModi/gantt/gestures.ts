@@ -46,6 +46,8 @@ const dependencyDragClass = 'tavrin-gantt-view--dependency-drag-and-drop-in-prog
 export function startGestures({ $injector, scope, view, element, scroller, fields, rows, timeline }: Gantt, schedule: Schedule) {
   const events = $injector.get('TavrinGlobalEventService');
   const isOnMobile = $injector.get('tavrinIsOnMobile');
+  // An iPad reports a desktop browser, and a laptop can have a touch screen.
+  const presses = isOnMobile ? (['touchstart'] as const) : (['mousedown', 'touchstart'] as const);
   const { clientX$, clientY$ } = events;
   const { axis$, resizedColumn$ } = timeline;
   const { scrollLeft$, scrollTop$ } = timeline.scrollerLogic;
@@ -72,7 +74,9 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     bounds = area;
     updateHoveredCell();
   }
-  scroller.addEventListener(isOnMobile ? 'touchstart' : 'mouseover', () => track(scroller.getBoundingClientRect()), { passive: true });
+  const enter = () => track(scroller.getBoundingClientRect());
+  scroller.addEventListener('touchstart', enter, { passive: true });
+  if (!isOnMobile) scroller.addEventListener('mouseover', enter, { passive: true });
   if (!isOnMobile) scroller.addEventListener('mouseleave', () => track(undefined));
 
   function assignDateToHoveredCell() {
@@ -127,7 +131,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     const cancel = () => void finish(false);
     cancelDrag = cancel;
     const { signal } = listeners;
-    window.addEventListener(isOnMobile ? 'touchend' : 'mouseup', () => void finish(true), { signal });
+    for (const release of ['mouseup', 'touchend']) window.addEventListener(release, () => void finish(true), { signal });
     window.addEventListener('touchcancel', cancel, { signal });
     window.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel(), { signal });
   }
@@ -222,7 +226,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     });
   }
 
-  element.addEventListener(isOnMobile ? 'touchstart' : 'mousedown', (event) => {
+  function onPress(event: MouseEvent | TouchEvent) {
     const [target, x] = [event.target as Element, events.getClientX(event)];
     if (isBusy || x === undefined || events.isRightClick(event) || events.isMultiTouchGesture(event)) return;
     if (target.matches('.tavrin-gantt-view__resize-fixed-column-handle')) {
@@ -232,11 +236,12 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     const listEntry = rows.findRow(target.closest('.tavrin-gantt-view__badge-container')?.getAttribute('list-entry-uuid'));
     if (!listEntry || !fields.canUpdateListEntries$.getValue()) return;
     // No text selection. A touch keeps its default, which is the click that opens the entry.
-    if (!isOnMobile) event.preventDefault();
+    if (event.type === 'mousedown') event.preventDefault();
     if (target.closest('.tavrin-gantt-view__add-dependency-handle')) return dragDependency(listEntry, x);
     const isHandle = (side: string) => target.matches(`.tavrin-gantt-view__badge-handle--${side}`);
     dragBar(listEntry, isHandle('left') ? 'start-date' : isHandle('right') ? 'end-date' : 'both', x);
-  });
+  }
+  for (const press of presses) element.addEventListener(press, onPress);
 
   onScopeEnd(
     scope,

@@ -67,6 +67,8 @@ export function makeTimeGridGestures({ grid, isOnMobile, getColumns, getDaySeque
     const autoScroll = makeAutoScroll();
     let drag: (TimeGridDrag & { event?: CalendarEvent }) | undefined;
     let position: Position;
+    /** Also where a device with a touch screen reports a desktop browser, as iPads do. */
+    let isByFinger = isOnMobile;
     let longPressTimer: ReturnType<typeof setTimeout> | undefined;
     let stopFollowing = () => {};
 
@@ -135,13 +137,14 @@ export function makeTimeGridGestures({ grid, isOnMobile, getColumns, getDaySeque
       else if (isMove && bottom - edgeBand <= y && y < bottom) repeat(() => scrollHours(verticalScroll.pixels), verticalScroll.interval);
       else if (resizesHours && y > bottom) scrollHours(y - bottom);
       else if (x < left) repeat(() => scrollByColumns(-1), horizontalScrollInterval);
-      else if (isOnMobile ? right - edgeBand <= x && x < right : x > right) repeat(() => scrollByColumns(1), horizontalScrollInterval);
+      else if (isByFinger ? right - edgeBand <= x && x < right : x > right) repeat(() => scrollByColumns(1), horizontalScrollInterval);
       else autoScroll.stop();
     }
 
     function onPress(event: PointerInput, target: Element) {
-      if (isTouch(event) ? !isOnMobile : !isPrimaryPress(event)) return;
+      if (!isTouch(event) && !isPrimaryPress(event)) return;
       endPress();
+      isByFinger = isOnMobile || isTouch(event);
       const dragMode = readDragMode(target);
       if (dragMode === undefined || (dragMode === DRAG_MODES.newEvent && !grid.mayCreate$.getValue())) return reset();
 
@@ -156,9 +159,9 @@ export function makeTimeGridGestures({ grid, isOnMobile, getColumns, getDaySeque
       stopFollowing = followPress(target, { move: onMove, release: (release) => void onRelease(release), cancel: onCancel });
 
       // an event that an earlier long press has selected drags at once
-      if (isOnMobile && pressed && pressed.event.key === overlay$.getValue()?.event?.key) return activate();
+      if (isByFinger && pressed && pressed.event.key === overlay$.getValue()?.event?.key) return activate();
       overlay$.setValue(undefined);
-      if (isOnMobile) longPressTimer = setTimeout(activate, longPressMilliseconds);
+      if (isByFinger) longPressTimer = setTimeout(activate, longPressMilliseconds);
     }
 
     function onMove(event: PointerInput) {
@@ -168,7 +171,7 @@ export function makeTimeGridGestures({ grid, isOnMobile, getColumns, getDaySeque
       if (!overlay$.getValue()) {
         if (!hasMoved(drag.origin, locate(position))) return;
         // a finger that moves before the long press scrolls
-        if (isOnMobile) return onCancel();
+        if (isByFinger) return onCancel();
         activate();
       }
       claimTouch(event);
@@ -180,7 +183,7 @@ export function makeTimeGridGestures({ grid, isOnMobile, getColumns, getDaySeque
       const [released, overlay] = [drag, overlay$.getValue()];
       if (!released || !overlay) return reset();
       claimTouch(event);
-      if (isOnMobile && released.dragMode === DRAG_MODES.move && !hasMoved(released.origin, released.current)) return;
+      if (isByFinger && released.dragMode === DRAG_MODES.move && !hasMoved(released.origin, released.current)) return;
 
       // the overlay stays until the write or the dialog has settled
       const days = getDaySequence();
