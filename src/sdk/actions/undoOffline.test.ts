@@ -123,6 +123,37 @@ test.each([false, true])('an undo without a connection leaves what others have s
   expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Old ash' });
 });
 
+test('an undo of changes that were made together leaves newer values when it is sent later', async () => {
+  const other = await list.add('Oak', { [count]: 1 });
+  const { sdk, line, shown, saved, revert, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen();
+  const together = [uuid(), uuid()];
+  const { transactionId } = await sdk.command('beginTransaction');
+  for (const [index, entry] of [shown(), other].entries()) {
+    const identifiers = { listId: list.id, uuid: entry.uuid };
+    const payload = { [count]: 5, [list.title]: 'Both' };
+    await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload, uuid: together[index], transactionId });
+  }
+  await sdk.command('commitTransaction', { transactionId });
+  await reconnect();
+
+  const savedOther = () => ask(ada, 'GET', `${list.path}/entries/${other.uuid}`);
+  line.respond = offline;
+  await untilNoticed();
+  const undone = await revert(together[0]);
+  expect(shown()).toMatchObject({ [count]: 3, displayString: 'Old ash' });
+  await changeElsewhere({ [count]: 7, [list.title]: 'Newest' });
+  await reconnect();
+  expect(await savedOther()).toMatchObject({ [count]: 1, displayString: 'Oak' });
+  expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Newest' });
+  expect(shown()).toMatchObject({ [count]: 7, displayString: 'Newest' });
+  expect(isWarned()).toBe(true);
+
+  await revert(undone);
+  await reconnect();
+  expect(await savedOther()).toMatchObject({ [count]: 5, displayString: 'Both' });
+  expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Newest' });
+});
+
 test('an undo without a connection leaves the newer name of a list, a workspace or a view', async () => {
   const { sdk, line, untilNoticed, reconnect, isWarned } = await openScreen();
   const { resourceHandlers, optimisticState, inMemoryDb } = sdk.components;

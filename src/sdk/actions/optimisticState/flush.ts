@@ -1,4 +1,4 @@
-import { isEqual, isNil, maxBy, takeWhile } from 'lodash-es';
+import { difference, differenceBy, isEqual, isNil, maxBy, takeWhile } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
 import { revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
@@ -36,8 +36,10 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   getActionHandler(actionName: string): ActionHandler;
   warn(warning: NonNullable<ReturnType<ActionHandler['getWarning']>>): void;
   onSaved(uuid: Uuid, response: unknown): void;
-  /** What is still to be sent of the action. */
-  withoutNewerValues(action: ActionObject): Promise<ActionObject | null>;
+  /** What is still to be sent of a request. */
+  withoutNewerValues(members: ActionObject[]): Promise<ActionObject[]>;
+  /** Takes some members of a transaction out of the queue. */
+  leaveOut(members: ActionObject[], error: unknown): Promise<void>;
   /** Takes the action out of the queue, with its transaction. */
   discard(action: ActionObject, error: unknown): Promise<void>;
 }
@@ -49,7 +51,7 @@ export const requestOf = (action: ActionObject, queue: readonly ActionObject[]):
 /** Takes the queued actions to the server: by priority, those of one priority one after the other. */
 export function makeFlush(dependencies: Dependencies) {
   const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, warn } = dependencies;
-  const { onSaved, withoutNewerValues, discard } = dependencies;
+  const { onSaved, withoutNewerValues, leaveOut, discard } = dependencies;
   const dbForResponses = withoutOvertakenRecords(inMemoryDb, resourceHandlers);
 
   /** What has happened to an action holds for this SDK even when the store refuses it: otherwise the queue would stall. */
@@ -199,16 +201,20 @@ export function makeFlush(dependencies: Dependencies) {
     if (!connectionChecker.isOnline() && queue.getQueue()[0]?.uuid !== uuid && (await isOnlineNow())) return;
 
     const wasCleared = makeClearedTest();
+    let sent = members;
     try {
       members.forEach(assertHasItsPassword);
-      const free = await withoutNewerValues(action);
+      const free = await withoutNewerValues(members);
       if (wasCleared()) return;
-      if (!free) return await discard(action, new Error(revertErrors.isOvertaken));
-      if (free !== action) await updatePayload(uuid, free.payload);
-      await note(uuid, { attemptCount: (attemptCount ?? 0) + 1, mayBeSaved: true }, { triggerChange: false });
-      await exchange(free === action ? members : [free]);
+      if (free.length === 0) return await discard(action, new Error(revertErrors.isOvertaken));
+      const overtaken = differenceBy(members, free, 'uuid');
+      if (overtaken.length > 0) await leaveOut(overtaken, new Error(revertErrors.isOvertaken));
+      for (const changed of difference(free, members)) await updatePayload(changed.uuid, changed.payload);
+      sent = free;
+      await note(free[0].uuid, { attemptCount: (attemptCount ?? 0) + 1, mayBeSaved: true }, { triggerChange: false });
+      await exchange(free);
     } catch (error) {
-      if (!wasCleared()) await recover(members, error);
+      if (!wasCleared()) await recover(sent, error);
     }
   }
 

@@ -140,7 +140,8 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     warn: (warning) => emitEvent({ name: 'workerError', error: warning }),
     discard: (action, error) => discard(goesWith(action, queue.getQueue()), error),
     onSaved: (uuid, response) => undo.noteResponse(uuid, response),
-    withoutNewerValues: (action) => undo.withoutNewerValues(action),
+    withoutNewerValues: (members) => undo.withoutNewerValues(members),
+    leaveOut: (members, error) => takeBack(members, error, { evenIfNotStored: true }),
   });
 
   /* ------------------------------------------------------------- the dispatch */

@@ -139,16 +139,24 @@ export function makeUndo(dependencies: Dependencies) {
         console.error('The response to a change could not be kept for its undo.', error);
       }
     },
-    /** Before it is sent. Null when others have changed all that an undo would set, while the server was out of reach. */
-    async withoutNewerValues(action: ActionObject): Promise<ActionObject | null> {
-      const { uuid, ownValues, transactionId, mayBeSaved } = action;
-      if (!ownValues || transactionId || mayBeSaved) return action;
-      const free = await overtaken.withoutOvertakenMeanwhile(action, ownValues);
-      if (free === action) return action;
+    /** What is still to be sent of a request: not what others have changed while an undo waited for the server. */
+    async withoutNewerValues(members: ActionObject[]): Promise<ActionObject[]> {
+      // only the first says so
+      if (members[0].mayBeSaved) return members;
+      const free = await Promise.all(
+        members.map((member) => (member.ownValues ? overtaken.withoutOvertakenMeanwhile(member, member.ownValues) : member)),
+      );
+      if (free.every((member, index) => member === members[index])) return members;
       warnOfKeptValues();
-      const [first] = registrations.get(uuid)?.changes ?? [];
-      if (free && first) first.request = { ...first.request, payload: pick(first.request.payload, Object.keys(free.payload)) };
-      return free;
+      for (const [index, member] of members.entries()) {
+        const [registration, rest] = [registrations.get(member.uuid), free[index]];
+        if (rest === member || !registration) continue;
+        const [first] = registration.changes ?? [];
+        // a redo brings back the other members
+        if (!rest) registration.changes = [];
+        else if (first) first.request = { ...first.request, payload: pick(first.request.payload, Object.keys(rest.payload)) };
+      }
+      return compact(free);
     },
     /** For actions that never reach the server: undoing them would write old values over what others saved meanwhile. */
     unregister: (uuid: Uuid) => registrations.delete(uuid),
