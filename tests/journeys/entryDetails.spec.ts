@@ -177,6 +177,27 @@ test('closing keeps what was typed, only Escape in an edit gives it up', async (
   await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
 });
 
+test('what is typed into a text while its editor still loads is in it', async ({ page, service }) => {
+  const ada = await signUpWithEntries(service);
+  const { list, entries, keyOf, read } = ada;
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route(/\/richTextEditor-[^/]*\.js$/, async (route) => {
+    await released;
+    await route.continue();
+  });
+  await open(page, ada, addressOf(list, entries[0]));
+  await field(page, 'Notes').locator('.tavrin-control').click();
+  await expect(field(page, 'Notes').locator('.tavrin-control-textfield__hint')).toBeVisible();
+  await page.keyboard.type('Bring the crate');
+  release();
+  await expect(field(page, 'Notes').locator(':read-write:focus')).toHaveText('Bring the crate');
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(async () => (await read(entries[0]))[keyOf('Notes', 'text')]).toBe('Bring the crate');
+});
+
 test('what is typed into a field that another member deletes presses no button', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, send } = ada;

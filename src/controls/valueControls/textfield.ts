@@ -1,6 +1,8 @@
 import { kebabCase, once, pick } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { computed, expose } from '../../binding/screen';
+import { isTextField } from '../../binding/focus';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { holdKeysDuring } from '../../binding/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
@@ -15,6 +17,8 @@ import { controlDirective } from './valueControl';
 const restrictedHeight = 400;
 /** Pixels that stay free above the control when it is scrolled to. */
 const spaceAbove = 35;
+/** Once the editor has loaded. The keyboard must not stay held back when something keeps the focus from it. */
+const longestWaitForFocus = 1500;
 
 /** Fetched while the user still reads: what he types right after his first click must find the editor. */
 const prefetchEditor = once(() =>
@@ -174,12 +178,32 @@ lazyModule('tavrin.controls.values').directive(
         }
 
         const isEditorReady$ = ObservableValue(false);
+        /** Resolves when the editor has loaded and has the focus. False means that it will not get it. */
         const loadEditor = () =>
-          tavrinLazyLoad.load('tavrin.controls.richTextEditor').then(
-            () => isEditorReady$.setValue(true),
-            // the loader has told the user
-            () => {},
-          );
+          new Promise<boolean>((resolve) => {
+            const ended = new AbortController();
+            const finish = (hasFocus: boolean) => {
+              ended.abort();
+              resolve(hasFocus);
+            };
+            const { signal } = ended;
+            const onFocus = ({ target }: FocusEvent) => isTextField(target as Element) && finish(element[0].contains(target as Element));
+            document.addEventListener('focusin', onFocus, { signal });
+            const isOver = (mode: string) => mode !== ControlModi.EDIT;
+            signal.addEventListener(
+              'abort',
+              ObservableValue.when(control.controlMode$, isOver, () => finish(false)),
+            );
+            onScopeEnd(control, () => finish(false));
+            tavrinLazyLoad.load('tavrin.controls.richTextEditor').then(
+              () => {
+                isEditorReady$.setValue(true);
+                setTimeout(finish, longestWaitForFocus, false);
+              },
+              // the loader has told the user
+              () => finish(false),
+            );
+          });
         ObservableValue.when(control.canEdit$, prefetchEditor);
         control.controlMode$.onChange((mode) => {
           if (mode === ControlModi.EDIT) {
@@ -187,7 +211,8 @@ lazyModule('tavrin.controls.values').directive(
             takeStoredEntry();
             // dismissed once, it is for every text
             readInfo();
-            loadEditor();
+            if (isEditorReady$.getValue()) return;
+            holdKeysDuring(loadEditor, () => control.controlMode$.setValue(ControlModi.READ));
           }
           if (mode === ControlModi.READ && isPreviewLarge$.getValue() && !tavrinIsOnMobile) scrollToTop({ onlyWhenAbove: true });
         });
