@@ -6,11 +6,14 @@ type DateTimeConstructor = (input?: MomentInput, format?: string | string[], str
 
 const dayPattern = /^(\d{4})-(\d{2})-(\d{2})$/;
 
-/** As `moment` reads it, which takes six times as long to recognize a day. Views read thousands of days. */
-export function readDate(input?: MomentInput): Moment {
+/** The date library takes six times as long to recognize a day as to read its parts. Views and calendars read thousands of days. */
+function splitDay(input?: MomentInput): MomentInput {
   const day = typeof input === 'string' ? dayPattern.exec(input) : null;
-  return day ? moment([Number(day[1]), Number(day[2]) - 1, Number(day[3])]) : moment(input);
+  return day ? [Number(day[1]), Number(day[2]) - 1, Number(day[3])] : input;
 }
+
+/** As `moment` reads it, but faster. */
+export const readDate = (input?: MomentInput): Moment => moment(splitDay(input));
 
 /**
  * The constructor for dates that a user sees. Page and data SDK compute in the time of the device, whatever the zone;
@@ -18,6 +21,8 @@ export function readDate(input?: MomentInput): Moment {
  */
 export function getUniversalMoment(timezone?: string | null): DateTimeConstructor {
   if (host.weAreOnTheClient) return (input, ...format) => (format.length > 0 ? moment(input, ...format) : readDate(input));
-  if (timezone) return (...values: unknown[]) => (moment.tz as (...values: unknown[]) => Moment)(...values, timezone);
-  return moment.utc as DateTimeConstructor;
+  const makeDate = timezone
+    ? (...values: unknown[]) => (moment.tz as (...values: unknown[]) => Moment)(...values, timezone)
+    : (moment.utc as DateTimeConstructor);
+  return (input, ...format) => (format.length > 0 ? makeDate(input, ...format) : makeDate(splitDay(input)));
 }
