@@ -45,8 +45,11 @@ export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Depend
     getUpdates: (uuid: Uuid): readonly ResourceUpdate[] => updatesPerAction.get(uuid) ?? [],
 
     isResourceAffectedByOptimisticUpdates({ resource, identifiers }: { resource: string; identifiers: Identifiers }): boolean {
+      // The uuids come first: for each of a hundred saved entries all that are still queued are looked at.
+      const names = (update: ResourceUpdate) =>
+        update.resource === resource && update.identifiers.uuid === identifiers.uuid && isEqual(update.identifiers, identifiers);
       const isAffected = (update: ResourceUpdate) =>
-        (update.resource === resource && isEqual(update.identifiers, identifiers)) ||
+        names(update) ||
         (resource === 'LIST_ENTRY' && update.identifiers.listId === identifiers.listId && update.renumbered?.uuids.has(identifiers.uuid));
       for (const updates of updatesPerAction.values()) if (updates.some(isAffected)) return true;
       return false;
