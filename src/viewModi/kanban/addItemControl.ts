@@ -1,4 +1,4 @@
-import { round } from 'lodash-es';
+import { orderBy, round } from 'lodash-es';
 import { drawElement } from '../../binding/drawElement';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { jQuery } from '../../framework/jquery';
@@ -33,10 +33,28 @@ export function makeAddItemControl(context: BoardContext, { scope, cell, column,
   /** Whoever types fast sends the next entry before the last one is in the cell. */
   let lastAtBottom = Number.NEGATIVE_INFINITY;
 
+  /** Once a card has gone to the outermost place of the list, a place beside a neighbour could be on the wrong side of it. */
+  const goesOutermost = { top: false, bottom: false };
+  const waiting: { indexInBuffer: number; resume(): void }[] = [];
+
+  /** Pasted lines come all at once, perhaps the last one first. The outermost place is for whoever is saved last. */
+  const takeTurn = (end: AddItemPosition, indexInBuffer: number) =>
+    new Promise<void>((resume) => {
+      waiting.push({ indexInBuffer, resume });
+      if (waiting.length > 1) return;
+      queueMicrotask(() => {
+        const turns = orderBy(waiting.splice(0), 'indexInBuffer', end === 'top' ? 'desc' : 'asc');
+        for (const turn of turns) turn.resume();
+      });
+    });
+
+  /** Waits for no card that has yet to load: until the new one is saved, a reload would lose it. */
   async function findSortOrder(indexInBuffer: number) {
     const [end, floor] = [position, lastAtBottom];
-    const skip = end === 'top' ? 0 : Math.max(0, cell.filteredTotal - 1);
-    const [neighbour] = await model.cells.loadListEntries(cell, { skip, limit: 1 });
+    const neighbour = cell.entries[end === 'top' ? 0 : cell.filteredTotal - 1];
+    goesOutermost[end] ||= !neighbour && cell.filteredTotal > 0;
+    await takeTurn(end, indexInBuffer);
+    if (goesOutermost[end]) return end === 'top' ? 'lowest' : 'highest';
     if (neighbour && end === 'top') return getSortOrderOfNewEntry('top', Number(neighbour.sortOrder), indexInBuffer);
     const sortOrder = getSortOrderOfNewEntry('bottom', Math.max(floor, Number(neighbour?.sortOrder ?? firstSortOrder)), indexInBuffer);
     lastAtBottom = Math.max(lastAtBottom, sortOrder);
@@ -78,6 +96,8 @@ export function makeAddItemControl(context: BoardContext, { scope, cell, column,
   container.on('focusin', INPUT, () => {
     column.addClass(classes.focusedColumn);
     context.valuesOfFocusedAddItemControl = cell;
+    // a new card goes right below the last one if that is known by then
+    model.cells.loadListEntries(cell, { skip: Math.max(0, cell.filteredTotal - 1), limit: 1 }).catch(() => {});
   });
   container.on('focusout', INPUT, ({ target }) => {
     if (context.valuesOfFocusedAddItemControl === cell) context.valuesOfFocusedAddItemControl = null;
