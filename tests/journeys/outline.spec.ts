@@ -491,5 +491,15 @@ test.describe('on a phone', () => {
     await button(page, 'Indent').tap();
     await expectRows(page, ['boats', '  ferry']);
     await expectAccessible(page);
+
+    // as with the keyboard on the screen
+    await page.setViewportSize({ width: 390, height: 440 });
+    await write(page, '{Enter}line'.repeat(12));
+    const roomBelowCaret = () =>
+      page.evaluate(() => {
+        const bar = document.querySelector('.tavrin-outline__accessory-bar')!.getBoundingClientRect();
+        return bar.top - getSelection()!.getRangeAt(0).getBoundingClientRect().bottom;
+      });
+    await expect.poll(roomBelowCaret, 'the bar does not cover the line being written').toBeGreaterThanOrEqual(0);
   });
 });
