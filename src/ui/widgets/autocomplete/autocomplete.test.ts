@@ -124,6 +124,13 @@ test('on a phone it stands above what the screen names, without a chosen row', a
   await shows(['Ada', 'Alan', 'Anita']);
   await vi.waitFor(() => expect(menu().getBoundingClientRect().bottom).toBe(500));
   expect(document.querySelector('.tavrin-ui-list__row--selected')).toBeNull();
+
+  // more rows than fit: the best suggestions, which come first, are the ones to see
+  menu().style.maxHeight = '40px';
+  await userEvent.keyboard('{Backspace}');
+  await shows(people);
+  await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+  expect(menu().scrollTop).toBe(0);
   bar.release();
 });
 

@@ -114,7 +114,7 @@ lazyModule('tavrin.dialogs').factory(
 
         function showSelected() {
           requestAnimationFrame(() =>
-            menu?.element.find('.tavrin-ui-list__row').get(selectedIndex$.getValue())?.scrollIntoView({ block: 'nearest' }),
+            menu?.element.find('.tavrin-ui-list__row')[selectedIndex$.getValue()]?.scrollIntoView({ block: 'nearest' }),
           );
         }
 
