@@ -67,10 +67,12 @@ test('an entry is dragged to another place, and its title is edited where it sta
 
   await titles(page).nth(1).click({ button: 'right' });
   await page.keyboard.type('!');
+  await expect(page.getByText('Duplicate', { exact: true })).toBeVisible();
+  await pasteLines(page, ' <b>&', page.locator('.tavrin-inline-edit-input'));
   await page.keyboard.press('Enter');
-  await expect(titles(elsewhere)).toHaveText(['Two', 'Three!', 'One', 'Four']);
+  await expect(titles(elsewhere)).toHaveText(['Two', 'Three! <b>&', 'One', 'Four']);
   await page.reload();
-  await expect(titles(page)).toHaveText(['Two', 'Three!', 'One', 'Four']);
+  await expect(titles(page)).toHaveText(['Two', 'Three! <b>&', 'One', 'Four']);
   await elsewhere.context().close();
 });
 

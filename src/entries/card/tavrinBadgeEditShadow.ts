@@ -104,7 +104,8 @@ module('tavrin.ui').component('tavrinBadgeEditShadow', {
         const keys = $injector.get('TavrinGlobalEventService');
         const listeners = new AbortController();
         const { signal } = listeners;
-        keys.requestExclusiveKeyListenerAccess(events.namespace, ({ key }) => key !== 'Enter' && key !== 'Escape');
+        // a paste has no key: the editor takes it, and leaves out its format
+        keys.requestExclusiveKeyListenerAccess(events.namespace, ({ key }) => Boolean(key) && key !== 'Enter' && key !== 'Escape');
 
         function onKeyDown(event: KeyboardEvent) {
           const hasKeys = keys.hasKeyListenerAccess(events.namespace, event) || editor.hasKeyListenerAccess(event);
