@@ -76,7 +76,7 @@ test('an entry is called by its title, else by what its list calls an entry', ()
   expect(nameOf('', 17)).toEqual({ displayString: 'Entry 17', isDefault: true });
   expect(nameOf(null, null, { list: { itemName: 'Song' } })).toEqual({ displayString: 'Song', isDefault: true });
   expect(nameOf('a{{b}}<c>&amp;', 1)).toEqual({ displayString: 'a[[b]]&lt;c&gt;&amp;', isDefault: false });
-  expect(nameOf('a{{b}}<c>', 1, { escapeHtmlAndAngular: false }).displayString).toBe('a{{b}}<c>');
+  expect(nameOf('a{{b}}<c> &amp; &lt;d&gt;', 1, { escapeHtmlAndAngular: false }).displayString).toBe('a{{b}}<c> & <d>');
   expect(nameOf('x'.repeat(60), 1, { maxLength: 40 }).displayString).toBe(`${'x'.repeat(37)}…`);
 });
 

@@ -4,7 +4,7 @@ import { module } from '../framework/modules';
 import type { ElementCategoryName, List, ListElement, ListEntry } from '../shared/records';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
 import { getEntryValue } from '../shared/utils/entryValue';
-import { escapeHtmlAndAngular } from '../shared/utils/html';
+import { escapeHtmlAndAngular, unescapeHtml } from '../shared/utils/html';
 import { shorten } from '../shared/utils/text';
 import type { ViewModel } from '../workspaces/contracts';
 import type { CollectionService, ListFilter } from './contracts';
@@ -147,10 +147,13 @@ module('tavrin.collection').factory(
 
       getDisplayStringContainer(displayString, entryId, options = {}) {
         const isDefault = !displayString;
+        const isPlain = options.escapeHtmlAndAngular === false;
         let text = displayString || upperFirst(utils.getListEntryNameForList({ list: options.list ?? null }));
+        // a title that was edited on a card is stored safe for markup
+        if (isPlain) text = unescapeHtml(text);
         if (isDefault && typeof entryId === 'number' && entryId >= 0) text += ` ${entryId}`;
         if (typeof options.maxLength === 'number' && text.length > options.maxLength) text = shorten(text, options.maxLength);
-        return { displayString: options.escapeHtmlAndAngular === false ? text : escapeHtmlAndAngular(text), isDefault };
+        return { displayString: isPlain ? text : escapeHtmlAndAngular(text), isDefault };
       },
       getDisplayString: ({ listEntry, ...options }) =>
         service.getDisplayStringContainer(listEntry.displayString, listEntry.id, options).displayString,

@@ -9,6 +9,7 @@ import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry, TextType } from '../../shared/records';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { unescapeHtml } from '../../shared/utils/html';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { WikiGroup, WikiText, WikiViewSettings } from './contracts';
 import { makeWikiDocument, type WikiKeys } from './wikiDocument';
@@ -187,7 +188,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
         title$: computed(
           $scope,
           [listEntry$],
-          ({ displayString }) => displayString || $translate.instant('WIKI_VIEW.ENTRY_VIEW.TITLE_PLACEHOLDER'),
+          ({ displayString }) => unescapeHtml(displayString ?? '') || $translate.instant('WIKI_VIEW.ENTRY_VIEW.TITLE_PLACEHOLDER'),
         ),
         onTitleEditStart: () => canUpdateListEntries$.getValue(),
         onTitleEditEnd(newValue: string, oldValue: string) {
