@@ -39,14 +39,15 @@ test('whoever is prepared stands there once; a new name for the same address rep
   release();
 });
 
-test('an invitation that fails is told once and keeps nobody else out', async () => {
+test('an invitation that fails is told once, keeps nobody else out, and can be sent again', async () => {
   const create = vi.fn();
+  const createInviteForList = vi.fn((_id: number, { name }: any) => (name ? Promise.resolve({ id: 9 }) : Promise.reject('no')));
   const dispatched: unknown[] = [];
   const injector = testInjector({
     modules: ['kelbro.access.management'],
     provide: {
       $translate: { instant: (id: string) => id },
-      ListModelService: { createInviteForList: (_id: number, { name }: any) => (name ? Promise.resolve({ id: 9 }) : Promise.reject('no')) },
+      ListModelService: { createInviteForList },
       TavrinStore: {
         listAccesses: ({ listId }: any) => ({ create: (access: object) => ({ listId, ...access }) }),
         dispatch: (action: unknown) => Promise.resolve(dispatched.push(action)),
@@ -73,5 +74,11 @@ test('an invitation that fails is told once and keeps nobody else out', async ()
   expect(await finish(prepare([ada, invited('Ida')]))).toEqual([ada, { id: 9 }]);
   expect(await finish(prepare([invited(''), ada]))).toBe('no');
   expect(dispatched).toEqual(Array(2).fill({ listId: 5, uuid: 'new', userUUID: 'u-1' }));
+
+  const dismiss = vi.fn();
+  createInviteForList.mockResolvedValueOnce({ id: 10 });
+  create.mock.calls[0][0].onCustomButtonClicked({}, { dismiss });
+  expect(dismiss).toHaveBeenCalled();
+  expect(createInviteForList).toHaveBeenLastCalledWith(5, { name: '', email: 'x' });
   expect(create).toHaveBeenCalledOnce();
 });

@@ -1,3 +1,4 @@
+import { noop } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { User } from '../../shared/records';
@@ -16,22 +17,33 @@ lazyModule('tavrin.dialogs')
     'createPreparedAccesses',
     inject(
       ['$q', '$translate', 'TavrinStore', 'ToastService', 'utils'],
-      ($q, $translate, TavrinStore, ToastService, utils) =>
-        (users: readonly PreparedAccessUser[], { invite, createAccess }: Target) =>
-          $q.all(
-            users.map((user) =>
-              user.invite
-                ? $q.when(invite(user.invite)).catch((error) => {
-                    ToastService.create({
-                      type: ToastService.ERROR,
-                      message: $translate.instant('SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED'),
-                      showOkayButton: true,
-                    });
-                    return $q.reject(error);
-                  })
-                : TavrinStore.dispatch(createAccess({ uuid: utils.createUUID(), userUUID: (user as User).uuid })).then(() => user),
-            ),
+      ($q, $translate, TavrinStore, ToastService, utils) => (users: readonly PreparedAccessUser[], target: Target) => {
+        const send = (invite: Invite): angular.IPromise<unknown> =>
+          $q.when(target.invite(invite)).catch((error) => {
+            ToastService.create({
+              type: ToastService.ERROR,
+              title: `${invite.name} (${invite.email})`,
+              message: $translate.instant('SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED'),
+              showOkayButton: true,
+              // the dialog with the name and the address has closed
+              showCustomButton: true,
+              customButtonText: $translate.instant('BUTTONS.RETRY'),
+              onCustomButtonClicked(_event, toast) {
+                toast.dismiss();
+                // a failure is told again
+                send(invite).catch(noop);
+              },
+            });
+            return $q.reject(error);
+          });
+        return $q.all(
+          users.map((user) =>
+            user.invite
+              ? send(user.invite)
+              : TavrinStore.dispatch(target.createAccess({ uuid: utils.createUUID(), userUUID: (user as User).uuid })).then(() => user),
           ),
+        );
+      },
     ),
   )
   .factory(
