@@ -72,6 +72,12 @@ module('kelbro.ui.controls').factory(
       templateUrls: { RICH_TEXT_EDITOR: '/lazy-modules/tavrin.controls.richTextEditor/rich-text-editor' },
       isMarkdownReady$: isMarkdownReady$.readOnly(),
       loadMarkdown: (text) => (renderer ? $q.resolve() : loadMarkdown()).then(() => loadExtras(text ?? '')),
+      reportMissingFilesField() {
+        const ToastService = $injector.get('ToastService');
+        const uniqueKey = 'RICH_TEXT_EDITOR.NO_FILES_FIELD';
+        ToastService.create({ type: ToastService.WARNING, message: $translate.instant(uniqueKey), uniqueKey, showOkayButton: true });
+        return new Error('The list does not have a files element.');
+      },
       getTextTypeOptions: () => options.map(({ type, id }) => ({ type, displayString: $translate.instant(id) })),
 
       convertRichText(text, fromType, toType, keepLinebreaks = true) {

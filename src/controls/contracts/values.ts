@@ -83,6 +83,8 @@ export interface TextfieldControlService {
   loadMarkdown(text?: string | null): angular.IPromise<void>;
   /** Turns true anew when formulas or coloured code have become available: whoever follows it renders again. */
   isMarkdownReady$: ReadOnlyObservableValue<boolean>;
+  /** Tells the user that a list without a Files field cannot store the pictures of its texts. */
+  reportMissingFilesField(): Error;
   readonly templateUrls: { readonly RICH_TEXT_EDITOR: string };
 }
 

@@ -95,7 +95,7 @@ lazyModule('tavrin.controls.grid').factory(
       async function uploadFile({ list, listEntry }: ValueTarget, file: File) {
         const elements = await TavrinStore.elements({ listId: list.id }).load();
         const element = elements.find((candidate) => categoryNameOf(candidate) === 'Files');
-        if (!element) throw new Error('The list does not have a files element.');
+        if (!element) throw $injector.get('TextfieldControlService').reportMissingFilesField();
         const uploaded = await $injector.get('TavrinFileUploadService').uploadFilesForEntry({
           listId: element.listId,
           elementUUID: element.uuid,

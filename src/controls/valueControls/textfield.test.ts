@@ -219,7 +219,9 @@ test('pasted files go into the field for files', async () => {
   expect(await control.uploadFile({ file })).toEqual({ id: 2 });
   expect(uploadFilesForEntry.mock.calls[0][0]).toMatchObject({ elementUUID: files.uuid, entryUUID: 'entry', files: [file] });
   elements = [text];
+  const createToast = vi.spyOn(kit.injector.get('ToastService'), 'create');
   await expect(control.uploadFile({ file })).rejects.toThrow('The list does not have a files element.');
+  expect(createToast).toHaveBeenCalledOnce();
   elements = [text, files];
 });
 

@@ -164,7 +164,7 @@ lazyModule('tavrin.controls.values').directive(
           const elements = await TavrinStore.elements({ listId }).load();
           const ecMap = TavrinStore.getEcMap();
           const filesElement = elements.find(({ elementcategory }) => ecMap[elementcategory]?.name === 'Files');
-          if (!filesElement) throw new Error('The list does not have a files element.');
+          if (!filesElement) throw TextfieldControlService.reportMissingFilesField();
           const stored = await TavrinFileUploadService.uploadFilesForEntry({
             listId: filesElement.listId,
             elementUUID: filesElement.uuid,

@@ -101,7 +101,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
       async function uploadFile({ file }: { file: File }) {
         const { listId, uuid: entryUUID } = listEntry$.getValue();
         const filesElement = elements$.getValue().find((element) => categoryOf(element).name === 'Files');
-        if (!filesElement) throw new Error('The list does not have a files element.');
+        if (!filesElement) throw $injector.get('TextfieldControlService').reportMissingFilesField();
         const upload = { listId, entryUUID, elementUUID: filesElement.uuid, files: [file], showToast: true, returnUploadedFiles: true };
         return (await $injector.get('TavrinFileUploadService').uploadFilesForEntry(upload)).at(-1);
       }
