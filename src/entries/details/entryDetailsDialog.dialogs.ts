@@ -4,7 +4,6 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityTypes } from '../../shared/constants/activities';
 import type { List, ListElement, ListEntry } from '../../shared/records';
-import { unescapeHtml } from '../../shared/utils/html';
 import { createDetailsDialog, type DetailsParameters, setUpDetails } from './detailsFrame';
 import { followEntry } from './followEntry';
 import { makeTitles } from './titles';
@@ -103,7 +102,7 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
       onScopeEnd(
         $scope,
         ObservableValue.stream([listEntry$, list$], ({ displayString, id }, currentList) => {
-          const container = CollectionService.getDisplayStringContainer(unescapeHtml(displayString ?? ''), id, {
+          const container = CollectionService.getDisplayStringContainer(displayString, id, {
             list: currentList,
             escapeHtmlAndAngular: false,
           });

@@ -1,6 +1,5 @@
 import { expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
-import { unescapeHtml } from '../../shared/utils/html';
 import { renderToDataUrl } from './exportImage';
 import type { MapState } from './mapState';
 import { filterTree } from './mapTree';
@@ -17,7 +16,7 @@ export function MindmapViewExportDialog($injector: Injector, map: MapState) {
     positions: map.layout.nodePositions$.getValue(),
     colors: map.layout.branchColors$.getValue(),
     titleOf: ({ uuid, id }) =>
-      unescapeHtml(CollectionService.getDisplayStringContainer(titles.get(uuid), id, { escapeHtmlAndAngular: false }).displayString),
+      CollectionService.getDisplayStringContainer(titles.get(uuid), id, { escapeHtmlAndAngular: false }).displayString,
     maxArea: ($injector.get('tavrinIsOnMobile') ? 4096 : 8192) ** 2,
   });
 

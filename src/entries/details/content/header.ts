@@ -4,7 +4,6 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { apps } from '../../../shared/editions';
 import type { List, ListElement, ListEntry } from '../../../shared/records';
-import { unescapeHtml } from '../../../shared/utils/html';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
@@ -81,8 +80,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
         $scope,
         [list$, listEntry$],
         (list, { displayString, id }) =>
-          CollectionService.getDisplayStringContainer(unescapeHtml(displayString ?? ''), id, { list, escapeHtmlAndAngular: false })
-            .displayString,
+          CollectionService.getDisplayStringContainer(displayString, id, { list, escapeHtmlAndAngular: false }).displayString,
       );
 
       /* ------------------------------------------------------------ following */
