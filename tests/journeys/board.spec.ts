@@ -199,7 +199,7 @@ test('counts and sums stay right while a second user edits cards that are not lo
   await expect(details(page)).toContainText('Card 298');
 });
 
-test('a card added below ones that cannot be loaded is saved at the bottom', async ({ page, service }) => {
+test('cards added below ones that cannot be loaded are saved at the bottom, in order', async ({ page, service }) => {
   const ada = await signUp(service);
   const many = Object.fromEntries(Array.from({ length: 300 }, (_, index) => [`Card ${index + 1}`, { stage: 'To do' }]));
   const board = await makeBoard(ada, many);
@@ -215,14 +215,22 @@ test('a card added below ones that cannot be loaded is saved at the bottom', asy
   await toDo.getByRole('textbox').click();
   await page.keyboard.type('Late\n');
   await expect(count(toDo)).toHaveText('301');
+  await toDo.getByRole('textbox').evaluate((input) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', 'One\nTwo\nThree');
+    input.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  });
+  await page.getByRole('button', { name: /3 entries/ }).click();
+  // until the server counts again, some are counted twice
+  await expect(count(toDo)).toHaveText(/30[4-9]/);
   await disturb([]);
   const readLastTitles = async () => {
     const entries: Record<string, unknown>[] = await ask(ada, 'POST', `lists/${board.list.id}/entries/filter`, { limit: 400 });
     return sortBy(entries, ({ sortOrder }) => Number(sortOrder))
-      .slice(-2)
+      .slice(-5)
       .map((entry) => entry[board.list.titleKey]);
   };
-  await expect.poll(readLastTitles).toEqual(['Card 300', 'Late']);
+  await expect.poll(readLastTitles).toEqual(['Card 300', 'Late', 'One', 'Two', 'Three']);
 });
 
 test('the view options group by people and order by a field', async ({ page, service }) => {

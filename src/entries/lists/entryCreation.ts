@@ -46,10 +46,9 @@ export function makeEntryCreation(options: Options) {
   ): Promise<ListEntry> {
     let isCounted = false;
     try {
-      const [values, filter] = await $q.all([
-        $q.when(createPrototype({ list: selected, text, indexInBuffer })),
-        $q.when(readFilter(selected)),
-      ]);
+      const filter = await $q.when(readFilter(selected));
+      // last, since it may put several new entries in order
+      const values = await $q.when(createPrototype({ list: selected, text, indexInBuffer }));
       const now = new Date().toISOString();
       const identity = { created_at: now, updated_at: now, uuid: utils.createUUID(), listId: selected.id };
       let entry = { ...values, displayString: text, ...listEntryPrototype, ...identity };
