@@ -50,14 +50,18 @@ export function makeAddItemControl(context: BoardContext, { scope, cell, column,
 
   /** Waits for no card that has yet to load: until the new one is saved, a reload would lose it. */
   async function findSortOrder(indexInBuffer: number) {
-    const [end, floor] = [position, lastAtBottom];
+    const end = position;
     const neighbour = cell.entries[end === 'top' ? 0 : cell.filteredTotal - 1];
     goesOutermost[end] ||= !neighbour && cell.filteredTotal > 0;
     await takeTurn(end, indexInBuffer);
     if (goesOutermost[end]) return end === 'top' ? 'lowest' : 'highest';
     if (neighbour && end === 'top') return getSortOrderOfNewEntry('top', Number(neighbour.sortOrder), indexInBuffer);
-    const sortOrder = getSortOrderOfNewEntry('bottom', Math.max(floor, Number(neighbour?.sortOrder ?? firstSortOrder)), indexInBuffer);
-    lastAtBottom = Math.max(lastAtBottom, sortOrder);
+    const sortOrder = getSortOrderOfNewEntry(
+      'bottom',
+      Math.max(lastAtBottom, Number(neighbour?.sortOrder ?? firstSortOrder)),
+      indexInBuffer,
+    );
+    lastAtBottom = sortOrder;
     return sortOrder;
   }
 
