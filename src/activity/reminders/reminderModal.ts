@@ -8,9 +8,7 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ActionParams } from '../../shell/contracts';
 import type { CloseRequest } from '../../ui/contracts';
 import type { ReminderModalParameters } from '../contracts';
-
-export const defaultOffset = '1 day';
-export const isMode = (mode: unknown) => mode === 'add' || mode === 'change';
+import { defaultOffset, isMode } from './reminderModes';
 
 const headers = { add: 'REMINDERS.REMINDER_MODAL.ADD_PERSONAL_REMINDER', change: 'REMINDERS.REMINDER_MODAL.CHANGE_PERSONAL_REMINDER' };
 

@@ -7,7 +7,7 @@ import type { ReminderTemplate } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ReminderTemplateModalParameters } from '../contracts';
-import { defaultOffset, isMode } from './reminderModal';
+import { defaultOffset, isMode } from './reminderModes';
 
 const modes = {
   add: {
