@@ -1,4 +1,4 @@
-import { sortBy } from 'lodash-es';
+import { isEqual, sortBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ElementCategory, ListElement } from '../../shared/records';
 import type { Loaders, LoaderTools } from '../types';
@@ -14,8 +14,9 @@ export default (tools: LoaderTools): Loaders => {
     for (;;) {
       const before = getHeld();
       const answer = await tavrinFetch.get(tavrinFetch.buildUrl('/lists/:listAllId/elements', { listAllId: listId }));
-      // A field that was added meanwhile may be missing in the response, and would vanish from every page.
-      if (!before || getHeld() === before) return answer;
+      // A field that was added meanwhile may be missing in the response, and would vanish from every page. The response to another
+      // page replaces what is held also when nothing has changed.
+      if (!before || isEqual(getHeld(), before)) return answer;
     }
   }
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { signUp, startService, type TestService } from '../../../tests/fixtures/service';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
+import { wait } from '../../shared/utils/wait';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 import type { SdkEvent } from '../types';
 
@@ -285,6 +286,27 @@ test('a list that is not kept catches up on what happened meanwhile', async () =
 
   expect(await sdk.command('updateRecentlyChangedResourcesOfList', { listId: 6, fromDate: '2024' })).toBeNull();
   expect(onEntries).toHaveBeenCalledExactlyOnceWith({ listId: 6, listEntries: [], publishChanges: true });
+});
+
+test('a changed field of a list that is not kept is told once, however many tabs ask, and each tab then reads it once', async () => {
+  const element = { listId: 5, uuid: 'e', name: 'Effort', updated_at: '2024-01-01T10:00:00.000Z' };
+  let delay = 0;
+  const { sdk, asked } = answering({
+    'lists/5/recently-changed-resources': {
+      listEntriesDelta: { created: [] },
+      listElementsDelta: { created: [], updated: [element], deprecated: [] },
+    },
+    // one response after the other
+    get 'lists/5/elements'() {
+      delay += 20;
+      return wait(delay).then(() => [element]);
+    },
+  });
+  const tabs = Array.from({ length: 6 });
+  await Promise.all(tabs.map(() => sdk.command('updateRecentlyChangedResourcesOfList', { listId: 5, fromDate: '2024-01-01' })));
+  expect(sdk.events.filter(isChangeOf('LIST_ELEMENTS')).map(({ changes }) => changes)).toMatchObject([{ changed: [element] }]);
+  await Promise.all(tabs.map(() => sdk.load('LIST_ELEMENTS', { listId: 5 })));
+  expect(asked().filter((path) => path.endsWith('lists/5/elements'))).toHaveLength(tabs.length);
 });
 
 test('answers from what is stored when the service does not', async () => {

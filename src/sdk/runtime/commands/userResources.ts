@@ -1,5 +1,6 @@
-import { groupBy, uniqBy } from 'lodash-es';
-import type { Activity, OwnAccess, WorkspaceWithLists } from '../../../shared/records';
+import { groupBy, isEqual, uniqBy } from 'lodash-es';
+import type { Activity, ListElement, OwnAccess, Uuid, WorkspaceWithLists } from '../../../shared/records';
+import { isOutdated } from '../../isOutdated';
 import type { Commands, CommandTools, PublishType } from '../../types';
 
 interface Delta {
@@ -95,13 +96,22 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     for (const kind of ['USER_TAGS', 'USER_TAG_ASSIGNMENTS']) publish(kind, resourceHandlers[kind].get(optimisticState.getData(), {}));
   }
 
-  async function mergeElements(listId: number, elements: any[], publishType: PublishType) {
+  /** What the pages were last told of each field. Every open tab asks for the changes, and all hear of the first response. */
+  const toldElements = new Map<Uuid, ListElement>();
+
+  async function mergeElements(listId: number, elements: ListElement[], publishType: PublishType) {
+    const held = resourceHandlers.LIST_ELEMENTS.get(inMemoryDb.getData(), { listId }) ?? {};
+    const changed = elements.filter(
+      (element) => !isOutdated(element, held[element.uuid]) && !isEqual(element, toldElements.get(element.uuid)),
+    );
+    if (changed.length === 0) return;
+    for (const element of changed) toldElements.set(element.uuid, element);
     await Promise.all(
-      elements.map((element) =>
-        inMemoryDb.update('LIST_ELEMENT', { listId: element.listId, uuid: element.uuid }, publishType === 'REMOVED' ? null : element),
+      changed.map((element) =>
+        inMemoryDb.update('LIST_ELEMENT', { listId, uuid: element.uuid }, publishType === 'REMOVED' ? null : element),
       ),
     );
-    resourceHandlers.LIST_ELEMENTS.publish({ identifiers: { listId }, publishType, resource: elements });
+    resourceHandlers.LIST_ELEMENTS.publish({ identifiers: { listId }, publishType, resource: changed });
   }
 
   return {
