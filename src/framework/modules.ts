@@ -106,7 +106,7 @@ const dependencies = {
 export type ModuleName = keyof typeof dependencies;
 
 /** A directive's options with every function annotated by `inject`. */
-type Make<Result> = angular.Injectable<(...values: any[]) => Result>;
+type Make<Result> = angular.Injectable<(...values: never[]) => Result>;
 
 /** What areas register on a module. What is registered under a name must have the type that the area's contracts give it. */
 interface Module {
@@ -119,7 +119,7 @@ interface Module {
   provider<Name extends keyof Injectables>(name: Name, make: () => { $get: Make<Injectables[Name]> }): Module;
   component(name: string, options: angular.IComponentOptions): Module;
   directive(name: string, make: Make<angular.IDirective<any, any, any, any> | angular.IDirectiveLinkFn>): Module;
-  filter(name: string, make: Make<(...values: any[]) => unknown>): Module;
+  filter(name: string, make: Make<(...values: never[]) => unknown>): Module;
   controller(name: string, make: Make<unknown>): Module;
   decorator<Name extends keyof Injectables>(name: Name, make: Make<Injectables[Name]>): Module;
   /** Only for modules that load on demand. Those of the start-up bundle have an order: `runBlock` of `runBlocks.ts`. */

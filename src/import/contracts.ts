@@ -9,7 +9,7 @@ export interface ListImporter {
   sortOrder: number;
   /** The importer needs no workspace to import into. */
   skipWorkspaceSelection?: boolean;
-  getDialogFactory(): (parameters: { workspace?: Workspace | null }) => DialogHandle | PromiseLike<DialogHandle | null>;
+  getDialogFactory(): (parameters: { workspace: Workspace }) => DialogHandle | PromiseLike<DialogHandle | null>;
 }
 
 export type ListImporterKey = 'TRELLO' | 'WUNDERLIST' | 'ASANA' | 'MS_TODO' | 'CALENDAR_SYNC' | 'CSV';
@@ -64,6 +64,7 @@ export interface MSTodoService {
 
 /** Null when the edition or the device does not offer the importer. */
 type ImporterDialog = (parameters?: { workspace?: Workspace | null }) => DialogHandle | null;
+type WorkspaceImporterDialog = (parameters: { workspace: Workspace }) => DialogHandle | null;
 
 declare module '../framework/injectables' {
   interface Injectables {
@@ -79,11 +80,11 @@ declare module '../framework/injectables' {
     ListImportDialog: (parameters?: { workspace?: Workspace | null }) => DialogHandle;
     /** For those who brought tasks into the general edition. */
     PitchPemmoAppDialog: () => DialogHandle;
-    CreateListFromTrelloDialog: ImporterDialog;
-    CreateListFromAsanaDialog: ImporterDialog;
+    CreateListFromTrelloDialog: WorkspaceImporterDialog;
+    CreateListFromAsanaDialog: WorkspaceImporterDialog;
     MSTodoImportDialog: ImporterDialog;
     WunderlistImportDialog: ImporterDialog;
-    CreateListFromCsvDialog: ImporterDialog;
+    CreateListFromCsvDialog: WorkspaceImporterDialog;
     CreateListFromCalendarSyncDialog: (parameters: {
       workspace: Workspace;
       onCreationComplete: (result: { list: List }) => unknown;

@@ -3,6 +3,7 @@ import { ignoreCancel } from '../binding/ignoreCancel';
 import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
+import type { Workspace } from '../shared/records';
 import type { ListImporter } from './contracts';
 
 lazyModule('tavrin.dialogs').factory(
@@ -21,7 +22,8 @@ lazyModule('tavrin.dialogs').factory(
                 workspace || importer.skipWorkspaceSelection
                   ? workspace
                   : await $injector.get('SelectWorkspaceDialog')().open({ showHeader: true });
-              const dialog = await makeDialog({ workspace: target });
+              // only importers that skip the selection get none, and they read none
+              const dialog = await makeDialog({ workspace: target as Workspace });
               if (!dialog) return;
               $dialog.submit();
               ignoreCancel(dialog.open());

@@ -48,9 +48,14 @@ function findPieces(text: string, terms: string[]): Piece[] {
     });
 }
 
+interface Options {
+  htmlIsAlreadyEscaped?: boolean;
+  truncateAroundTerms?: boolean;
+}
+
 module('kelbro.utils').filter(
   'highlightMultiple',
-  inject([], () => (value, terms, { htmlIsAlreadyEscaped = false, truncateAroundTerms = false } = {}) => {
+  inject([], () => (value: unknown, terms: unknown, { htmlIsAlreadyEscaped = false, truncateAroundTerms = false }: Options = {}) => {
     const text = String(value ?? '');
     const escape = (part: string) => (htmlIsAlreadyEscaped ? part : escapeHtml(part));
     const wanted = [...new Set([terms ?? []].flat())].filter(Boolean) as string[];

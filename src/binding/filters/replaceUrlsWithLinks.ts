@@ -46,7 +46,7 @@ module('kelbro.utils').filter(
     }
     const linkMailAddress = (match: string) => `<a href="${escapeAttribute(`mailto:${match}`)}">${match}</a>`;
 
-    return (text, { htmlIsAlreadyEscaped = false } = {}) => {
+    return (text: unknown, { htmlIsAlreadyEscaped = false }: { htmlIsAlreadyEscaped?: boolean } = {}) => {
       if (typeof text !== 'string' || !text) return '';
       const html = htmlIsAlreadyEscaped === true ? text : escapeHtml(text);
       const withWebLinks = replaceBehindTags(html, webAddress, linkWebAddress);

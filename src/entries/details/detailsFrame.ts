@@ -5,7 +5,7 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
-import { type Injector, inject } from '../../framework/injectables';
+import { type Injectables, type Injector, inject } from '../../framework/injectables';
 import { activityModes, activityTypes } from '../../shared/constants/activities';
 import type { Activity, List, ListElement, ListEntry } from '../../shared/records';
 import { unescapeHtml } from '../../shared/utils/html';
@@ -32,7 +32,7 @@ const mode = activityModes.LIST_ENTRY;
 /** The controller gets `FieldControls`, `initialListElements` and `initialListEntry`. */
 export function createDetailsDialog(
   $injector: Injector,
-  options: object,
+  options: Parameters<Injectables['EntryDetailsDialog']>[0],
   describeLayout: (parameters: DetailsParameters) => DialogOptions,
 ) {
   const appConfig = $injector.get('appConfig');

@@ -25,6 +25,7 @@ const requiredParameters = {
   collapseListEntry: callback,
   openCollapsedListEntry: callback,
 } as const;
+const requiredNames = Object.keys(requiredParameters) as (keyof typeof requiredParameters)[];
 
 interface Drag {
   row: Element;
@@ -46,7 +47,7 @@ lazyModule('tavrin.dialogs').factory(
     ['$rootScope', '$timeout', 'EventKeyCodes', 'TavrinGlobalEventService', 'TavrinStore'],
     ($rootScope, $timeout, { ESC }, { clientX$, getCurrentKeyCode }, TavrinStore) =>
       (parameters: SubentriesDragAndDropParameters): SubentriesDragAndDrop => {
-        validateParameters(pick(parameters, Object.keys(requiredParameters)), requiredParameters);
+        validateParameters(pick(parameters, requiredNames), requiredParameters);
         const { listEntries$, subentriesElement$, availableWidth$, isListEntryCollapsed, openCollapsedListEntry } = parameters;
         const { parentListEntry$ = ObservableValue<ListEntry | null>(null), directionOfWriting$ = ObservableValue('ltr') } = parameters;
         const { minWidthOfDomElements = 100, insetPerLevel = 25, paddingLeft = 0 } = parameters;

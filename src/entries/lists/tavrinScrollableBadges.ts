@@ -42,7 +42,8 @@ module('tavrin.viewModi')
       const TavrinBadgeUtils = $injector.get('TavrinBadgeUtils');
       const TavrinStore = $injector.get('TavrinStore');
       const VirtualScroller = $injector.get('VirtualScroller');
-      validateParameters(pick($attrs, Object.keys(requiredAttributes)), requiredAttributes);
+      const given = pick($attrs, Object.keys(requiredAttributes)) as Record<keyof typeof requiredAttributes, string>;
+      validateParameters(given, requiredAttributes);
 
       /** Observables are read, and a callback gets its values both by name and as `args`. */
       const readAttribute = <Value>(name: string) => {

@@ -12,60 +12,59 @@ lazyModule('tavrin.dialogs').factory(
   'CreateListFromCsvDialog',
   inject(
     ['CSVImportPreviewDialog', 'ImportLogic', 'TavrinFileService'],
-    (CSVImportPreviewDialog, logic, TavrinFileService) =>
-      (parameters = {}) =>
-        logic.createDialog('CSV', () => {
-          const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } }) as { workspace: Workspace };
-          return {
-            templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-create-list-from-csv',
-            controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
-              const fileInfo$ = ObservableValue<string>('');
-              // a file's text is not put into the text area, which a large one would freeze
-              const pastedText$ = ObservableValue<string>('');
-              const csvString$ = ObservableValue<string>('');
-              let previewName: CsvImport['previewName'];
+    (CSVImportPreviewDialog, logic, TavrinFileService) => (parameters) =>
+      logic.createDialog('CSV', () => {
+        const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } }) as { workspace: Workspace };
+        return {
+          templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-create-list-from-csv',
+          controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
+            const fileInfo$ = ObservableValue<string>('');
+            // a file's text is not put into the text area, which a large one would freeze
+            const pastedText$ = ObservableValue<string>('');
+            const csvString$ = ObservableValue<string>('');
+            let previewName: CsvImport['previewName'];
 
-              function showPreview() {
-                const csvImport = { previewName, csvString: csvString$.getValue() };
-                if (!csvImport.csvString) return;
-                void ignoreCancel(CSVImportPreviewDialog({ csvImport, workspace }).open({ containerKey: $dialog.containerKey }));
-              }
+            function showPreview() {
+              const csvImport = { previewName, csvString: csvString$.getValue() };
+              if (!csvImport.csvString) return;
+              void ignoreCancel(CSVImportPreviewDialog({ csvImport, workspace }).open({ containerKey: $dialog.containerKey }));
+            }
 
-              function paste(text: string) {
-                pastedText$.setValue(text);
-                csvString$.setValue(text);
-              }
-              onScopeEnd(
-                $scope,
-                pastedText$.onChange((text) => csvString$.setValue(text)),
-              );
+            function paste(text: string) {
+              pastedText$.setValue(text);
+              csvString$.setValue(text);
+            }
+            onScopeEnd(
+              $scope,
+              pastedText$.onChange((text) => csvString$.setValue(text)),
+            );
 
-              expose($scope, {
-                fileInfo$,
-                pastedText$,
-                csvString$,
-                async updateFileInfo(file: File | undefined) {
-                  if (!file) return;
-                  previewName = file.name;
-                  fileInfo$.setValue(`${file.name} · ${readableSize(file.size)}`);
-                  paste('');
-                  try {
-                    csvString$.setValue(await TavrinFileService.readFileAsText(file));
-                    showPreview();
-                  } catch (error) {
-                    logic.showError(error);
-                  }
-                },
-                showExampleData() {
-                  paste(makeExampleCsv());
-                  $element[0].querySelector('textarea')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
-                },
-              });
+            expose($scope, {
+              fileInfo$,
+              pastedText$,
+              csvString$,
+              async updateFileInfo(file: File | undefined) {
+                if (!file) return;
+                previewName = file.name;
+                fileInfo$.setValue(`${file.name} · ${readableSize(file.size)}`);
+                paste('');
+                try {
+                  csvString$.setValue(await TavrinFileService.readFileAsText(file));
+                  showPreview();
+                } catch (error) {
+                  logic.showError(error);
+                }
+              },
+              showExampleData() {
+                paste(makeExampleCsv());
+                $element[0].querySelector('textarea')?.scrollIntoView({ block: 'nearest', behavior: 'smooth' });
+              },
+            });
 
-              // only the preview page ends the wizard
-              $dialog.setCloseHandler(({ isCancel, reject }) => (isCancel ? reject() : showPreview()));
-            }),
-          };
-        }),
+            // only the preview page ends the wizard
+            $dialog.setCloseHandler(({ isCancel, reject }) => (isCancel ? reject() : showPreview()));
+          }),
+        };
+      }),
   ),
 );

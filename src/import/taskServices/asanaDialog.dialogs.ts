@@ -10,48 +10,47 @@ lazyModule('tavrin.dialogs').factory(
   'CreateListFromAsanaDialog',
   inject(
     ['$rootScope', 'AsanaService', 'ImportLogic', 'utils'],
-    ($rootScope, AsanaService, logic, utils) =>
-      (parameters = {}) =>
-        logic.createDialog('ASANA', () => {
-          const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } }) as { workspace: Workspace };
+    ($rootScope, AsanaService, logic, utils) => (parameters) =>
+      logic.createDialog('ASANA', () => {
+        const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } }) as { workspace: Workspace };
 
-          async function importProject({ gid, name }: AsanaProject) {
-            const uuid = utils.createUUID();
-            // shown on the home screen until the server's list with the same uuid replaces it
-            const list = { name, uuid, workspaceId: workspace.id, isBuilding: true } as List;
-            $rootScope.$emit('tavrin-list-added', { list });
-            try {
-              return await AsanaService.importAsana({ asanaProjects: [{ gid, uuid }], workspaceShortId: workspace.shortId });
-            } catch (error) {
-              $rootScope.$emit('tavrin-list-removed', { list });
-              throw error;
-            }
+        async function importProject({ gid, name }: AsanaProject) {
+          const uuid = utils.createUUID();
+          // shown on the home screen until the server's list with the same uuid replaces it
+          const list = { name, uuid, workspaceId: workspace.id, isBuilding: true } as List;
+          $rootScope.$emit('tavrin-list-added', { list });
+          try {
+            return await AsanaService.importAsana({ asanaProjects: [{ gid, uuid }], workspaceShortId: workspace.shortId });
+          } catch (error) {
+            $rootScope.$emit('tavrin-list-removed', { list });
+            throw error;
           }
+        }
 
-          return {
-            templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-create-list-from-asana',
-            controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-              const { workspaces$, isLoading$, selectedProject$ } = expose($scope, {
-                workspaces$: ObservableValue<AsanaWorkspace[]>([]),
-                isLoading$: ObservableValue<boolean>(true),
-                selectedProject$: ObservableValue<AsanaProject | null>(null),
-              });
+        return {
+          templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-create-list-from-asana',
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const { workspaces$, isLoading$, selectedProject$ } = expose($scope, {
+              workspaces$: ObservableValue<AsanaWorkspace[]>([]),
+              isLoading$: ObservableValue<boolean>(true),
+              selectedProject$: ObservableValue<AsanaProject | null>(null),
+            });
 
-              AsanaService.getAsanaWorkspaces().then(
-                (workspaces) => {
-                  workspaces$.setValue(workspaces);
-                  isLoading$.setValue(false);
-                },
-                // the service has shown the failure
-                () => $dialog.cancel(),
-              );
+            AsanaService.getAsanaWorkspaces().then(
+              (workspaces) => {
+                workspaces$.setValue(workspaces);
+                isLoading$.setValue(false);
+              },
+              // the service has shown the failure
+              () => $dialog.cancel(),
+            );
 
-              logic.importOnSubmit($dialog, () => {
-                const project = selectedProject$.getValue();
-                return project && importProject(project);
-              });
-            }),
-          };
-        }),
+            logic.importOnSubmit($dialog, () => {
+              const project = selectedProject$.getValue();
+              return project && importProject(project);
+            });
+          }),
+        };
+      }),
   ),
 );

@@ -12,67 +12,66 @@ lazyModule('tavrin.dialogs').factory(
   'CreateListFromTrelloDialog',
   inject(
     ['$translate', 'ImportLogic', 'TavrinUrlService', 'TrelloService'],
-    ($translate, logic, TavrinUrlService, TrelloService) =>
-      (parameters = {}) =>
-        logic.createDialog('TRELLO', () => {
-          const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } }) as { workspace: Workspace };
-          return {
-            templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-create-list-from-trello',
-            controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-              const boards$ = ObservableValue<TrelloBoard[]>([]);
-              const isLoading$ = ObservableValue<boolean>(true);
-              const selectedIds$ = ObservableValue<string[]>([]);
+    ($translate, logic, TavrinUrlService, TrelloService) => (parameters) =>
+      logic.createDialog('TRELLO', () => {
+        const { workspace } = validateParameters(parameters, { workspace: { type: 'object' } }) as { workspace: Workspace };
+        return {
+          templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-create-list-from-trello',
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const boards$ = ObservableValue<TrelloBoard[]>([]);
+            const isLoading$ = ObservableValue<boolean>(true);
+            const selectedIds$ = ObservableValue<string[]>([]);
 
-              TrelloService.getTrelloBoards().then((boards = []) => {
-                boards$.setValue(boards);
-                isLoading$.setValue(false);
-              });
+            TrelloService.getTrelloBoards().then((boards = []) => {
+              boards$.setValue(boards);
+              isLoading$.setValue(false);
+            });
 
-              const toRow = ({ id, name, existingLists }: TrelloBoard) => ({
-                id,
-                name,
-                imports: existingLists.map((list) => ({
-                  ...list,
-                  href: TavrinUrlService.getListHref({ listShortId: list.shortId, listName: list.name }),
-                  age: moment(list.created_at).fromNow(),
+            const toRow = ({ id, name, existingLists }: TrelloBoard) => ({
+              id,
+              name,
+              imports: existingLists.map((list) => ({
+                ...list,
+                href: TavrinUrlService.getListHref({ listShortId: list.shortId, listName: list.name }),
+                age: moment(list.created_at).fromNow(),
+              })),
+            });
+            const toGroups = (boards: TrelloBoard[]) =>
+              orderBy(
+                Object.entries(groupBy(boards, ({ idOrganization }) => idOrganization ?? '')).map(([id, members]) => ({
+                  id,
+                  name: members[0].organization?.name ?? $translate.instant('TRELLO_IMPORT.DEFAULT_ORGANIZATION'),
+                  boards: members.map(toRow),
                 })),
-              });
-              const toGroups = (boards: TrelloBoard[]) =>
-                orderBy(
-                  Object.entries(groupBy(boards, ({ idOrganization }) => idOrganization ?? '')).map(([id, members]) => ({
-                    id,
-                    name: members[0].organization?.name ?? $translate.instant('TRELLO_IMPORT.DEFAULT_ORGANIZATION'),
-                    boards: members.map(toRow),
-                  })),
-                  [({ id }) => !id, 'id'],
-                  ['desc', 'desc'],
-                );
-
-              expose($scope, {
-                isLoading$,
-                selectedIds$,
-                groups$: computed($scope, [boards$], toGroups),
-                openList(event: MouseEvent, { shortId }: { shortId: string }) {
-                  // the click must not toggle the row; one with a modifier key is the browser's
-                  event.stopPropagation();
-                  if (event.ctrlKey || event.metaKey || event.shiftKey) return;
-                  event.preventDefault();
-                  TavrinUrlService.goToListState({ listShortId: shortId });
-                },
-                toggle: (id: string) => selectedIds$.setValue(xor(selectedIds$.getValue(), [id])),
-              });
-
-              logic.importOnSubmit(
-                $dialog,
-                () => {
-                  const selected = boards$.getValue().filter(({ id }) => selectedIds$.getValue().includes(id));
-                  return selected.length ? TrelloService.importTrello(workspace.id, selected) : null;
-                },
-                // the service has shown the failure
-                noop,
+                [({ id }) => !id, 'id'],
+                ['desc', 'desc'],
               );
-            }),
-          };
-        }),
+
+            expose($scope, {
+              isLoading$,
+              selectedIds$,
+              groups$: computed($scope, [boards$], toGroups),
+              openList(event: MouseEvent, { shortId }: { shortId: string }) {
+                // the click must not toggle the row; one with a modifier key is the browser's
+                event.stopPropagation();
+                if (event.ctrlKey || event.metaKey || event.shiftKey) return;
+                event.preventDefault();
+                TavrinUrlService.goToListState({ listShortId: shortId });
+              },
+              toggle: (id: string) => selectedIds$.setValue(xor(selectedIds$.getValue(), [id])),
+            });
+
+            logic.importOnSubmit(
+              $dialog,
+              () => {
+                const selected = boards$.getValue().filter(({ id }) => selectedIds$.getValue().includes(id));
+                return selected.length ? TrelloService.importTrello(workspace.id, selected) : null;
+              },
+              // the service has shown the failure
+              noop,
+            );
+          }),
+        };
+      }),
   ),
 );

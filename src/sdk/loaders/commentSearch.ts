@@ -2,7 +2,7 @@ import { isEmpty, orderBy } from 'lodash-es';
 import { makeLuceneUtils, type QueryTreeNode } from '../../shared/compute/luceneUtils';
 import { activityTypes } from '../../shared/constants/activities';
 import type { Activity } from '../../shared/records';
-import { validateParameters } from '../../shared/utils/validateParameters';
+import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
 import { getValidationForActivityLoader } from '../../shared/workerUtils/activityLoaderParameters';
 import type { LoaderTools } from '../types';
 
@@ -45,7 +45,7 @@ export function makeLuceneSearchComments({ inMemoryDb, optimisticState, resource
     return listIds.flatMap((listId) => Object.values(resourceHandlers.ACTIVITIES.get(optimisticState.getData(), { listId }) ?? {}));
   }
 
-  return async (params: unknown): Promise<Activity[]> => {
+  return async (params: ParametersFor<typeof searchParameters>): Promise<Activity[]> => {
     const { query, created_in, listIds, limit } = validateParameters(params, searchParameters);
     const matches = compileCommentQuery(query);
     const newestFirst = orderBy(await readActivities(listIds), [({ created_at }) => Date.parse(created_at), 'id'], ['desc', 'asc']);

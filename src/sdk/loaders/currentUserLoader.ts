@@ -2,7 +2,7 @@ import { orderBy, pick } from 'lodash-es';
 import { activityTypes } from '../../shared/constants/activities';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Activity, CurrentUser, Enrichment } from '../../shared/records';
-import { validateParameters } from '../../shared/utils/validateParameters';
+import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
 import { getValidationForActivityLoader } from '../../shared/workerUtils/activityLoaderParameters';
 import type { Loaders, LoaderTools } from '../types';
 import { makeLuceneSearchComments } from './commentSearch';
@@ -106,7 +106,7 @@ export default (tools: LoaderTools): Loaders => {
       };
     });
 
-  async function loadActivities(given: unknown) {
+  async function loadActivities(given: ParametersFor<typeof feedParameters>) {
     const params = validateParameters(given, feedParameters);
     const offline = () => loadActivitiesFromOfflineStorage(params);
     if (params.loadFromCache) return rules.cacheOnly(offline);

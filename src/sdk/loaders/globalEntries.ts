@@ -4,7 +4,7 @@ import { makeColumnReader } from '../../shared/compute/valueColumns';
 import type { Access, CalendarSource, EntrySource, FilterTree, ListEntry, OrderTerm, ValueColumns } from '../../shared/records';
 import { roles } from '../../shared/roles';
 import { getTaskData } from '../../shared/utils/tasks';
-import { validateParameters } from '../../shared/utils/validateParameters';
+import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
 import type { Loader, Loaders, LoaderTools } from '../types';
 import { makeListDataReader } from './listDataReader';
 import { makeLoaderRules } from './loaderRules';
@@ -66,10 +66,10 @@ export default (tools: LoaderTools): Loaders => {
   const ask = (path: string, body: object) => rules.askAndKeep<any>(() => tavrinFetch.post(path, body), keep);
 
   /** The user sees no entry of such a list, and the server would refuse the whole request for it. */
-  function withoutWriteOnlyLists(params: { sources?: EntrySource[]; limit?: number }) {
+  function withoutWriteOnlyLists(params: { sources: EntrySource[]; limit?: number }) {
     const accesses: Access[] = rules.peek('ACCESSES') ?? [];
     const listIds = accesses.filter(({ roleId }) => roleId === roles.writeOnlyListUser.id).map(({ resourceId }) => resourceId);
-    return listIds.length > 0 ? { ...params, sources: params.sources?.filter(({ listId }) => !listIds.includes(listId)) } : params;
+    return listIds.length > 0 ? { ...params, sources: params.sources.filter(({ listId }) => !listIds.includes(listId)) } : params;
   }
 
   function findLists({ sources = [] }: { sources?: EntrySource[] }) {
@@ -78,7 +78,7 @@ export default (tools: LoaderTools): Loaders => {
   }
 
   /** Each list is filtered and ordered by its own fields. */
-  async function readPage(params: object) {
+  async function readPage(params: ParametersFor<typeof pageParameters>) {
     const { sources, skip, limit } = validateParameters(params, pageParameters);
     const perListId = new Map((sources as EntrySource[]).map((source) => [source.listId, source]));
     await inMemoryDb.ensureStatesAreLoaded({ listIds: [...perListId.keys()] });
@@ -93,7 +93,7 @@ export default (tools: LoaderTools): Loaders => {
     return getPageOfSources(await Promise.all(lists), { skip, limit });
   }
 
-  function readCalendarQuestion(params: object) {
+  function readCalendarQuestion(params: ParametersFor<typeof calendarParameters>) {
     const { range, sources, ...page } = validateParameters(params, calendarParameters);
     const visible = (sources as (CalendarSource & { visible?: boolean })[])
       .map((source) => validateParameters(source, calendarSourceParameters))

@@ -31,7 +31,7 @@ test('defaults go into one copy, and without any the caller gets its own record 
   expect(warn).not.toHaveBeenCalled();
   expect(error).not.toHaveBeenCalled();
 
-  expect(validateParameters({ id: 1, other: 2 }, { id: {} })).toEqual({ id: 1, other: 2 });
+  expect(validateParameters({ id: 1, other: 2 } as { id: number }, { id: {} })).toEqual({ id: 1, other: 2 });
   expect(warn.mock.calls).toEqual([['You passed an unexpected parameter:', 'other']]);
 });
 

@@ -66,6 +66,9 @@ type Given<Value> = unknown extends Value ? Value : Value extends any[] ? Readon
 export type ParametersFor<Descriptions> = { [Name in keyof Required<Descriptions>]: Given<Required<Descriptions>[Name]> } & {
   -readonly [Name in keyof Descriptions]?: Given<TypeOf<Descriptions[Name]>>;
 };
+/** The record as a whole may be absent when each parameter may. */
+type GivenParameters<Descriptions> =
+  object extends ParametersFor<Descriptions> ? ParametersFor<Descriptions> | undefined : ParametersFor<Descriptions>;
 /** What the operation gets: defaults are filled in. */
 export type ValidatedParameters<Descriptions> = Present<Descriptions> & { [Name in keyof Descriptions]?: TypeOf<Descriptions[Name]> };
 
@@ -125,7 +128,7 @@ const makeError = (message: string) => new Error(`TavrinSharedUtils.validatePara
  * valid parameters cost no copy and no log line.
  */
 export function validateParameters<const Descriptions extends ParameterDescriptions>(
-  parameters: unknown,
+  parameters: GivenParameters<Descriptions>,
   descriptions: Descriptions,
 ): ValidatedParameters<Descriptions> {
   if (!tests.object(descriptions)) throw makeError('paramDescriptions is required');

@@ -6,7 +6,7 @@ import type { CurrentUser } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { getLocalizedUserSettings } from '../../shared/utils/settings';
 import { findTimezone, getOwnTimezone } from '../../shared/utils/timezones';
-import { validateParameters } from '../../shared/utils/validateParameters';
+import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
 import type { AuthenticationService } from '../contracts';
 import { errorOfState } from '../errors/errorOfState';
 import { makeWayAfterLogin } from './afterLogin';
@@ -164,7 +164,7 @@ module('kelbro.authentication').factory(
         });
       };
 
-      function logoutRequest(options: unknown = {}) {
+      function logoutRequest(options: ParametersFor<typeof logoutParameters> = {}) {
         const { iframesource } = validateParameters(options, logoutParameters);
         const source = iframesource ?? $state.params.iframesource;
         const device = globals.isMobileApp ? $injector.get('TavrinMobilePushNotificationService').getDevice() : null;

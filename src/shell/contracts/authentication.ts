@@ -78,7 +78,7 @@ export interface ThirdPartyProvider {
 export interface ThirdPartyAuthenticationService {
   readonly providers: Readonly<Record<'GOOGLE' | 'APPLE' | 'MICROSOFT' | 'FACEBOOK' | 'TRELLO', ThirdPartyProvider>>;
   /** Leaves the page for the provider, or hands over to the phone or desktop shell. */
-  authenticate(options: { provider: ThirdPartyProvider; isLogin?: boolean; nextState?: string | null }): unknown;
+  authenticate(options: { provider: ThirdPartyProvider; isLogin: boolean; nextState?: string | null }): unknown;
 }
 
 /** The tabs of the profile dialog. */

@@ -119,11 +119,12 @@ export interface EntriesModel {
   /** The entries that match, at once and without the SDK. */
   applyFilterSync(params: {
     listEntries: readonly ListEntry[];
-    filter?: FilterTree | null;
+    filter: FilterTree | null;
     listElements: readonly ListElement[];
-    elementcategories: readonly ElementCategory[] | Readonly<Record<number, ElementCategory>>;
-    currentUser?: CurrentUser | null;
-    userTagAssignments?: readonly TagAssignment[];
+    elementcategories: readonly ElementCategory[];
+    /** Null for a visitor. */
+    currentUser: CurrentUser | null;
+    userTagAssignments?: readonly TagAssignment[] | null;
   }): ListEntry[];
   subscribe: Subscribe<EntryChanges>;
   /** Too much has changed to tell: read the entries again. */

@@ -2,6 +2,7 @@ import { keyBy } from 'lodash-es';
 import type { KeyValueStorage } from '../../binding/contracts';
 import type { BuildConstants, SdkEvent } from '../../sdk/types';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
+import type { filterListEntries } from '../../shared/utils/filterEntries';
 import type { EcMap, TavrinStore } from '../contracts';
 import { makeChannel } from './channel';
 import { makeDispatch } from './dispatch';
@@ -27,7 +28,7 @@ interface Options {
   getUserId: () => number | null;
   /** Loads the SDK into the page. */
   loadIntoPage: () => PromiseLike<unknown>;
-  filterListEntries: (params: any) => any;
+  filterListEntries: typeof filterListEntries;
   /** What the browser offers; tests leave workers out. */
   browser?: Pick<typeof globalThis, 'SharedWorker' | 'Worker'>;
 }

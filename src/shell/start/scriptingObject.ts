@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
-import { validateParameters } from '../../shared/utils/validateParameters';
+import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
 
 const lineClass = 'tavrin-debug-ui-line';
 
@@ -77,7 +77,7 @@ export const publishScriptingObject = inject(
             $state.go(name, parameters);
           });
         },
-        onStateChangeStart(options: object) {
+        onStateChangeStart(options: ParametersFor<typeof listenerParameters>) {
           const { callback, preventStateChange } = validateParameters(options, listenerParameters);
           return $rootScope.$on('$stateChangeStart', (event, ...details) => {
             if (preventStateChange) event.preventDefault();

@@ -87,7 +87,7 @@ export interface DialogOptions {
   coverUpToggleElement?: boolean;
   showDropdownArrow?: boolean;
   /** Created with the page's `$scope`, `$dialog`, `$element` and the values of `resolve`. */
-  controller?: angular.Injectable<(...values: any[]) => unknown> | string;
+  controller?: angular.Injectable<(...values: never[]) => unknown> | string;
   /** "ctrl" by default. */
   controllerAs?: string;
   /** Settled before the dialog shows, and given to the controller under the same names. One that fails keeps it from opening. */

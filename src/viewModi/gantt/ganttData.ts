@@ -4,7 +4,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
-import type { CurrentUser, FilterTree, List, ListElement, ListEntry, OrderTerm, TableAggregations, Uuid } from '../../shared/records';
+import type { FilterTree, List, ListElement, ListEntry, OrderTerm, TableAggregations, Uuid } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import { getEntryValue } from '../../shared/utils/entryValue';
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
@@ -144,7 +144,7 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
   const { entries$ } = connected;
 
   const selectedFilterTree$ = ObservableValue.withOptions<FilterTree>(context.filter?.buildFilterCriteria() ?? {}, distinct);
-  const currentUser$ = ObservableValue.fromPromise<CurrentUser>(TavrinStore.currentUser().load());
+  const { currentUser$ } = $injector.get('AuthenticationService');
   const collapsedEntryUuids$ = (scope as angular.IRootScopeService).PersistedObservableValue<Uuid[]>({
     key: `tavrin-collapsed-entry-uuids--list-${list.id}`,
     value: [],

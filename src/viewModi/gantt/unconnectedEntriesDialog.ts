@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { ListEntriesDndConfig } from '../../entries/contracts';
 import { inject } from '../../framework/injectables';
-import type { CurrentUser, ListEntry } from '../../shared/records';
+import type { ListEntry } from '../../shared/records';
 import { findPlaceAmongOthers } from '../../shared/utils/findPlaceAmongOthers';
 import { distinct } from './ganttData';
 import type { Gantt } from './timeline';
@@ -22,7 +22,7 @@ function markDropTarget(container?: Element) {
 const makeController = ({ $injector, list, fields, rows, connectListEntry }: Parameters) =>
   inject(['$element', '$scope', '$translate', 'TavrinStore'], ($element, $scope, $translate, TavrinStore) => {
     const model = TavrinStore.entries({ listId: list.id });
-    const currentUser$ = ObservableValue.fromPromise<CurrentUser>(TavrinStore.currentUser().load());
+    const { currentUser$ } = $injector.get('AuthenticationService');
     const query$ = ObservableValue<string | null>('');
     const filteredTotal$ = ObservableValue(0);
     const state$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');

@@ -205,7 +205,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
             listEntries,
             filter: shownFilter,
             listElements: listElements$.getValue(),
-            elementcategories: TavrinStore.getEcMap(),
+            elementcategories: Object.values(TavrinStore.getEcMap()),
             currentUser: $injector.get('AuthenticationService').currentUser,
           })
         : listEntries,

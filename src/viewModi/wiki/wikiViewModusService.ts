@@ -56,7 +56,7 @@ lazyModule('tavrin.viewModi.wiki').factory(
           if (isFilterEmpty(filterTree)) return groups;
           const matching = TavrinStore.entries({ listId: listElement.listId }).applyFilterSync({
             listEntries,
-            filter: filterTree,
+            filter: filterTree ?? null,
             listElements: CollectionService.getElements(),
             elementcategories: Object.values(elementcategories),
             currentUser: AuthenticationService.currentUser,

@@ -1,6 +1,6 @@
 import type { ListEntry } from '../../../shared/records';
 import { keyByResourceTag } from '../../../shared/utils/tasks';
-import { validateParameters } from '../../../shared/utils/validateParameters';
+import { type ParametersFor, validateParameters } from '../../../shared/utils/validateParameters';
 import type { Loader, LoaderTools } from '../../types';
 import { inTurn, makeOverviewReader } from './overviews';
 import { endOfDay, findTaskFields, makeTaskTests, startOfToday } from './taskLists';
@@ -29,7 +29,7 @@ export default (tools: LoaderTools): Loader => {
   const { readLists, openLists } = makeOverviewReader(tools);
 
   /** What the chosen projects hold, and how much of it is done, due and one's own. */
-  async function loadAggregations(params: object) {
+  async function loadAggregations(params: ParametersFor<typeof parameters>) {
     const { sources, defaultWorkload } = validateParameters(params, parameters);
     const listIds = new Set((sources as { listId: number }[]).map(({ listId }) => listId));
     const lists = (await readLists()).filter(({ id }) => listIds.has(id));

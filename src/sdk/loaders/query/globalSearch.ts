@@ -2,7 +2,7 @@ import { keyBy, omit, sortBy, uniq } from 'lodash-es';
 import { findHits, getPageOfHits, toSearchWords } from '../../../shared/compute/searchScore';
 import type { List, ListElement, ListEntry, SearchResult, Workspace, WorkspaceWithLists } from '../../../shared/records';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
-import { flag, validateParameters } from '../../../shared/utils/validateParameters';
+import { flag, type ParametersFor, validateParameters } from '../../../shared/utils/validateParameters';
 import type { LoaderTools } from '../../types';
 import { makeLoaderRules } from '../loaderRules';
 
@@ -38,8 +38,8 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult
 
   const readElements = (listId: number): ListElement[] => sortBy(Object.values(rules.peek('LIST_ELEMENTS', { listId }) ?? {}), 'sortOrder');
 
-  return async (_identifiers: unknown, params: unknown): Promise<SearchResult> => {
-    const { loadFromCache, abortKey, ...question } = validateParameters({ ...(params as object) }, parameters);
+  return async (_identifiers: unknown, params: ParametersFor<typeof parameters>): Promise<SearchResult> => {
+    const { loadFromCache, abortKey, ...question } = validateParameters({ ...params }, parameters);
     const query = question.query.trim();
 
     async function searchHere(checkpoint: () => void): Promise<SearchResult> {

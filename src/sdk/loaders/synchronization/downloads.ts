@@ -12,9 +12,11 @@ const PAGE_SIZE = 5000;
 
 const stamp = { type: 'string', customCheck: (text: string) => !Number.isNaN(Date.parse(text)) } as const;
 
-export const checkedStamp = (updated_at: unknown): Stamp => validateParameters({ updated_at }, { updated_at: stamp }).updated_at;
+export const checkedStamp = (updated_at: unknown): Stamp =>
+  validateParameters({ updated_at: updated_at as Stamp }, { updated_at: stamp }).updated_at;
 
-export const checkedWatermark = (watermark: unknown): Watermark => validateParameters(watermark, { id: integer, updated_at: stamp });
+export const checkedWatermark = (watermark: unknown): Watermark =>
+  validateParameters(watermark as Watermark, { id: integer, updated_at: stamp });
 
 /** Null: there is nothing to fetch. Absent: nobody knows, so it is fetched. */
 export function shouldSyncResource({ timestamp, watermark }: { timestamp?: Stamp | null; watermark?: Stamp | null }): boolean {

@@ -19,7 +19,8 @@ const bodyOf = ({ name, url, redirectUri, isPublic, privacyPolicyUrl, termsOfSer
 /** OAuth clients: what the user lets them do, and those that the user registered. */
 export default ({ tavrinFetch }: CommandTools): Commands => {
   const { buildUrl } = tavrinFetch;
-  const forClient = (template: string, params: unknown) => buildUrl(template, validateParameters(params, { clientId: number }));
+  const forClient = (template: string, params: { clientId: number }) =>
+    buildUrl(template, validateParameters(params, { clientId: number }));
 
   return {
     getOAuthAuthorizationRequestData: (params) =>

@@ -1,5 +1,6 @@
 import { keyBy } from 'lodash-es';
 import { v4 as createUUID } from 'uuid';
+import type { filterListEntries } from '../../../shared/utils/filterEntries';
 import { now } from '../../../shared/utils/now';
 import type { ResourceModels } from '../../contracts';
 import { action, type ModelKit } from './modelKit';
@@ -40,7 +41,7 @@ type ListModels = Pick<
 
 interface Options extends ModelKit {
   /** The shared matching, which the SDK and the service use too. */
-  filterListEntries: (params: any) => any;
+  filterListEntries: typeof filterListEntries;
 }
 
 /** Lists, what they hold and how they are seen. */

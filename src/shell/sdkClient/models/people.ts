@@ -3,7 +3,7 @@ import { TavrinControlsShared } from '../../../shared/constants';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { OrganizationGroup, User } from '../../../shared/records';
 import type { ActionName, ResourceKind } from '../../../shared/sdkConstants';
-import { validateParameters } from '../../../shared/utils/validateParameters';
+import { type ParametersFor, validateParameters } from '../../../shared/utils/validateParameters';
 import type { Identifiers, PermissionChecks, ResourceModels, Subscribe, TavrinStore, UserWithAccess } from '../../contracts';
 import type { ModelKit } from './modelKit';
 
@@ -302,7 +302,7 @@ export function makePeopleModels(kit: Options): PeopleModels {
         store.listAccesses(identifiers).resolveUsers({ includeWorkspaceUsers }) as angular.IPromise<UserWithAccess[]>;
       const load = () => resolveUsers(false);
 
-      const search = async (params: unknown) => {
+      const search = async (params: ParametersFor<typeof searchParameters>) => {
         const { query, limit } = validateParameters(params, searchParameters);
         const { workspaceId } = await store.list({ id: identifiers.listId }).load();
         const maySeeMembers = await kit.permissionChecks.hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] });

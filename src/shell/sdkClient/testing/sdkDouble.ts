@@ -82,7 +82,7 @@ export function makeClient(
     storage,
     getUserId,
     loadIntoPage: () => Promise.reject(new Error('not in this test')),
-    filterListEntries: ({ listEntries }) => listEntries,
+    filterListEntries: ({ listEntries }) => [...listEntries],
     browser: { Worker: sdk.Worker } as typeof globalThis,
   });
   return { sdk, store, $q };

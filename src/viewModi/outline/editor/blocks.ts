@@ -51,7 +51,7 @@ export function makeBlocks({ $injector, scope, rootEntryUuid$, filterTree$, coll
   function applyFilter(listEntries: ListEntry[], listId: number) {
     const matches = TavrinStore.entries({ listId }).applyFilterSync({
       listEntries,
-      filter: filterTree$.getValue(),
+      filter: filterTree$.getValue() ?? null,
       listElements: entries.listElements$.getValue(),
       elementcategories: Object.values(TavrinStore.getEcMap()),
       currentUser: $injector.get('AuthenticationService').currentUser,
