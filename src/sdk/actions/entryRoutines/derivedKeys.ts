@@ -41,7 +41,8 @@ export function reduceListEntryCreateOptionsToDatabaseRelevantData(parameters: {
   const isStored = ({ elementUuid, suffix }: { elementUuid: Uuid; suffix: string }) => {
     const element = listElements.find(({ uuid }) => uuid === elementUuid);
     const category = element && elementcategories.find(({ id }) => id === element.elementcategory);
-    return category?.businessDataDefinition[suffix]?.createColumnInDatabase === true;
+    // After a restart or a sign-in the SDK may hold some of the fields only. The server knows them all, and leaves out what it computes.
+    return !category || category.businessDataDefinition[suffix]?.createColumnInDatabase === true;
   };
   const isSent = (key: string) => {
     if (neverSent.has(key)) return false;

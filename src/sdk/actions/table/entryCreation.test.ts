@@ -96,6 +96,12 @@ describe('new entries', () => {
     }
   });
 
+  it('keeps the values of fields that it does not know yet', async () => {
+    const held = holdLists({ elements: oneElementOfEachType.filter(({ name }) => name === 'Number') });
+    const trial = await tryAction('CREATE_LIST_ENTRY', { identifiers, payload: prototype, before: held, answer: server(9) });
+    expect(trial.requests[0].body).toMatchObject(sent);
+  });
+
   it.each([true, false])('takes what an earlier attempt has made, if it may read it: %s', async (mayRead) => {
     const answer = ({ method }: any) => {
       if (method === 'post') throw TavrinErrorCodes.RESOURCE_ALREADY_EXISTS;
