@@ -473,7 +473,7 @@ export interface NewAction {
   error?: SerializedError | null;
   /** Of an undo, which takes back one change and not what others have done since. Otherwise what `getFormerValues` finds. */
   formerValues?: Record<string, unknown>;
-  /** Of an undo that could not ask the server: it is compared before the undo is sent. */
+  /** Of an undo: what others have set since is left out when it is sent later. */
   ownValues?: OwnValues;
 }
 

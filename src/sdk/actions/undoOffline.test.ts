@@ -123,6 +123,29 @@ test.each([false, true])('an undo without a connection leaves what others have s
   expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Old ash' });
 });
 
+test('an undo made before the SDK notices the lost connection leaves what others have set since', async () => {
+  const { line, changes, revert, saved, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen({ isKept: true });
+  line.respond = offline;
+  await revert(changes[1]);
+  await untilNoticed();
+  await changeElsewhere({ [count]: 7 });
+  await reconnect();
+  expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Ash' });
+  expect(isWarned()).toBe(true);
+});
+
+test('an undo whose response was lost is not compared with itself', async () => {
+  const { line, changes, revert, saved, reconnect, isWarned } = await openScreen({ isKept: true });
+  line.respond = async (send) => {
+    await send();
+    return offline(send);
+  };
+  await revert(changes[1]);
+  await until(async () => expect(await saved()).toMatchObject({ [count]: 2 }));
+  await reconnect();
+  expect([await saved(), isWarned()]).toMatchObject([{ [count]: 2, displayString: 'Ash' }, false]);
+});
+
 test('an undo of changes that were made together leaves newer values when it is sent later', async () => {
   const other = await list.add('Oak', { [count]: 1 });
   const { sdk, line, shown, saved, revert, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen();
@@ -180,6 +203,35 @@ test('an undo without a connection leaves the newer name of a list, a workspace 
     const shown = resourceHandlers[kind].get(optimisticState.getData(), identifiers);
     expect(shown.name).toBe('Newer');
     expect(shown.description).not.toBe('Mine');
+  }
+  expect(isWarned()).toBe(true);
+});
+
+test('an undo leaves the settings of a view or list that others have set since, and takes back the rest', async () => {
+  const { sdk, reconnect, isWarned } = await openScreen();
+  const { resourceHandlers, optimisticState, inMemoryDb } = sdk.components;
+  const { id } = list;
+  await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, await ask(ada, 'GET', 'users/me/workspacesWithLists'));
+  const [view] = await sdk.load('VIEWS', { listId: id });
+  for (const { kind, action, identifiers, path } of [
+    { kind: 'LIST', action: 'UPDATE_LIST', identifiers: { id }, path: list.path },
+    { kind: 'VIEW', action: 'UPDATE_LIST_VIEW', identifiers: { listId: id, uuid: view.uuid }, path: `${list.path}/views/${view.uuid}` },
+  ] as const) {
+    const former = resourceHandlers[kind].get(optimisticState.getData(), identifiers).settings;
+    const change = async (settings: object) => {
+      const changeUuid = uuid();
+      const payload = { settings: kind === 'VIEW' ? { ...former, ...settings } : settings };
+      await sdk.dispatch({ action, identifiers, payload, uuid: changeUuid });
+      await reconnect();
+      return changeUuid;
+    };
+    await change({ order: 'old', zoom: 1 });
+    const changed = await change({ order: 'mine', zoom: 2 });
+    const newer = await ask(ada, 'PUT', path, { settings: { ...former, order: 'newer', zoom: 2 } });
+    await inMemoryDb.update(kind, identifiers, newer);
+    await sdk.command('revertAction', { uuid: changed });
+    await reconnect();
+    expect((await ask(ada, 'PUT', path, {})).settings).toMatchObject({ order: 'newer', zoom: 1 });
   }
   expect(isWarned()).toBe(true);
 });

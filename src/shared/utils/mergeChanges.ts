@@ -88,6 +88,12 @@ const merges = new Map<string, Merge>([
 export const mergeSettings = <Settings extends object>(former: unknown, mine: Settings, theirs: Settings): Settings =>
   isRecord(former) ? (mergeRecords(former, mine as Values, theirs as Values, (key) => merges.get(key) ?? choose) as Settings) : mine;
 
+/** Whether others have set anew what an undo would take back. What is merged item by item does not count. */
+export const areSettingsOvertaken = (written: Values, undone: Values, present: Values): boolean =>
+  union(Object.keys(written), Object.keys(undone)).some(
+    (key) => !merges.has(key) && !isEqual(undone[key], written[key]) && !isEqual(present[key], written[key]),
+  );
+
 /**
  * The least that `mergeSettings` needs of both: what they have alike stays as the server has it. A mind map with a thousand nodes
  * would not fit into a header otherwise.

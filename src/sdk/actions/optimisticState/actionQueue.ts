@@ -1,4 +1,4 @@
-import { difference, isEqual, isMatch, sortBy } from 'lodash-es';
+import { difference, isEqual, isMatch, maxBy, sortBy } from 'lodash-es';
 import type { Uuid } from '../../../shared/records';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
 import type { ActionObject, Identifiers } from '../../types';
@@ -228,6 +228,15 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     append(action: ActionObject): Promise<void> {
       arriving = [...arriving, action];
       return accept((held) => [...held, action]);
+    },
+    /**
+     * For a new action. The timestamps give the order of the queue after a restart and among the SDKs of several tabs, also when
+     * the clock of the device was set back.
+     */
+    getNextTimestamp(): Date {
+      const newest = maxBy([queue.at(-1), arriving.at(-1), ...persistence.getActionsOfOthers()], 'timestamp')?.timestamp;
+      const now = new Date();
+      return newest && newest > now ? new Date(newest.getTime() + 1) : now;
     },
     withdraw(action: ActionObject) {
       arriving = difference(arriving, [action]);

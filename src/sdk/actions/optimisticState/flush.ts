@@ -188,6 +188,17 @@ export function makeFlush(dependencies: Dependencies) {
     }
   }
 
+  /**
+   * What is still to be sent, or null when the server has it already: an undo whose response was lost would take its own values for
+   * newer ones of others.
+   */
+  async function findWhatIsLeft(members: ActionObject[]): Promise<ActionObject[] | null> {
+    if (!members.some(({ ownValues }) => ownValues)) return members;
+    const outcome = await resolveDoubt(members[0]);
+    if (outcome === 'saved') return null;
+    return outcome === 'unknown' ? members : withoutNewerValues(members);
+  }
+
   async function attempt(members: ActionObject[]): Promise<void> {
     const [action] = members;
     const { uuid, transactionId, attemptCount } = action;
@@ -197,15 +208,19 @@ export function makeFlush(dependencies: Dependencies) {
       return;
     }
 
-    // Older changes wait until the SDK notices the connection. One that does not wait must not overtake them when it is back already.
-    if (!connectionChecker.isOnline() && queue.getQueue()[0]?.uuid !== uuid && (await isOnlineNow())) return;
+    // Older changes wait until the SDK notices the connection. One that cannot wait must not overtake them when it is back already,
+    // nor when it returns a moment after the check.
+    if (!connectionChecker.isOnline() && queue.getQueue()[0]?.uuid !== uuid) {
+      if (!(await isOnlineNow())) await fail(action, NOT_AVAILABLE_OFFLINE);
+      return;
+    }
 
     const wasCleared = makeClearedTest();
     let sent = members;
     try {
       members.forEach(assertHasItsPassword);
-      const free = await withoutNewerValues(members);
-      if (wasCleared()) return;
+      const free = await findWhatIsLeft(members);
+      if (wasCleared() || !free) return;
       if (free.length === 0) return await discard(action, new Error(revertErrors.isOvertaken));
       const overtaken = differenceBy(members, free, 'uuid');
       if (overtaken.length > 0) await leaveOut(overtaken, new Error(revertErrors.isOvertaken));

@@ -181,8 +181,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     assertTransactionIsInProgress(given);
     const before = optimisticData.getData();
     const availableOffline = getActionHandler(given.action).isOptimisticUpdatePossible(before, identifiers, payload);
-    // The timestamps give the order of the queue, also among the SDKs of several tabs.
-    const action = { ...given, ...findFormerValues(given), availableOffline, timestamp: new Date() };
+    const action = { ...given, ...findFormerValues(given), availableOffline, timestamp: queue.getNextTimestamp() };
     const getShownUpdates = () => (isShownAtOnce(action) ? optimisticData.getUpdates(uuid) : []);
 
     const stored = queue.append(action);

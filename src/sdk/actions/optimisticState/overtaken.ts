@@ -1,5 +1,7 @@
-import { isEmpty, isEqual, omitBy, pick } from 'lodash-es';
+import { isEmpty, isEqual, omit, omitBy, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { Uuid } from '../../../shared/records';
+import { areSettingsOvertaken, mergeSettings } from '../../../shared/utils/mergeChanges';
 import { wait } from '../../../shared/utils/wait';
 import type { ActionHandler, ActionObject, Identifiers, NewAction, OptimisticStateTools, OwnValues } from '../../types';
 import type { OptimisticData } from './optimisticData';
@@ -38,6 +40,9 @@ function findRecord(response: any, { listId, uuid, id }: Identifiers): Values | 
 export function makeOvertakenCheck(dependencies: Dependencies) {
   const { inMemoryDb, resourceHandlers, tavrinFetch, connectionChecker, optimisticData, getActionHandler } = dependencies;
 
+  /** When each undo was last compared with what the server has. */
+  const comparedAt = new Map<Uuid, number>();
+
   const getOverwrittenKeys = ({ action, identifiers, payload, formerValues }: NewAction) =>
     getActionHandler(action).getOverwrittenKeys(optimisticData.getData(), identifiers, payload, formerValues);
 
@@ -74,7 +79,28 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     return { record: resourceHandlers[resource].get(optimisticData.getData(), identifiers), isCurrent: isOnline && isKept };
   }
 
-  function leaveOut<Change extends NewAction>(change: Change, own: OwnValues, record: Values): Change | null {
+  /** Settings are merged with the changes of others, but of one setting that both have changed the undo would win. */
+  function leaveOutSettings<Change extends NewAction>(change: Change, own: OwnValues, record: Values): Change {
+    const undone = (change.payload as Values | undefined)?.settings as Values | undefined;
+    if (!undone || !own.written.settings) return change;
+    // Views are sent with all their settings, lists and workspaces with the changed ones.
+    const isWhole = getActionHandler(change.action).resource.endsWith('VIEW');
+    const [written, present] = [own.written.settings, record.settings ?? {}].map(
+      (settings) => (isWhole ? settings : pick(settings, Object.keys(undone))) as Values,
+    );
+    if (!areSettingsOvertaken(written, undone, present)) return change;
+    const settings = mergeSettings(written, present, undone);
+    if (isEqual(settings, present)) return { ...change, payload: omit(change.payload as Values, 'settings') };
+    return {
+      ...change,
+      payload: { ...(change.payload as Values), settings },
+      ...(change.formerValues?.settings ? { formerValues: { ...change.formerValues, settings: present } } : {}),
+    };
+  }
+
+  function leaveOut<Change extends NewAction>(given: Change, own: OwnValues, record: Values): Change | null {
+    const change = leaveOutSettings(given, own, record);
+    if (change !== given && isEmpty(change.payload)) return null;
     const isStill = (values: Values, key: string) => key in values && isEqual(record[key] ?? null, values[key] ?? null);
     const overtaken = getOverwrittenKeys(change).filter((key) => !isStill(own.saved, key) && !isStill(own.written, key));
     if (overtaken.length === 0) return change;
@@ -88,21 +114,27 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     /** `change` is one that takes `action` back, or a part of it. */
     findOwnValues(change: NewAction, action: NewAction, response: unknown): OwnValues | undefined {
       const keys = getOverwrittenKeys(change);
+      if ((change.payload as Values | undefined)?.settings) keys.push('settings');
       const saved = keys.length > 0 ? findRecord(response, change.identifiers) : undefined;
       if (!saved) return undefined;
       return { saved: pick(saved, keys), written: isEqual(change.identifiers, action.identifiers) ? pick(action.payload, keys) : {} };
     },
 
     /** The change without the fields that others have set since; null when nothing is left of it. */
-    async withoutOvertaken<Change extends NewAction>(change: Change, own: OwnValues | undefined): Promise<Change | null> {
+    async withoutOvertaken<Change extends NewAction & { uuid: Uuid }>(change: Change, own: OwnValues | undefined): Promise<Change | null> {
       if (!own) return change;
       const { record, isCurrent } = await readRecord(change);
       const free = record ? leaveOut(change, own, record) : change;
-      return free && !isCurrent ? { ...free, ownValues: own } : free;
+      if (isCurrent) comparedAt.set(change.uuid, Date.now());
+      // The connection may be lost already, which the SDK notices late.
+      return free && { ...free, ownValues: own };
     },
 
     /** The same for an undo that is about to be sent. */
     async withoutOvertakenMeanwhile(action: ActionObject, own: OwnValues): Promise<ActionObject | null> {
+      const wasJustCompared = Date.now() - (comparedAt.get(action.uuid) ?? 0) < PATIENCE;
+      comparedAt.delete(action.uuid);
+      if (wasJustCompared) return action;
       const record = await askServer(action);
       if (!record) return action;
       const free = leaveOut(action, own, record);

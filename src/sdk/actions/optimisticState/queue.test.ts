@@ -5,7 +5,10 @@ import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import { startState } from './testState';
 
 const quietly = (level: 'error' | 'warn' = 'error') => vi.spyOn(console, level).mockImplementation(() => {});
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 const never = () => new Promise(() => {});
 const refusal = (key: keyof typeof TavrinErrorCodes) => () => Promise.reject(TavrinErrorCodes[key]);
@@ -263,7 +266,8 @@ describe('without a connection', () => {
     await dispatch('UPDATE', 'a', { title: 'New' });
     const answer = dispatch('ASK', '');
     await vi.waitFor(() => expect(queue()[1]?.error?.code).toBe('S6'));
-    expect(service.mock.calls.map(([name]) => name)).toEqual(['ASK', 'ASK']);
+    // it would overtake the first one if the connection returned in this moment
+    expect(service).not.toHaveBeenCalled();
 
     service.mockImplementation(async (name) => ({ name }) as never);
     connect(true);
@@ -297,6 +301,20 @@ describe('without a connection', () => {
 });
 
 describe('a restart', () => {
+  it('keeps the order of the changes when the clock was set back between them', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const store = new IDBFactory();
+    const before = startState({ store, isOnline: false });
+    await before.hold({ uuid: 'a', title: 'Old' });
+    await before.dispatch('UPDATE', 'a', { title: 'One' });
+    vi.setSystemTime(Date.now() - 60_000);
+    await before.dispatch('UPDATE', 'a', { title: 'Two' });
+
+    const after = startState({ store, isOnline: false });
+    await after.state.initialLoad;
+    expect(after.queue().map(({ payload }) => payload.title)).toEqual(['One', 'Two']);
+  });
+
   it('sends the stored changes, without those that nobody can commit and without passwords', async () => {
     const store = new IDBFactory();
     const before = startState({ store, isOnline: false });

@@ -141,8 +141,6 @@ export function makeUndo(dependencies: Dependencies) {
     },
     /** What is still to be sent of a request: not what others have changed while an undo waited for the server. */
     async withoutNewerValues(members: ActionObject[]): Promise<ActionObject[]> {
-      // only the first says so
-      if (members[0].mayBeSaved) return members;
       const free = await Promise.all(
         members.map((member) => (member.ownValues ? overtaken.withoutOvertakenMeanwhile(member, member.ownValues) : member)),
       );
