@@ -204,25 +204,25 @@ test('a card without an address of its own opens too', async () => {
   expect(onOpen.mock.calls).toEqual([[{ openAsModal: false, listEntry: entry }]]);
 });
 
-test('the title is edited in place and stored once; tags set categories and leave the title', async () => {
-  const { card, dispatched, entry } = await show({ Textfield_text: 'Bread &amp; butter', displayString: 'Bread &amp; butter' });
+test('the title is edited in place and stored once, as it was typed; tags set categories and leave the title', async () => {
+  const { card, dispatched, entry } = await show({ Textfield_text: 'Use &lt;b&gt;', displayString: 'Use &lt;b&gt;' });
   const edit = async (keys: string) => {
     card().trigger('tavrin-badge-go-into-title-edit-mode');
     const input = card().find('.tavrin-inline-edit-input');
-    expect(input.text()).toBe('Bread & butter');
+    expect(input.text()).toBe('Use &lt;b&gt;');
     await vi.waitFor(() => expect(card().find('[tavrin-inline-edit]').data('tavrinInlineEditApi').hasKeyListenerAccess()).toBe(true));
     await userEvent.keyboard(keys);
     await vi.waitFor(() => expect(card().find('.tavrin-inline-edit-input').length).toBe(0));
   };
   await edit('{Enter}');
   expect(dispatched).toEqual([]);
-  await edit(' & jam #garden{Enter}');
+  await edit(' & 1 < 2 #garden{Enter}');
   expect(dispatched).toEqual([
     {
       name: 'update',
       identifiers: { uuid: entry.uuid, listId: 1 },
       payload: {
-        [`${title.uuid}_text`]: 'Bread &amp; butter &amp; jam',
+        [`${title.uuid}_text`]: 'Use &lt;b&gt; & 1 < 2',
         [`${labels.uuid}_categories`]: [3],
         updated_at: expect.any(String),
       },

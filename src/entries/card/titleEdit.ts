@@ -8,7 +8,7 @@ import { userAddons } from '../../shared/constants/addons';
 import { textTypes } from '../../shared/constants/texts';
 import type { ListElement, User } from '../../shared/records';
 import { entryValueKey } from '../../shared/utils/entryValue';
-import { escapeHtml, unescapeHtml } from '../../shared/utils/html';
+import { escapeMarkup } from '../../shared/utils/html';
 import type { InlineEditHandle } from '../../ui/contracts';
 import type { CardScope } from './cardScope';
 
@@ -225,7 +225,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
       setEditState(true);
       const { [keyOfTitle()]: text, [`${keyOfTitle()}Type`]: textType } = listEntry$.getValue() as Record<string, any>;
       // a formatted title is edited as it is read, or its tags would become words
-      return { value: textType === textTypes.HTML ? toPlainText(text ?? '', textType) : unescapeHtml(text ?? '') };
+      return { value: textType === textTypes.HTML ? toPlainText(text ?? '', textType) : (text ?? '') };
     },
 
     onInlineEditEnd(newText: string, oldText: string) {
@@ -233,14 +233,14 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
       setEditState(false);
       scope.$emit(events.titleEditModeChanged, false);
       if (newText === oldText) return undefined;
-      // tags are found in the text as it was typed; what is stored is safe for markup
       const values: Record<string, any> = $injector.get('CollectionService').getListEntryUpdateOrCreateParams({
         text: newText,
         list: list$.getValue(),
         listElements: listElements$.getValue()!,
         listEntry: listEntry$.getValue(),
       });
-      const title = escapeHtml(values[keyOfTitle()]);
+      const isFormatted = (listEntry$.getValue() as Record<string, any>)[`${keyOfTitle()}Type`] === textTypes.HTML;
+      const title = isFormatted ? escapeMarkup(values[keyOfTitle()]) : values[keyOfTitle()];
       const { shown, end } = whenShown(title);
       return $q.race([update({ ...values, [keyOfTitle()]: title }), shown]).finally(end);
     },

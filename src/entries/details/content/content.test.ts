@@ -101,11 +101,11 @@ function showTitle(entry: object) {
   return scope;
 }
 
-test('a plain title is edited as it was typed, also where it is stored escaped; others open their editor; nothing in the archive', async () => {
+test('a plain title is edited as it is stored, and read without the entities of older records; others open their editor; nothing in the archive', async () => {
   const plain = { title_text: 'R&amp;D <b>', title_textType: 'plain' };
   const title = showTitle(plain);
   expect(title.html$.getValue()).toBe('linked: R&D <b>');
-  expect(title.onPrimaryValueInlineEditStart()).toEqual({ value: 'R&D <b>' });
+  expect(title.onPrimaryValueInlineEditStart()).toEqual({ value: 'R&amp;D <b>' });
   await title.onPrimaryValueInlineEditEnd({ newText: 'same', oldText: 'same' });
   expect(log).toEqual([]);
   await title.onPrimaryValueInlineEditEnd({ newText: 'new ', oldText: 'same' });

@@ -103,7 +103,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
           ({ text, textType }, listEntry, list) => {
             if (!text) return CollectionService.getDisplayString({ list, listEntry: { ...listEntry, displayString: '' } });
             if (textType === textTypes.MARKDOWN) return TextfieldControlService.convertRichText(text, textTypes.MARKDOWN, textTypes.HTML);
-            // cards store it escaped, other places as it was typed
+            // cards used to store it escaped
             if (textType === textTypes.PLAIN) return replaceUrlsWithLinks(unescapeHtml(text));
             return text;
           },
@@ -121,7 +121,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
           const element = primaryElement$.getValue();
           if (!element || !canEdit$.getValue()) return false;
           const { text, textType } = textAndTextType$.getValue();
-          if (textType === textTypes.PLAIN) return { value: unescapeHtml(text ?? '') };
+          if (textType === textTypes.PLAIN) return { value: text ?? '' };
           // closing the editor changes nothing, and the store tells of its own failures
           editInDialog(element).catch(() => {});
           return false;
