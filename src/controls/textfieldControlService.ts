@@ -2,9 +2,10 @@ import { debounce } from 'lodash-es';
 import { ObservableValue } from '../binding/observableValue';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
+import { decodeEntities } from '../shared/compute/plainText';
 import { textTypes } from '../shared/constants/texts';
 import type { TextType } from '../shared/records';
-import { escapeHtml, unescapeHtml } from '../shared/utils/html';
+import { escapeHtml } from '../shared/utils/html';
 import type { TextfieldControlService } from './contracts';
 import { removeTags } from './removeTags';
 
@@ -19,7 +20,7 @@ const replaceBreakElements = (html: string, replacement: string) => html.replace
 const replaceLineBreaks = (text: string, replacement: string) => text.replace(/\r\n|\r|\n/g, replacement);
 
 const htmlToPlain = (html: string, keepsLinebreaks: boolean) =>
-  unescapeHtml(removeTags(replaceBreakElements(html, keepsLinebreaks ? '\n' : ' ')));
+  decodeEntities(removeTags(replaceBreakElements(html, keepsLinebreaks ? '\n' : ' ')));
 
 module('kelbro.ui.controls').factory(
   'TextfieldControlService',

@@ -1,7 +1,8 @@
 import { textTypes } from '../constants/texts';
 import { unescapeHtml } from '../utils/html';
 
-const decodeEntities = (text: string) => unescapeHtml(text.replace(/&nbsp;/g, ' '));
+/** The characters that a text of tags means by its entities. */
+export const decodeEntities = (text: string) => unescapeHtml(text.replace(/&nbsp;/g, ' '));
 const htmlToText = (html: string) => decodeEntities(html.replace(/<[^<>]*>/g, ' '));
 
 const lineMarks = /^[ \t]*(?:`{3,}.*|(?:(?:#{1,6}|>|[-*+]|\d{1,9}[.)])[ \t]+)*(?:\[[ xX]\][ \t]+)?(?:[-*_]{3,}[ \t]*$)?)/gm;
