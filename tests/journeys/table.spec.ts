@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
+import { toEntryValues } from '../../src/shared/utils/entryValue';
 import type { TavrinStore } from '../../src/shell/contracts';
 import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';
@@ -210,6 +211,10 @@ test('cells are edited by mouse, copied and pasted', async ({ page, service }) =
   await press(page, 'Enter');
   await expect(cell(1, 'Due')).toContainText('2031');
   await dialogHasClosed(page);
+  const [{ id }] = await loadEntries(ada, list);
+  const inTheAfternoon = { date: '2031-03-04T14:30:00.000Z', hasTime: true };
+  await ask(ada, 'PUT', `lists/${list.id}/entries/${id}`, toEntryValues(list.fields.Due, inTheAfternoon));
+  await expect(cell(1, 'Due')).toContainText(':30');
 
   for (const name of ['Due', 'Area', 'Stage', 'Title']) {
     await expect(cell(1, name)).toHaveClass(/control-selected/);
@@ -219,6 +224,7 @@ test('cells are edited by mouse, copied and pasted', async ({ page, service }) =
     await expect(cell(4, name)).toHaveText(await cell(1, name).innerText());
   }
   await stored(ada, list, 4, 'Title', 'text').toBe('Entry 1');
+  await stored(ada, list, 4, 'Due', 'hasTime').toBe(true);
   await press(page, 'ControlOrMeta+z');
   await expect(cell(4, 'Title')).toHaveText('Entry 4');
 

@@ -39,20 +39,22 @@ const openControl = ($injector: Injector, titleId: string, addsIfEmpty: boolean)
 };
 
 export function kelbroUiDateInList($injector: Injector): CellEditor {
-  const hasTime = ({ element }: TableCell) => element.elementData.isTimeShown === true;
-  const getFormat = (cell: TableCell) => $injector.get('DateControlService').getFormat(hasTime(cell) ? 'full' : 'date');
+  const getFormat = (hasTime: boolean) => $injector.get('DateControlService').getFormat(hasTime ? 'full' : 'date');
   return {
     tag: 'kelbro-ui-date-in-list',
     setToEdit: (cell) => cell.showDialog($injector.get('ValueDialogs').date),
     getCopyText(cell) {
       const date = moment(cell.read('date') ?? null);
-      return date.isValid() ? date.format(getFormat(cell)) : '';
+      return date.isValid() ? date.format(getFormat(cell.read('hasTime') === true)) : '';
     },
     pipeInput(cell, input) {
-      const date = moment(input?.trim() ?? '', getFormat(cell), true);
-      if (!date.isValid()) return true;
-      cell.save({ date: toISODateString({ date, hasTime: hasTime(cell) }), ...(hasTime(cell) && { hasTime: true }) });
-      return false;
+      for (const hasTime of [true, false]) {
+        const date = moment(input?.trim() ?? '', getFormat(hasTime), true);
+        if (!date.isValid()) continue;
+        cell.save({ date: toISODateString({ date, hasTime }), hasTime });
+        return false;
+      }
+      return true;
     },
   };
 }
