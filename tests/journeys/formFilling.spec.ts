@@ -50,8 +50,8 @@ test.describe('on a phone', () => {
     await expect(question(page, 'How far away?')).toHaveCount(0);
     await sheet(page).getByRole('checkbox', { name: 'Collect it' }).tap();
     await sheet(page).getByRole('checkbox', { name: 'I bring it' }).tap();
-    await sheet(page).getByRole('spinbutton').fill('12.7');
-    await expect(sheet(page).getByRole('spinbutton')).toHaveValue('12');
+    await sheet(page).locator('input[inputmode="decimal"]').fill('12,7');
+    await expect(sheet(page).locator('input[inputmode="decimal"]')).toHaveValue('12');
     await button(page, 'Next').tap();
     await expect(title(page)).toHaveText('About the object');
     await sheet(page).locator('.cm-content').fill('It is **old**.');

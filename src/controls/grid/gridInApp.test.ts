@@ -63,9 +63,9 @@ test('enterControlEditMode starts with the typed character; Enter saves and Esca
   const dialog = page.getByRole('dialog');
 
   edit('Number', '7');
-  await expect.element(page.getByRole('spinbutton')).toHaveFocus();
-  await userEvent.keyboard('1{Enter}');
-  await stored('Number', 'number').toBe(71);
+  await expect.element(dialog.getByRole('textbox')).toHaveFocus();
+  await userEvent.keyboard('1,5{Enter}');
+  await stored('Number', 'number').toBe(71.5);
   await expect.element(dialog).not.toBeInTheDocument();
 
   edit('Link', '/');

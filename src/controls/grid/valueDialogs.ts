@@ -11,6 +11,7 @@ import { moment } from '../../shared/dateTime';
 import type { ListEntry, PredefinedCategory, TextType } from '../../shared/records';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
 import { mergeChanges } from '../../shared/utils/mergeChanges';
+import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import type { DialogHandle, DialogOptions, DialogPage } from '../../ui/contracts';
 import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
 
@@ -42,6 +43,7 @@ lazyModule('tavrin.controls.grid').factory(
       const entryModel = ({ list, listEntry }: ValueTarget) => TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid });
       const elementModel = ({ list, listElement }: ValueTarget) => TavrinStore.element({ listId: list.id, uuid: listElement.uuid });
       const categoryNameOf = ({ elementcategory }: { elementcategory: number }) => TavrinStore.getEcMap()[elementcategory]?.name;
+      const getDecimalFormat = () => $injector.get('AuthenticationService').getUserSettings().decimalFormat;
       const titleOf = ({ title, listElement }: ValueTarget) => title ?? listElement.name;
       const save = (target: ValueTarget, values: object): PromiseLike<unknown> =>
         target.save?.({ ...values }) ?? TavrinStore.dispatch(entryModel(target).update({ ...values }));
@@ -146,9 +148,10 @@ lazyModule('tavrin.controls.grid').factory(
           }),
 
         number: ({ number: initial, ...target }) =>
-          showInput<number | string | null>(target, 'number', initial, (input) => {
-            const parsed = Number.parseFloat(String(input));
-            const number = Number.isFinite(parsed) ? parsed : null;
+          showInput<string>(target, 'number', toNumberInput(initial, getDecimalFormat()), (input) => {
+            const number = readNumberInput(input, getDecimalFormat(), target.listElement);
+            // a text that is no number changes nothing
+            if (number === undefined) return undefined;
             const isChanged = number !== (getEntryValue(target.listEntry, target.listElement, 'number') ?? null);
             return isChanged && save(target, toEntryValues(target.listElement, { number }));
           }),

@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { decimalFormats } from '../../shared/constants/formats';
 import { entryValueKey } from '../../shared/utils/entryValue';
-import { getDecimalPattern, getFormattedNumberText, parseNumberFromInput } from '../../shared/utils/numbers';
+import { getFormattedNumberText, readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import { controlDirective } from './valueControl';
 
 lazyModule('tavrin.controls.values').directive(
@@ -33,14 +33,7 @@ lazyModule('tavrin.controls.values').directive(
           },
         );
 
-        /** The whole stored number as the user would type it. */
-        function writeInput(): string {
-          const number = getStored('number');
-          if (number === null) return '';
-          return Number(userSettings$.getValue().decimalFormat) === decimalFormats.DECIMAL_COMMA
-            ? String(number).replace('.', ',')
-            : String(number);
-        }
+        const writeInput = () => toNumberInput(getStored('number'), userSettings$.getValue().decimalFormat);
         const numberInput$ = ObservableValue<string | null>(writeInput());
         const inputElement$ = ObservableValue<JQLite | null>(null);
         let untouchedInput = writeInput();
@@ -53,17 +46,6 @@ lazyModule('tavrin.controls.values').directive(
           if (mode === ControlModi.EDIT) reset();
         });
 
-        /** What is no number changes nothing: undefined. */
-        function readInput(): number | null | undefined {
-          const listElement = listElement$.getValue();
-          const { currencyFormat } = listElement.elementData;
-          const text = (numberInput$.getValue() ?? '').replace(currencyFormat?.symbol || /^$/, () => '').trim();
-          if (!text) return null;
-          if (!getDecimalPattern().test(text)) return undefined;
-          const { decimalFormat = decimalFormats.DECIMAL_POINT } = userSettings$.getValue();
-          return parseNumberFromInput({ decimalFormat: Number(decimalFormat), numberInput: text, listElement });
-        }
-
         expose(control, {
           hasNumber$,
           numberText$,
@@ -73,8 +55,8 @@ lazyModule('tavrin.controls.values').directive(
           update() {
             // a stored 0.125 must not come back as 125, so what nobody has changed is never read
             if ((numberInput$.getValue() ?? '') === untouchedInput) return $q.resolve();
-            const number = readInput();
             const listElement = listElement$.getValue();
+            const number = readNumberInput(numberInput$.getValue() ?? '', userSettings$.getValue().decimalFormat, listElement);
             const isDirty =
               number !== undefined &&
               ControlService.isControlDirty(listElement, listEntry$.getValue(), { [entryValueKey(listElement, 'number')]: number });

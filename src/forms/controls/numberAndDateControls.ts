@@ -1,7 +1,9 @@
+import { isNil } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { DateEditResult } from '../../controls/contracts';
 import { lazyModule } from '../../framework/modules';
+import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import { getUniversalMoment } from '../../shared/utils/universalMoment';
 import { controlController } from '../frame/connectControl';
 import { clampToBounds, toNumber } from './rules';
@@ -9,24 +11,40 @@ import { clampToBounds, toNumber } from './rules';
 lazyModule('tavrin.forms')
   .component('tavrinFormViewNumberInputControl', {
     templateUrl: '/lazy-modules/tavrin.forms/controls/number-input',
-    controller: controlController(({ scope, control, element, read, write }) => {
+    controller: controlController(({ scope, control, element, read, write }, $injector) => {
+      const { decimalFormat } = $injector.get('AuthenticationService').getUserSettings();
+      const { instant } = $injector.get('$translate');
+      const isSlider = control.uiType === 'range';
       const given = toNumber(read('number'));
       const initial = given === null ? null : clampToBounds(control, given);
       if (initial !== null && initial !== read('number')) write({ number: initial });
-      const input$ = ObservableValue<number | string | null>(initial);
+      const toInput = (number: number | null) => (isSlider ? number : toNumberInput(number, decimalFormat));
+      const input$ = ObservableValue<number | string | null>(toInput(initial));
+      const parse = (input: number | string | null) => (typeof input === 'string' ? readNumberInput(input, decimalFormat) : input);
       const isInteger = element.elementData.format?.name === 'integer';
 
       onScopeEnd(
         scope,
         input$.onChange((input) => {
-          const typed = toNumber(input);
+          const typed = parse(input) ?? null;
           const number = isInteger && typed !== null ? Math.floor(typed) : typed;
           write({ number });
           // later, when the input has taken the change that is under way
-          if (number !== typed) scope.$evalAsync(() => input$.setValue(String(number)));
+          if (number !== typed) scope.$evalAsync(() => input$.setValue(toInput(number)));
         }),
       );
-      expose(scope, { input$, isSlider: control.uiType === 'range' });
+
+      const errorMessage$ = computed(scope, [input$], (input) => {
+        const number = parse(input);
+        if (number === undefined) return instant('FORMS.NOT_A_NUMBER');
+        if (number === null) return null;
+        if (!isNil(control.min) && number < control.min)
+          return `${instant('AGGREGATION_MODI.MIN')}: ${toNumberInput(control.min, decimalFormat)}`;
+        if (!isNil(control.max) && number > control.max)
+          return `${instant('AGGREGATION_MODI.MAX')}: ${toNumberInput(control.max, decimalFormat)}`;
+        return null;
+      });
+      expose(scope, { input$, isSlider, errorMessage$ });
     }),
   })
 

@@ -2,7 +2,7 @@ import { isNil } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { lazyModule } from '../../framework/modules';
-import { toNumber } from '../controls/rules';
+import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import { settingsController } from './connectSettings';
 
 const uiTypes = [
@@ -13,14 +13,15 @@ const uiTypes = [
 lazyModule('tavrin.forms.settings')
   .component('tavrinFormViewNumberInputControlSettings', {
     templateUrl: '/lazy-modules/tavrin.forms.settings/number-input',
-    controller: settingsController(({ scope, control, control$, writeTogether, translate, SelectDialog }) => {
+    controller: settingsController(({ scope, control, control$, writeTogether, translate, SelectDialog }, $injector) => {
+      const { decimalFormat } = $injector.get('AuthenticationService').getUserSettings();
       const uiType$ = ObservableValue(uiTypes.find(({ id }) => id === control.uiType) ?? uiTypes[0]);
-      const min$ = ObservableValue(String(control.min ?? ''));
-      const max$ = ObservableValue(String(control.max ?? ''));
+      const min$ = ObservableValue(toNumberInput(control.min, decimalFormat));
+      const max$ = ObservableValue(toNumberInput(control.max, decimalFormat));
       writeTogether({ uiType: uiType$, min: min$, max: max$ }, ({ uiType, min, max }) => ({
         uiType: uiType.id,
-        min: toNumber(min),
-        max: toNumber(max),
+        min: readNumberInput(min, decimalFormat) ?? null,
+        max: readNumberInput(max, decimalFormat) ?? null,
       }));
       expose(scope, {
         uiType$,

@@ -84,6 +84,23 @@ function toPlainNumber(text: string, decimalFormat: number): string | null {
   return decimalFormat === decimalFormats.DECIMAL_COMMA ? (comma() ?? point()) : (point() ?? comma());
 }
 
+/** The whole number as that user types it. */
+export function toNumberInput(number: number | string | null | undefined, decimalFormat: unknown): string {
+  const text = String(number ?? '');
+  return Number(decimalFormat) === decimalFormats.DECIMAL_COMMA ? text.replace('.', ',') : text;
+}
+
+/** What a user typed into a field for numbers: null for nothing, undefined for a text that is no number. */
+export function readNumberInput(typed: string, decimalFormat: unknown, listElement: NumberElement = {}): number | null | undefined {
+  const symbol = listElement.elementData?.currencyFormat?.symbol;
+  const numberInput = (symbol ? typed.replace(symbol, () => '') : typed).trim();
+  if (!numberInput) return null;
+  if (!getDecimalPattern().test(numberInput)) return undefined;
+  return (
+    parseNumberFromInput({ decimalFormat: Number(decimalFormat ?? decimalFormats.DECIMAL_POINT), numberInput, listElement }) ?? undefined
+  );
+}
+
 /** What input in that format must match; without a format, either will do. */
 export function getDecimalPattern(decimalFormat?: unknown): RegExp {
   const { COMMA, POINT } = decimalPatterns;

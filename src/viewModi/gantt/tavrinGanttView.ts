@@ -6,6 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import { getTimeSpan } from '../timeAxis/days';
 import { drawAxis } from './axisLayer';
 import { drawBars } from './barLayer';
@@ -63,6 +64,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
       const rowDrag = makeSubentriesDragAndDrop(parts);
       const shortcuts = makeGanttViewShortcuts(parts);
       const { viewSettings$, listElements$, dateElement$, subentriesElement$, showResourcePlanning$ } = fields;
+      const { decimalFormat } = $injector.get('AuthenticationService').getUserSettings();
       const { isOnMobilePhone } = $injector.get('$rootScope');
 
       this.$postLink = () => {
@@ -246,8 +248,11 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
         excludeSundays$: isOn('excludeSundays'),
         toggleExcludedDay: (key: 'excludeSaturdays' | 'excludeSundays') =>
           fields.saveSettings({ [key]: !(viewSettings$.getValue()[key] ?? true) }),
-        capacity: { hours: viewSettings$.getValue().maxWorkloadPerDayAndUser ?? 8 },
-        saveCapacity: (hours?: number | null) => typeof hours === 'number' && fields.saveSettings({ maxWorkloadPerDayAndUser: hours }),
+        capacity: { hours: toNumberInput(viewSettings$.getValue().maxWorkloadPerDayAndUser ?? 8, decimalFormat) },
+        saveCapacity(typed: string) {
+          const hours = readNumberInput(typed, decimalFormat);
+          if (hours != null && hours >= 0) fields.saveSettings({ maxWorkloadPerDayAndUser: hours });
+        },
       });
     },
   ),

@@ -10,6 +10,7 @@ import { moment } from '../../shared/dateTime';
 import type { FilterTerm, FilterTree, List } from '../../shared/records';
 import { toEntryValues } from '../../shared/utils/entryValue';
 import { combineFilterTrees, makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import { drawTimeAxis } from '../timeAxis/axisLayer';
 import { setAttributes } from '../timeAxis/drawing';
 import { makeEndlessAxis } from '../timeAxis/endlessAxis';
@@ -165,6 +166,7 @@ lazyModule('tavrin.viewModi.userResourcePlanning').controller(
         formatPeriod: formatSelectedDateString,
       });
 
+      const { decimalFormat } = $injector.get('AuthenticationService').getUserSettings();
       expose($scope, {
         view$: frame.view$,
         filterLogic: frame.filterLogic,
@@ -181,8 +183,11 @@ lazyModule('tavrin.viewModi.userResourcePlanning').controller(
         excludeSaturdays$: computed($scope, [rules$], ({ excludeSaturdays }) => Boolean(excludeSaturdays)),
         excludeSundays$: computed($scope, [rules$], ({ excludeSundays }) => Boolean(excludeSundays)),
         toggleExcludedDay: (key: 'excludeSaturdays' | 'excludeSundays') => frame.saveSettings({ [key]: !rules$.getValue()[key] }),
-        capacity: { hours: rules$.getValue().maxWorkloadPerDayAndUser },
-        saveNumericalViewSetting: (key: string, value?: number | null) => typeof value === 'number' && frame.saveSettings({ [key]: value }),
+        capacity: { hours: toNumberInput(rules$.getValue().maxWorkloadPerDayAndUser, decimalFormat) },
+        saveCapacity(typed: string) {
+          const hours = readNumberInput(typed, decimalFormat);
+          if (hours != null && hours >= 0) frame.saveSettings({ maxWorkloadPerDayAndUser: hours });
+        },
         saveUserFilter: (userFilter: UserFilter) => frame.saveSettings({ userFilter }),
         UserFilterDialog: () => $injector.get('UserFilterDialog')({ userFilter: data.userFilter$.getValue() }),
         UserResourcePlanningCSVExport: () =>

@@ -25,6 +25,8 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
         accessibleName: '?*',
         type: '?@',
         autocomplete: '?@',
+        // the keyboard that phones show
+        inputmode: '?@',
         min$: '?$',
         max$: '?$',
         icon$: '?$',
@@ -94,6 +96,7 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
           model$,
           accessibleName: bindings.accessibleName,
           type,
+          inputmode: bindings.inputmode,
           autocomplete: autocomplete === 'off' ? 'false' : autocomplete,
           min$,
           max$,

@@ -1,10 +1,9 @@
 import { drawElement, drawIcon } from '../../../binding/drawElement';
 import type { Injector } from '../../../framework/injectables';
 import { isSafeLink } from '../../../shared/addresses';
-import { decimalFormats } from '../../../shared/constants/formats';
 import { textTypes } from '../../../shared/constants/texts';
 import type { TextType } from '../../../shared/records';
-import { getDecimalPattern, parseNumberFromInput } from '../../../shared/utils/numbers';
+import { readNumberInput, toNumberInput } from '../../../shared/utils/numbers';
 import type { CellEditor, TableCell } from './tableCell';
 
 /** The keyboard reaches the same through the cell, so the button is no Tab stop. */
@@ -78,25 +77,9 @@ export function kelbroUiTextfieldInList($injector: Injector): CellEditor {
 }
 
 export function kelbroUiNumbertextfieldInList($injector: Injector): CellEditor {
-  const getDecimalFormat = () =>
-    Number($injector.get('AuthenticationService').getUserSettings().decimalFormat ?? decimalFormats.DECIMAL_POINT);
-
-  /** Null for no text, undefined for a text that is no number. */
-  function parse({ element: listElement }: TableCell, typed: string) {
-    const text = typed
-      .replace(listElement.elementData.currencyFormat?.symbol || /^$/, '')
-      .trim()
-      .replace(/[.,]$/, '');
-    if (!text) return null;
-    if (!getDecimalPattern().test(text)) return undefined;
-    return parseNumberFromInput({ decimalFormat: getDecimalFormat(), numberInput: text, listElement }) ?? undefined;
-  }
-
-  /** Unformatted, but with the user's decimal separator, so that it is read back as the same number. */
-  function toInput(cell: TableCell) {
-    const text = String(cell.read('number') ?? '');
-    return getDecimalFormat() === decimalFormats.DECIMAL_COMMA ? text.replace('.', ',') : text;
-  }
+  const getDecimalFormat = () => $injector.get('AuthenticationService').getUserSettings().decimalFormat;
+  const parse = ({ element }: TableCell, typed: string) => readNumberInput(typed.trim().replace(/[.,]$/, ''), getDecimalFormat(), element);
+  const toInput = (cell: TableCell) => toNumberInput(cell.read('number'), getDecimalFormat());
 
   return {
     tag: 'kelbro-ui-numbertextfield-in-list',
