@@ -185,6 +185,16 @@ test('reads again only what has changed', async () => {
   asked();
   answers[workspaces] = [];
   expect(await sync({})).toEqual([workspaces]);
+
+  // An access was lost and given back, and the request between the two has failed.
+  const held = answers[accesses];
+  delete answers[accesses];
+  await expect(sdk.command('syncAccesses')).rejects.toMatchObject({ code: 'C2' });
+  answers[accesses] = held;
+  asked();
+  await sdk.command('syncAccesses');
+  await sdk.command('syncWorkspacesWithLists');
+  expect(asked()).toEqual([accesses, workspaces]);
 });
 
 test('a list that is new while all are read again stays, and so does one that was shared then', async () => {

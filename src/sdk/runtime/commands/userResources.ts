@@ -61,16 +61,26 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     if (workspaces.some(({ organizationId }) => organizationId && !known.has(organizationId))) tellPages('tavrin-organization-changed');
   }
 
+  /** A request has failed since the lists were last read: the stored accesses do not tell what they lack. */
+  let mayLackLists = false;
+
   async function syncAccesses() {
     const begunBefore = workspacesUnderWay;
-    const accesses: OwnAccess[] = await tavrinFetch.get('/users/me/sync-accesses');
+    const accesses: OwnAccess[] = await tavrinFetch.get('/users/me/sync-accesses').catch((error) => {
+      mayLackLists = true;
+      throw error;
+    });
     await inMemoryDb.initialLoad;
-    if (!nameTheSame(accesses, inMemoryDb.getData().accesses ?? [])) {
+    if (mayLackLists || !nameTheSame(accesses, inMemoryDb.getData().accesses ?? [])) {
+      mayLackLists = false;
       // The response to a request that began before may lack what has changed.
       Promise.resolve(begunBefore)
         .catch(() => {})
         .then(requestWorkspacesWithLists)
-        .catch((error) => console.error('Workspaces not read again', error));
+        .catch((error) => {
+          mayLackLists = true;
+          console.error('Workspaces not read again', error);
+        });
     }
     await inMemoryDb.update('ACCESSES', {}, accesses);
     publish('ACCESSES', accesses);
