@@ -811,6 +811,8 @@ export interface SynchronizationTools {
   resourceHandlers: ResourceHandlers;
   connectionChecker: ConnectionChecker;
   tavrinFetch: TavrinFetch;
+  /** Whether an open page shows the list. */
+  isListShown(listId: number): boolean;
 }
 
 export interface Synchronization {
@@ -863,11 +865,13 @@ export interface CommandTools {
   languageService: LanguageService;
   /** Tells every page. */
   emitEvent(event: SdkEvent): void;
-  followTree: FollowTree;
+  /** The page at the port holds all entries of a tree in this list, until it says that this is over. */
+  followTree: FollowList;
+  /** The page at the port shows the list, or entries of all lists when none is named. */
+  showList: FollowList;
 }
 
-/** The page at the port holds all entries of a tree in this list, until it says that this is over. */
-export type FollowTree = (port: SdkPort, follower: { listId: number; isOver?: boolean }) => void;
+export type FollowList = (port: SdkPort, follower: { listId?: number; isOver?: boolean }) => void;
 
 /** The language in which the service is asked to answer; null until a page has set one. */
 export interface LanguageService {

@@ -65,6 +65,7 @@ const commands = [
   'deleteWorkspaceSynchronization',
   'triggerWorkspaceSynchronization',
   'followTree',
+  'showList',
   'getListSynchronization',
   'isListAvailableOffline',
   'getWorkspaceSynchronization',

@@ -27,6 +27,7 @@ async function open({ isHeld = false, record = undefined as object | undefined, 
         isListAvailableOffline: async () => isHeld,
         isWorkspaceAvailableOffline: async () => isHeld,
         getListSynchronization: async () => record,
+        showList: async () => null,
         triggerListSynchronization: ask('list'),
         triggerWorkspaceSynchronization: ask('workspace'),
         updateRecentlyChangedResourcesOfList: ask('changes'),
@@ -117,7 +118,7 @@ test('news of changes are read at once and once more when they have come in', as
   for (let count = 0; count < 10; count++) {
     tell(count % 2 ? 'entries' : 'elements');
     tell('entries', 6);
-    await pass(0.1);
+    await pass(0.04);
   }
   expect(asked).toEqual(['changes 5 00:00']);
   await pass(1);
@@ -125,7 +126,7 @@ test('news of changes are read at once and once more when they have come in', as
   await pass(10);
   tell('entries');
   await pass(0);
-  expect(asked.at(-1)).toBe('changes 5 00:12');
+  expect(asked.at(-1)).toBe('changes 5 00:10');
   tell('entries');
   await pass(0);
   close();

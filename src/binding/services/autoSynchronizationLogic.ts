@@ -1,10 +1,10 @@
-import { debounce, throttle } from 'lodash-es';
+import { debounce, noop, throttle } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { now } from '../../shared/utils/now';
 
 /** Milliseconds. */
-const rests = { catchUp: 60_000, outdated: 2000 };
+const rests = { catchUp: 60_000, outdated: 500 };
 const atBothEnds = { leading: true, trailing: true };
 
 module('kelbro.utils').factory(
@@ -67,7 +67,14 @@ module('kelbro.utils').factory(
       }, console.error);
     }
 
+    /** What is shown is brought up to date without delay, the rest when the changes of others come to rest. */
+    const tellShown = (isOver: boolean) => {
+      if (listId !== undefined) void TavrinStore.showList({ listId, isOver }).catch(noop);
+    };
+    tellShown(false);
+
     const releases = [
+      () => tellShown(true),
       TavrinStore.onReconnectFailed(onDisconnect),
       TavrinStore.onReconnectSucceeded(onReconnect),
       mobileAppIsPaused$.onChange((isPaused) => (isPaused ? onDisconnect() : onReconnect())),

@@ -66,7 +66,7 @@ export function bootstrapSdk(scope: SdkScope) {
   };
 
   const { onUserActivity, isUserActive } = makeUserActivity();
-  const { tell, emitEvent, followTree, serve } = makePorts({ isInPage, onUserActivity });
+  const { tell, emitEvent, followTree, showList, isListShown, serve } = makePorts({ isInPage, onUserActivity });
   const AbortRequestService = makeAbortRequestService();
   const urlUtils = makeUrlUtils(globals.serverUrl);
 
@@ -161,14 +161,14 @@ export function bootstrapSdk(scope: SdkScope) {
   });
 
   const common = { globals, tavrinFetch, inMemoryDb, optimisticState: state, resourceHandlers, connectionChecker };
-  const synchronization = makeSynchronization({ ...common, tavrinFetch: fetchInBackground });
+  const synchronization = makeSynchronization({ ...common, tavrinFetch: fetchInBackground, isListShown });
   synchronization.onSyncStatusChanged(() => emitEvent({ name: 'syncStatusChanged', syncStatus: synchronization.getSyncStatus() }));
   synchronization.onListSynchronizationChanged((change) => emitEvent({ ...change, name: 'listSynchronizationChanged' }));
   synchronization.onWorkspaceSynchronizationChanged((change) => emitEvent({ ...change, name: 'workspaceSynchronizationChanged' }));
 
   const tools = { ...common, tavrinIndexedDB, AbortRequestService, synchronization, emitEvent };
   const loaders = makeLoaders({ ...tools, urlUtils, getAccessToken });
-  const commands = makeCommands({ ...tools, SocketService, languageService, followTree });
+  const commands = makeCommands({ ...tools, SocketService, languageService, followTree, showList });
   initSocketHandlers({ ...common, SocketService, synchronization, commands, emitEvent });
   SocketService.startup();
   let tokenOfRooms = inMemoryDb.getData().accessToken;

@@ -15,6 +15,7 @@ import type {
   SerializedError,
   TavrinFetch,
 } from '../types';
+import { makeFollowedLists } from './followedLists';
 import { makeFollowedTrees } from './followedTrees';
 
 type Request = DispatchRequest | LoadRequest | CommandRequest | BroadcastRequest;
@@ -51,6 +52,8 @@ const member = <Value>(table: Record<string, Value> | undefined, name: string) =
 export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onUserActivity?(): void }) {
   const openPorts: SdkPort[] = [];
   const { followTree, abridge } = makeFollowedTrees();
+  const { follow: showList, isFollowedBy: isShownBy } = makeFollowedLists();
+  const isListShown = (listId: number) => openPorts.some((port) => isShownBy(port, listId));
 
   function post(port: SdkPort, message: SdkMessage) {
     message.sentByTavrinSDK = true;
@@ -157,5 +160,5 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
     }
   }
 
-  return { openPorts, tell, emitEvent, followTree, serve };
+  return { openPorts, tell, emitEvent, followTree, showList, isListShown, serve };
 }

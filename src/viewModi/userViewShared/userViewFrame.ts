@@ -190,7 +190,11 @@ export function holdUserEntriesRoom({ $injector, $scope }: Screen) {
   const TavrinStore = $injector.get('TavrinStore');
   const room = `tavrin_room_userlistentries_${$injector.get('AuthenticationService').currentUser$.getValue()?.id}`;
   TavrinStore.requestSocketRoom(room);
-  onScopeEnd($scope, () => TavrinStore.releaseSocketRoom(room));
+  void TavrinStore.showList({}).catch(console.warn);
+  onScopeEnd($scope, () => {
+    TavrinStore.releaseSocketRoom(room);
+    void TavrinStore.showList({ isOver: true }).catch(console.warn);
+  });
 }
 
 /** Goes to the home screen when the user add-on with this settings key is turned off, also in another tab. */

@@ -112,3 +112,21 @@ test('a burst of pushes is worked off at once and then once per hold, and the ho
   clearInterval(burst);
   expect(times).toEqual([0, 1000, 2200, 3600, 5400, 8000, 12_200, 19_600, 29_600]);
 });
+
+test('after a long burst a change of what a page shows does not wait for the end of the hold', () => {
+  const { runThrottledByKey } = makeThrottle();
+  const times: number[] = [];
+  let isShown = false;
+  const push = () => runThrottledByKey(() => times.push(Date.now()), { key: 'list-1', isUrgent: () => isShown });
+  const burst = setInterval(push, 50);
+  vi.advanceTimersByTime(30_000);
+  clearInterval(burst);
+  for (const pause of [3000, 100, 5000]) {
+    isShown = true;
+    vi.advanceTimersByTime(pause);
+    const pushedAt = Date.now();
+    push();
+    vi.advanceTimersByTime(500);
+    expect(times.at(-1)).toBeGreaterThanOrEqual(pushedAt);
+  }
+});

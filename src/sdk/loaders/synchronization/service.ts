@@ -16,7 +16,7 @@ const BEFORE_FIRST_RETRY = 10_000;
 
 /** Keeps lists and workspaces of the user downloaded, so that they can be read and changed without a connection. */
 export function makeSynchronization(tools: SynchronizationTools): Synchronization {
-  const { globals, inMemoryDb, optimisticState, resourceHandlers, connectionChecker, tavrinFetch } = tools;
+  const { globals, inMemoryDb, optimisticState, resourceHandlers, connectionChecker, tavrinFetch, isListShown } = tools;
   const status = makeSyncStatusHandler();
   const lists = makeListRecords(inMemoryDb);
   const workspaces = makeWorkspaceRecords(inMemoryDb);
@@ -176,7 +176,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
       if (isComing(item)) return;
       // the watermark has not moved: the next run makes a failure good
       const work = () => isComing(item) || synchronize(listId).catch(retryLater);
-      runThrottledByKey(work, { key: `${item.key}-${what}` });
+      runThrottledByKey(work, { key: `${item.key}-${what}`, isUrgent: () => isListShown(listId) });
     };
 
   function eventuallyTrigger(item: SyncItem, trigger: () => void) {
@@ -185,7 +185,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
       if (runner.hasAskedFor(item)) await runner.whenRunHasEnded();
       trigger();
     };
-    runThrottledByKey(work, { key: item.key });
+    runThrottledByKey(work, { key: item.key, isUrgent: () => 'listId' in item && isListShown(item.listId) });
   }
 
   async function synchronizeAllDownloadedListsAndWorkspaces() {

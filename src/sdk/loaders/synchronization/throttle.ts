@@ -1,34 +1,55 @@
-interface Hold {
+import { clamp } from 'lodash-es';
+
+interface Options {
   key: string;
+  /** The user sees what has changed, and must not wait for the end of a long hold. */
+  isUrgent?(): boolean;
   minWait?: number;
   maxWait?: number;
 }
 
+interface Hold {
+  start: number;
+  timer: ReturnType<typeof setTimeout>;
+  /** Something came meanwhile. */
+  isWanted: boolean;
+  end(): void;
+}
+
+const URGENT_WAIT = 500;
+
 /**
  * Pushes come in bursts. The first one is worked off at once; those that follow under the same key count as one, which is
- * worked off when the hold ends. While they keep coming, the holds grow.
+ * worked off when the hold ends. While they keep coming, the holds grow, except for what is urgent.
  */
 export function makeThrottle() {
-  /** Keys that are held: true when something came meanwhile. */
-  const held = new Map<string, boolean>();
+  const holds = new Map<string, Hold>();
 
-  function runWithBackoff(work: () => unknown, { key, minWait, maxWait, depth }: Required<Hold> & { depth: number }) {
-    if (held.has(key)) {
-      held.set(key, true);
+  function hurry(hold: Hold) {
+    clearTimeout(hold.timer);
+    hold.timer = setTimeout(hold.end, clamp(hold.start + URGENT_WAIT - Date.now(), 0, URGENT_WAIT));
+  }
+
+  function run(work: () => unknown, options: Required<Options>, depth: number) {
+    const { key, isUrgent, minWait, maxWait } = options;
+    const held = holds.get(key);
+    if (held) {
+      held.isWanted = true;
+      if (isUrgent()) hurry(held);
       return;
     }
-    held.set(key, false);
+    const end = () => {
+      holds.delete(key);
+      if (hold.isWanted) run(work, options, depth + 1);
+    };
     const wait = Math.min(minWait + (depth > 0 ? 100 * 2 ** depth : 0), maxWait);
-    setTimeout(() => {
-      const isWanted = held.get(key);
-      held.delete(key);
-      if (isWanted) runWithBackoff(work, { key, minWait, maxWait, depth: depth + 1 });
-    }, wait);
+    const hold: Hold = { start: Date.now(), timer: setTimeout(end, wait), isWanted: false, end };
+    holds.set(key, hold);
     work();
   }
 
   return {
-    runThrottledByKey: (work: () => unknown, { key, minWait = 1000, maxWait = 10_000 }: Hold) =>
-      runWithBackoff(work, { key, minWait, maxWait, depth: 0 }),
+    runThrottledByKey: (work: () => unknown, { key, isUrgent = () => false, minWait = 1000, maxWait = 10_000 }: Options) =>
+      run(work, { key, isUrgent, minWait, maxWait }, 0),
   };
 }

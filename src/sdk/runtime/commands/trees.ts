@@ -1,5 +1,6 @@
 import type { Commands, CommandTools } from '../../types';
 
-export default ({ followTree }: CommandTools): Commands => ({
+export default ({ followTree, showList }: CommandTools): Commands => ({
   followTree: (follower, port) => port && followTree(port, follower),
+  showList: (shown, port) => port && showList(port, shown),
 });
