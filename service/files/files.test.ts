@@ -115,6 +115,10 @@ it('keeps the files of a list from those who have left it, and lets visitors onl
   expect((await submit([sent.id, id])).body[`${key}Data`]).toMatchObject([{ uuid: sent.uuid }]);
   expect((await submit([sent.id])).body[key]).toEqual([]);
   expect((await request(service.url, 'GET', `/api/v1/files/${sent.id}`)).status).toBe(404);
+  const countForVisitors = async () => (await request(service.url, 'POST', '/api/v1/users/me/files', { listIds: [list.id] })).body.total;
+  expect(await countForVisitors()).toBe(0);
+  await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'readOnlyListUser' });
+  expect(await countForVisitors()).toBe(1);
 });
 
 it('makes a background of a picture without taking it away from its owner', async () => {

@@ -206,7 +206,8 @@ export default [
     },
   }),
 
-  route('POST /api/v1/users/me/files', 'user', {
+  // visitors of a published list read its files here too
+  route('POST /api/v1/users/me/files', 'public', {
     body: {
       listIds: listOf(integer),
       limit: optional(integer),

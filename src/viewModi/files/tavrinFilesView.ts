@@ -17,6 +17,12 @@ lazyModule('tavrin.viewModi.files').component('tavrinFilesView', {
       expose($scope, {
         view,
         lists$: ObservableValue([list]),
+        mayUpload$: $scope.setupObservableValue<boolean>(
+          $injector
+            .get('TavrinStore')
+            .currentUser()
+            .setupObservablePermissions({ listId: list.id, workspaceId: list.workspaceId, permissions: ['createListFiles'] }),
+        ),
         async uploadFiles(files: readonly File[]) {
           const results = await uploadIntoList($injector, list.id, files);
           if (results.some(({ status }) => status === 'fulfilled')) $scope.$broadcast('tavrin-files-view:reload-files');

@@ -29,6 +29,7 @@ interface Bindings {
   moreGroupOptions?: FilesGroupOption[];
   /** Choosing the current order again turns it round. */
   reversesOrder: boolean;
+  mayUpload$: ReadOnlyObservableValue<boolean | undefined>;
   onUpload(locals: { files: readonly File[] }): unknown;
 }
 
@@ -43,12 +44,14 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinFilesBrowser', {
         lists$,
         moreGroupOptions = [],
         reversesOrder,
+        mayUpload$,
         onUpload,
       } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         view: '*',
         lists$: '<',
         moreGroupOptions: '?*',
         reversesOrder: '!',
+        mayUpload$: '<',
         onUpload: '&',
       });
 
@@ -120,6 +123,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinFilesBrowser', {
         groupBy$,
         orderBy$,
         direction$,
+        mayUpload$,
         uploadFiles: (files: readonly File[]) => onUpload({ files }),
         getGroupDialog: () =>
           makeSelectDialog({
