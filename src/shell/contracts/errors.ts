@@ -1,4 +1,4 @@
-import type { DialogHandle } from '../../ui/contracts';
+import type { DialogHandle, Question } from '../../ui/contracts';
 import type { ActionErrorDetails } from './sdkClient';
 
 /** An entry of the error table, or what the server answered. It is recognised by its code. */
@@ -23,9 +23,14 @@ declare module '../../framework/injectables' {
     MobileHttpInterceptor: angular.IHttpInterceptor;
     /** What a failed change means to the user; the empty text for empty details. */
     getTranslatedErrorMessage: (details?: ActionErrorDetails | null) => string;
+    /** Whether a change failed for lack of a right, so that sending it again is of no use. */
+    isRefusal: (details?: ActionErrorDetails | null) => boolean;
     /** Drops a queued change, and tells the user when the server has it, or may have it, all the same. */
     discardAction: (uuid: string) => Promise<void>;
     /** Resolves when the user wants to try again. */
-    ActionFailedDialog: (details: ActionErrorDetails, buttons?: { cancelButtonText: string }) => DialogHandle;
+    ActionFailedDialog: (
+      details: ActionErrorDetails,
+      buttons?: Pick<Question, 'okButtonText' | 'cancelButtonText' | 'showCancelButton'>,
+    ) => DialogHandle;
   }
 }

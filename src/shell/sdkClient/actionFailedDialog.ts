@@ -1,8 +1,12 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { ActionErrorDetails } from '../contracts';
 
 const { FORBIDDEN, MISSING_PERMISSIONS, UNKNOWN_ERROR } = TavrinErrorCodes;
+
+/** Without the right, the same change is refused each time. */
+const isRefusal = (details?: ActionErrorDetails | null) => details?.code === FORBIDDEN.code || details?.code === MISSING_PERMISSIONS.code;
 
 module('tavrin.sdk')
   .factory(
@@ -17,10 +21,14 @@ module('tavrin.sdk')
       }
       if (!serverSideErrorMessage || code === UNKNOWN_ERROR.code) return sentence;
       // the server calls the missing right by its name in the API, which says nothing to a user
-      return code === FORBIDDEN.code || code === MISSING_PERMISSIONS.code
+      return isRefusal(details)
         ? `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.FORBIDDEN')}`
         : `${sentence}\n${$translate.instant('ACTION_FAILED_DIALOG.SERVER_ERROR_HEADING')}:\n${serverSideErrorMessage}`;
     }),
+  )
+  .factory(
+    'isRefusal',
+    inject([], () => isRefusal),
   )
   .factory(
     'discardAction',

@@ -21,6 +21,7 @@ interface Surroundings {
   isInDesktopShell?: boolean;
   isOnline?: boolean;
   dropOutcome?: string;
+  errorCode?: string;
 }
 
 /** The application with its run blocks. */
@@ -77,7 +78,7 @@ function start(surroundings: Surroundings = {}) {
         getQueue: () => [],
         onQueueChange: queues.onChange,
         onWorkerError: workerErrors.onChange,
-        getActionErrorDetails: ({ uuid }: { uuid: string }) => $q.resolve({ translateId: uuid }),
+        getActionErrorDetails: ({ uuid }: { uuid: string }) => $q.resolve({ translateId: uuid, code: surroundings.errorCode }),
         retryAction: command('retryAction'),
         dropAction: command('dropAction', () => surroundings.dropOutcome),
         getReleaseNotes: command('getReleaseNotes', () => release),
@@ -107,6 +108,16 @@ test('the user decides about one failed change after the other', async () => {
   dialogs[1].confirm();
   await settle();
   expect(calls.at(-1)).toEqual(['retryAction', { uuid: 'b' }]);
+});
+
+test('a change that is refused for lack of a right is told once, and not tried again', async () => {
+  const { setQueue, failed, dialogs, calls } = start({ errorCode: TavrinErrorCodes.MISSING_PERMISSIONS.code });
+  setQueue([failed('a')]);
+  await settle();
+  expect(dialogs[0]).toMatchObject({ okButtonText: 'BUTTONS.OK', showCancelButton: false });
+  dialogs[0].confirm();
+  await settle();
+  expect(calls.at(-1)).toEqual(['dropAction', { uuid: 'a' }]);
 });
 
 test('a change that another tab has retried, and that has failed again at once, is asked about and not dropped', async () => {

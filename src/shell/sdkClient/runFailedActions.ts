@@ -66,7 +66,7 @@ runBlock(
   ),
 );
 
-/** Changes that the service refused: the user tries the oldest again or lets it go, then comes the next. */
+/** Changes that failed: the user tries the oldest again or lets it go, then comes the next. A missing right leaves no choice. */
 runBlock(
   'tavrin.sdk',
   'failedActions',
@@ -87,14 +87,20 @@ runBlock(
       await whenTypingPauses();
       // retried or dropped elsewhere meanwhile
       if (!isCurrent()) return;
-      const opened = $injector.get('ActionFailedDialog')(details, { cancelButtonText: $translate.instant('BUTTONS.DISCARD') });
+      const isFinal = $injector.get('isRefusal')(details);
+      const opened = $injector.get('ActionFailedDialog')(
+        details,
+        isFinal
+          ? { okButtonText: $translate.instant('BUTTONS.OK'), showCancelButton: false }
+          : { cancelButtonText: $translate.instant('BUTTONS.DISCARD') },
+      );
       dialog = opened;
       const isConfirmed = await opened.open().then(
         () => true,
         () => false,
       );
       if (dialog === opened) dialog = undefined;
-      if (isConfirmed) await TavrinStore.retryAction({ uuid });
+      if (isConfirmed && !isFinal) await TavrinStore.retryAction({ uuid });
       // Only the user's own cancel drops the change, never that of the handler below.
       else if (isCurrent()) await $injector.get('discardAction')(uuid);
     }
