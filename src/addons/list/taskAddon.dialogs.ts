@@ -1,8 +1,9 @@
+import { v4 as createUUID } from 'uuid';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { categoryColors } from '../../shared/constants/lists';
 import { CODES, type List, type ListElement, type PredefinedCategory } from '../../shared/records';
 import { findByResourceTag, getPossibleTaskElements, getTaskData } from '../../shared/utils/tasks';
 import type { Addon } from '../contracts';
@@ -10,6 +11,10 @@ import type { Addon } from '../contracts';
 const { LIST, LIST_ELEMENT, CATEGORY } = CODES.resourceTypes;
 /** The add-on writes the tags of the general edition. */
 const tagged = (tag: string) => ({ appType: 'fendra' as const, tag });
+const options = [
+  ['NEW_LIST_TEMPLATE.STAGE_CATEGORIES.TODO', 'taskAddonTodoColor'],
+  ['NEW_LIST_TEMPLATE.STAGE_CATEGORIES.DONE', 'taskAddonDoneColor'],
+] as const;
 const categoriesOf = (element: ListElement | undefined) => element?.elementData?.predefinedCategories ?? [];
 
 lazyModule('tavrin.dialogs').factory(
@@ -20,6 +25,7 @@ lazyModule('tavrin.dialogs').factory(
       'AddonSettingsLogic',
       'CollectionService',
       'globals',
+      'ListElementGenerator',
       'TavrinStore',
       'TavrinUiDialogService',
       'TavrinUiSelectDialog',
@@ -30,6 +36,7 @@ lazyModule('tavrin.dialogs').factory(
       logic,
       { getIconClassNamesForListElement },
       { appType },
+      ListElementGenerator,
       TavrinStore,
       TavrinUiDialogService,
       TavrinUiSelectDialog,
@@ -47,6 +54,8 @@ lazyModule('tavrin.dialogs').factory(
           const todo$ = ObservableValue<PredefinedCategory>();
           const done$ = ObservableValue<PredefinedCategory>();
           const errorMessage$ = ObservableValue<string | null>(null);
+          /** The list has no field with two labels, so there is nothing to choose from. */
+          const lacksElement$ = ObservableValue<boolean>(false);
           const savingInProgress$ = ObservableValue<boolean>(false);
           const isAmbiguous$ = computed($scope, [todo$, done$], (todo, done) => Boolean(todo) && todo?.id === done?.id);
 
@@ -54,7 +63,8 @@ lazyModule('tavrin.dialogs').factory(
             const categories = categoriesOf(element);
             const todo = findByResourceTag(categories, tagged('todo')) ?? categories[0];
             const done = findByResourceTag(categories, tagged('done')) ?? categories.at(-1);
-            if (!todo || todo === done) return void errorMessage$.setValue(TavrinErrorCodes.LIST_HAS_NO_TASK_ELEMENT.description);
+            lacksElement$.setValue(!todo || todo === done);
+            if (lacksElement$.getValue()) return;
             element$.setValue(element);
             todo$.setValue(todo);
             done$.setValue(done);
@@ -72,6 +82,30 @@ lazyModule('tavrin.dialogs').factory(
             },
             (error: Error) => errorMessage$.setValue(error.message),
           );
+
+          async function createElement() {
+            if (savingInProgress$.getValue()) return;
+            savingInProgress$.setValue(true);
+            const element = ListElementGenerator.createListElementFor({
+              elementcategory: elementcategories.find(({ name }) => name === 'Categories')!,
+              listElements: listElements$.getValue(),
+              name: $translate.instant('NEW_LIST_TEMPLATE.ELEMENTS.STAGE'),
+              listId,
+            });
+            const predefinedCategories = options.map(([name, flag]) => ({
+              uuid: createUUID(),
+              name: $translate.instant(name),
+              colorHex: categoryColors.find((color) => color[flag])?.colorHex,
+              deprecated_at: null,
+            }));
+            const elementData = { ...element.elementData, multiple: false, predefinedCategories };
+            // the labels are tagged by the ids that the server gives them; a failure is told by whoever sends the changes
+            await TavrinStore.dispatch<ListElement>(elements.create({ ...element, elementData }), { waitForServerResponse: true }).then(
+              chooseElement,
+              () => {},
+            );
+            savingInProgress$.setValue(false);
+          }
 
           $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
             if (isCancel) return reject();
@@ -104,6 +138,8 @@ lazyModule('tavrin.dialogs').factory(
             todo$,
             done$,
             errorMessage$,
+            lacksElement$,
+            createElement,
             isAmbiguous$,
             savingInProgress$,
             getIconClassNamesForListElement,
