@@ -61,6 +61,7 @@ const privacyController = inject(
     const wasCopied$ = ObservableValue(false);
     expose($scope, {
       right$,
+      organization$: $injector.get('TavrinOrganizationService').organizationOfCurrentUser$,
       isLoading$,
       wasCopied$,
       personalDataText$: computed($scope, [personalData$], (data) => data && JSON.stringify(data, null, 2)),

@@ -99,12 +99,17 @@ lazyModule('tavrin.organization.settings').factory(
               const installedApps$ = computed($scope, [user$], ({ appInstances = [] }) =>
                 appInstances.map(({ appType }) => settings.toEdition(appType)),
               );
-              const installableApps$ = computed($scope, [installedApps$, organization$], (installed, organization) =>
-                Object.values(apps)
-                  .filter(({ type, hiddenInAppSelection }) => type === globals.appType || !hiddenInAppSelection)
-                  .filter(({ type }) => !installed.some((edition) => edition.type === type))
-                  .filter(({ type }) => organizations.isAppInstallableForOrganization({ organization, appType: type }))
-                  .map(({ type }) => settings.toEdition(type)),
+              const isManagedElsewhere$ = computed($scope, [user$], (user) => user.organizationId !== organizationId);
+              const installableApps$ = computed(
+                $scope,
+                [installedApps$, organization$, isManagedElsewhere$],
+                (installed, organization, isManagedElsewhere) =>
+                  Object.values(apps)
+                    .filter(() => !isManagedElsewhere)
+                    .filter(({ type, hiddenInAppSelection }) => type === globals.appType || !hiddenInAppSelection)
+                    .filter(({ type }) => !installed.some((edition) => edition.type === type))
+                    .filter(({ type }) => organizations.isAppInstallableForOrganization({ organization, appType: type }))
+                    .map(({ type }) => settings.toEdition(type)),
               );
               const appTypeWithRunningAction$ = ObservableValue<AppType | null>(null);
 
@@ -120,9 +125,14 @@ lazyModule('tavrin.organization.settings').factory(
                 });
 
               const isGuest$ = computed($scope, [user$], organizations.isUserGuest);
-              const isManagedElsewhere$ = computed($scope, [user$], (user) => user.organizationId !== organizationId);
               const isDeletingUser$ = ObservableValue(false);
-              const canDelete$ = computed($scope, [organization$], ({ allowManualProvisioning }) => allowManualProvisioning !== false);
+              // an organization deletes only whom it manages, and never its owner
+              const canDelete$ = computed(
+                $scope,
+                [organization$, isManagedElsewhere$, role$],
+                ({ allowManualProvisioning }, isManagedElsewhere, { id }) =>
+                  allowManualProvisioning !== false && !isManagedElsewhere && id !== 'organizationOwner',
+              );
               const onlyIf = (condition$: ReadOnlyObservableValue<boolean>, action: () => Promise<unknown>) =>
                 handled(async () => condition$.getValue() && action());
 
