@@ -24,7 +24,7 @@ export function makeCardContent($injector: Injector) {
   const utils = $injector.get('utils');
   const linkCheckbox = $injector.get('$compile')(
     `<span class="tavrin-badge-checkbox"><tavrin-ui-task-checkbox list-entry="listEntry$" list="list$" task-data="taskData$"
-      ></tavrin-ui-task-checkbox></span>`,
+      may-edit="mayEdit$"></tavrin-ui-task-checkbox></span>`,
   );
 
   /** The fields whose values fit on the card. An empty one is not replaced by the next. */

@@ -48,6 +48,7 @@ function makeCards($injector: Injector) {
       badgeIsInEditMode$,
       listEntry$,
       taskData$,
+      mayEdit$,
       taskCheckboxPosition$: ObservableValue('none'),
       isTitleEditable$: computed(card, [list$, listElements$, listEntry$, mayEdit$], titleEdit.isAllowed),
       hasButtonsRight: (transclude as any).isSlotFilled('additionalHoverButtonsRight'),

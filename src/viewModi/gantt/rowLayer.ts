@@ -31,7 +31,8 @@ interface Cell {
 }
 
 const block = 'tavrin-gantt-view__';
-const taskCheckbox = '<tavrin-ui-task-checkbox list-entry="listEntry$" list="list$" task-data="taskData$"></tavrin-ui-task-checkbox>';
+const taskCheckbox =
+  '<tavrin-ui-task-checkbox list-entry="listEntry$" list="list$" task-data="taskData$" may-edit="mayEdit$"></tavrin-ui-task-checkbox>';
 
 export function drawRows({ $injector, scope, list, element, fields, rows, timeline }: Gantt, tree: SubentriesDragAndDrop) {
   const [$translate, selection] = [$injector.get('$translate'), $injector.get('CollectionServiceSelectedEntries')];
@@ -48,7 +49,12 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
     const node = setAttributes(drawElement('span', `${block}tree`, toggle, title), { 'tavrin-subentries-dnd-transform-target': '' });
     setAttributes(toggle, { type: 'button', 'toggle-entry-collapsed-on-click': first.uuid });
     const listEntry$ = ObservableValue(first);
-    const checkboxScope = Object.assign(scope.$new(), { listEntry$, list$: fields.list$, taskData$: fields.taskData$ });
+    const checkboxScope = Object.assign(scope.$new(), {
+      listEntry$,
+      list$: fields.list$,
+      taskData$: fields.taskData$,
+      mayEdit$: fields.canUpdateListEntries$,
+    });
     if (fields.taskData$.getValue()) linkTaskCheckbox(checkboxScope, (clone) => clone && toggle.after(clone[0]));
     scope.$applyAsync();
     const ifChanged = makeGuard();

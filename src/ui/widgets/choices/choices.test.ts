@@ -80,13 +80,19 @@ const taskData = { listElement: { id: 7 }, listElementKey: 'e_categories', todo:
 test('the task checkbox writes to the store and shows what the store publishes', async () => {
   const dispatch = vi.fn();
   const hasPermissions = vi.fn(async () => true);
+  const rights: { setValue(isGranted: boolean): void }[] = [];
+  const follow = (right$: (typeof rights)[number]) => {
+    rights.push(right$);
+    right$.setValue(true);
+    return () => {};
+  };
   const events = { didCursorMoveDuringLastClick: vi.fn(() => false) };
   const injector = kitInjector({
     SoundService: { isSoundEnabled: () => false },
     TavrinGlobalEventService: events,
     TavrinStore: {
       dispatch,
-      currentUser: () => ({ hasPermissions }),
+      currentUser: () => ({ hasPermissions, setupObservablePermissions: () => follow }),
       entry: () => ({ update: (change: object) => ({ update: change }), reorder: (place: object) => ({ reorder: place }) }),
     },
     utils: { isVirtualOccurrence: (entry: any) => Boolean(entry.isVirtual), getListEntryNameForList: () => 'task' },
@@ -127,6 +133,8 @@ test('the task checkbox writes to the store and shows what the store publishes',
   entry$.setValue({ ...entry$.getValue(), isVirtual: false });
   hasPermissions.mockResolvedValueOnce(false);
   await click();
+  rights[0].setValue(false);
+  expect(element.find('input').prop('disabled')).toBe(true);
   expect(dispatch).toHaveBeenCalledTimes(1);
   release();
 });

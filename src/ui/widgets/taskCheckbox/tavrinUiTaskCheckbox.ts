@@ -1,3 +1,4 @@
+import { followRight } from '../../../binding/followRight';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -44,15 +45,18 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
       tavgularComponentBindings,
       utils,
     ) => {
-      const { listEntry, list$, taskData$, reorderOnCheck, onChange } = tavgularComponentBindings($scope, $attrs, {
+      const { listEntry, list$, taskData$, mayEdit$, reorderOnCheck, onChange } = tavgularComponentBindings($scope, $attrs, {
         listEntry: '*',
         list$: '<',
         taskData$: '<',
+        mayEdit$: '?<',
         reorderOnCheck: '*',
         onChange: '&',
       });
       const listEntry$ = ObservableValue<ListEntry>(listEntry);
       const checked$ = computed($scope, [listEntry$, taskData$], isDone);
+
+      const place$ = computed($scope, [list$], (list) => list && { listId: list.id, workspaceId: list.workspaceId });
 
       function getTitle({ taskData, checkboxValue, list }: { taskData?: TaskData | null; checkboxValue: boolean; list?: List | null }) {
         if (!taskData) return '';
@@ -111,6 +115,10 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
           input.ariaLabel = title;
         }),
         checked$.onChange((value) => onChange({ value })),
+        // whoever draws many of them knows the right already
+        (mayEdit$ ?? followRight($scope, TavrinStore, place$, 'updateListEntries')).stream((mayEdit: boolean) => {
+          input.disabled = !mayEdit;
+        }),
       ];
       if (!ObservableValue.isObservable(listEntry)) {
         if (import.meta.env.DEV) console.warn('Please pass an observable listEntry to tavrinUiTaskCheckbox.');
