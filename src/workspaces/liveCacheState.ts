@@ -56,13 +56,13 @@ export function gatherSharedLists({
   name,
 }: {
   workspaces: readonly WorkspaceWithLists[];
-  /** The user's roles by workspace; none at all when they are not known. */
-  roles: ById<string>;
+  /** The user's roles by workspace; null while they are not known. Who was invited to single lists holds none. */
+  roles: ById<string> | null;
   owners: ById<User>;
   sortedWorkspaceIds: readonly number[] | null | undefined;
   name: string;
 }): WorkspaceOrSharedLists[] {
-  if (!Object.keys(roles).length) return [...workspaces];
+  if (!roles) return [...workspaces];
 
   const kept: WorkspaceOrSharedLists[] = workspaces.filter(({ id }) => roles[id]);
   const lists = workspaces

@@ -20,7 +20,7 @@ function makeDeferred() {
 }
 
 /** Loads answer only when the test says so. */
-function setUp({ roles = {} as Record<number, string>, settings = {} } = {}) {
+function setUp({ roles = {} as Record<number, string>, listRoles = {} as Record<number, string>, settings = {} } = {}) {
   const loads: ReturnType<typeof makeDeferred>[] = [];
   const isAuthenticated$ = ObservableValue(false);
   const currentUser$ = ObservableValue<any>({ id: 1, settings });
@@ -43,7 +43,10 @@ function setUp({ roles = {} as Record<number, string>, settings = {} } = {}) {
           return loads.at(-1)!.promise;
         },
         accesses: () => ({
-          load: async () => Object.entries(roles).map(([id, roleId]) => ({ resourceType: 'WORKSPACE', resourceId: Number(id), roleId })),
+          load: async () =>
+            Object.entries({ WORKSPACE: roles, LIST: listRoles }).flatMap(([resourceType, byId]) =>
+              Object.entries(byId).map(([id, roleId]) => ({ resourceType, resourceId: Number(id), roleId })),
+            ),
           subscribe: () => () => {},
         }),
         users: () => ({ load: async () => [{ id: 1, fullname: 'Ada Owner' }] }),
@@ -139,6 +142,26 @@ test('lists of workspaces without a role stand together, where the user has put 
   expect(names()).toEqual([5, -1, 3]);
   expect(cache.getWorkspacesInWhichWeCanCreateLists().map(({ id }) => id)).toEqual([5]);
   expect(cache.getWorkspacesWithPermissions({ permissions: ['getWorkspace'] }).map(({ id }) => id)).toEqual([5, 3]);
+});
+
+test('somebody who was invited to single lists has them together, and no workspace to put a list into', async () => {
+  const { cache, loads, isAuthenticated$ } = setUp();
+  isAuthenticated$.setValue(true);
+  loads[0].resolve([workspace(4, [list(41, 4)])]);
+  await vi.waitFor(() => expect(cache.workspacesWithSharedLists$.getValue().map(({ id }) => id)).toEqual([-1]));
+  expect(cache.getWorkspacesInWhichWeCanCreateLists()).toEqual([]);
+});
+
+test('a list is placed by whoever may sort its workspace, and leaves it with its owner alone', async () => {
+  const { cache, loads, isAuthenticated$ } = setUp({
+    roles: { 1: 'workspaceAdmin', 2: 'workspaceAdmin', 3: 'workspaceUser' },
+    listRoles: { 12: 'listOwner' },
+  });
+  isAuthenticated$.setValue(true);
+  loads[0].resolve([workspace(1, [list(11, 1), list(12, 1)]), workspace(2), workspace(3, [list(31, 3)])]);
+  const canPlace = (listId: number, workspaceId: number) => cache.canPlaceList({ listId, workspaceId });
+  await vi.waitFor(() => expect(canPlace(11, 1)).toBe(true));
+  expect([canPlace(11, 2), canPlace(12, 2), canPlace(12, 3), canPlace(31, 3)]).toEqual([false, true, false, false]);
 });
 
 test('records outside the cache are loaded only when they may be', async () => {

@@ -5,7 +5,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { RootScopeEventName, RootScopeEvents } from '../framework/rootScope';
 import { TavrinErrorCodes } from '../shared/errorCodes';
-import { CODES, type List, type User, type WorkspaceWithLists } from '../shared/records';
+import { CODES, type List, type OwnAccess, type User, type WorkspaceWithLists } from '../shared/records';
 import { type Role, roles } from '../shared/roles';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
 import type { ById, FindParameters } from './contracts';
@@ -21,6 +21,12 @@ interface Session {
 }
 const newSession = (): Session => ({ workspaces: [], publicWorkspaces: [], publicLists: [] });
 
+/** A role that nobody knows holds nothing. */
+function holds(roleId: string | undefined, permissions: Role['permissions']): boolean {
+  const role = (roles as Record<string, Role | undefined>)[roleId ?? ''];
+  return role !== undefined && permissions.every((permission) => role.permissions.includes(permission));
+}
+
 const keyOf = ({ id, uuid, shortId }: FindParameters) => id ?? uuid ?? shortId;
 
 module('kelbro.models').factory(
@@ -35,7 +41,9 @@ module('kelbro.models').factory(
       const isLoading$ = ObservableValue(false);
       const workspaces$ = ObservableValue.withOptions<WorkspaceWithLists[]>([], { distinctUntilChanged: true });
       const allWorkspaces$ = ObservableValue.withOptions<WorkspaceWithLists[]>([], { distinctUntilChanged: true });
-      const rolesByWorkspaceId$ = ObservableValue<ById<string>>({});
+      /** Null until the accesses have been loaded. */
+      const rolesByWorkspaceId$ = ObservableValue<ById<string> | null>(null);
+      let rolesByListId: ById<string> = {};
 
       const lists$ = computed($rootScope, [workspaces$], (workspaces) => workspaces.flatMap(({ lists }) => lists));
       const allLists$ = computed($rootScope, [allWorkspaces$], (workspaces) => workspaces.flatMap(({ lists }) => lists));
@@ -137,8 +145,12 @@ module('kelbro.models').factory(
           update(getWorkspacesWithLists(), workspaces$.setValue),
           update(loaded(), ({ workspaces }) => allWorkspaces$.setValue(workspaces)),
           update(TavrinStore.accesses().load(), (accesses) => {
-            const ofWorkspaces = accesses.filter(({ resourceType }) => resourceType === CODES.accessTypes.WORKSPACE);
-            rolesByWorkspaceId$.setValue(Object.fromEntries(ofWorkspaces.map(({ resourceId, roleId }) => [resourceId, roleId])));
+            const rolesOf = (type: OwnAccess['resourceType']): ById<string> =>
+              Object.fromEntries(
+                accesses.filter(({ resourceType }) => resourceType === type).map(({ resourceId, roleId }) => [resourceId, roleId]),
+              );
+            rolesByListId = rolesOf(CODES.accessTypes.LIST);
+            rolesByWorkspaceId$.setValue(rolesOf(CODES.accessTypes.WORKSPACE));
           }),
         ]);
       }
@@ -156,6 +168,7 @@ module('kelbro.models').factory(
 
       async function startSession() {
         session = newSession();
+        rolesByWorkspaceId$.setValue(null);
         const own = session;
         isLoading$.setValue(true);
         await refresh();
@@ -222,11 +235,17 @@ module('kelbro.models').factory(
       function getWorkspacesWithPermissions({ permissions = [] }: { permissions?: Role['permissions'] } = {}) {
         const rolesByWorkspaceId = rolesByWorkspaceId$.getValue();
         const workspaces = workspaces$.getValue();
-        if (!Object.keys(rolesByWorkspaceId).length) return workspaces;
-        return workspaces.filter(({ id }) => {
-          const role = (roles as Record<string, Role | undefined>)[rolesByWorkspaceId[id]];
-          return role && permissions.every((permission) => role.permissions.includes(permission));
-        });
+        if (!rolesByWorkspaceId) return workspaces;
+        return workspaces.filter(({ id }) => holds(rolesByWorkspaceId[id], permissions));
+      }
+
+      function canPlaceList({ listId, workspaceId }: { listId: number | undefined; workspaceId: number }) {
+        const list = allListsById$.getValue()[listId ?? -1];
+        const rolesByWorkspaceId = rolesByWorkspaceId$.getValue();
+        if (!list || !rolesByWorkspaceId) return false;
+        if (list.workspaceId === workspaceId) return holds(rolesByWorkspaceId[workspaceId], ['reorderListsInWorkspace']);
+        const ownRole = rolesByListId[list.id] ?? rolesByWorkspaceId[list.workspaceId];
+        return holds(ownRole, ['moveListToAnotherWorkspace']) && holds(rolesByWorkspaceId[workspaceId], ['createListsInWorkspace']);
       }
 
       return {
@@ -273,6 +292,7 @@ module('kelbro.models').factory(
         listsById$,
         workspacesWithSharedLists$,
         getWorkspacesWithPermissions,
+        canPlaceList,
         getWorkspacesInWhichWeCanCreateLists: () =>
           getWorkspacesWithPermissions({ permissions: ['createListsInWorkspace'] }).filter(appConfig.get('isWorkspaceFolder')),
       };

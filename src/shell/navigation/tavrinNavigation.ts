@@ -3,7 +3,8 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, ViewType, Workspace } from '../../shared/records';
-import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
+import type { Permission } from '../../shared/roles';
+import type { DragAndDropConfiguration, ModelDrop, SheetAction } from '../../ui/contracts';
 import type { WorkspaceOrSharedLists } from '../../workspaces/contracts';
 import { getEditionUserViews } from '../apps/editions/userViewLinks';
 import type { DialogName } from '../contracts';
@@ -60,6 +61,7 @@ module('kelbro').component('tavrinNavigation', {
       'tavrinIsOnMobilePhone',
       'tavrinLazyLoad',
       'TavrinRecentListsService',
+      'TavrinStore',
       'TavrinUiActionSheet',
       'TavrinUrlService',
       'TavrinWorkspaceSettingsDialogService',
@@ -90,6 +92,7 @@ module('kelbro').component('tavrinNavigation', {
       isOnMobilePhone,
       tavrinLazyLoad,
       TavrinRecentListsService,
+      TavrinStore,
       TavrinUiActionSheet,
       TavrinUrlService,
       TavrinWorkspaceSettingsDialogService,
@@ -191,9 +194,17 @@ module('kelbro').component('tavrinNavigation', {
         animationDuration: 200,
         moves: isQueryEmpty,
       } as const;
+      const canPlaceRow = (row: Element, workspaceId: number) => {
+        const listId = lists$.getValue().find(({ uuid }) => uuid === row.getAttribute('list-uuid'))?.id;
+        return WorkspacesAndListsLiveCache.canPlaceList({ listId, workspaceId });
+      };
       const listDndConfig: DragAndDropConfiguration = {
         name: 'tavrin-navigation-list-dnd',
-        options: dragOptions,
+        options: {
+          ...dragOptions,
+          moves: (row) => isQueryEmpty() && workspaces$.getValue().some(({ id }) => canPlaceRow(row, id)),
+          accepts: (row, container) => canPlaceRow(row, Number(container.getAttribute('workspace-id'))),
+        },
         on: {
           drag: () => listDndInProgress$.setValue(true),
           cancel: () => listDndInProgress$.setValue(false),
@@ -267,13 +278,23 @@ module('kelbro').component('tavrinNavigation', {
           TavrinWorkspaceSettingsDialogService.openWorkspaceSettingsDialogModal({ workspace }),
         getWorkspaceNameForWorkspaceOfList: ({ list }: { list: List }) =>
           WorkspacesAndListsLiveCache.allWorkspacesById$.getValue()[list.workspaceId]?.name ?? $translate.instant('ERRORS.NOT_FOUND.NAME'),
-        getMenuForList: (list: List) =>
-          TavrinUiActionSheet([
-            {
-              title: $translate.instant('NAVIGATION.LIST_MENU.ADD_ENTRY'),
-              iconClassNames: 'tvi tvi-add',
-              onClick: () => ignoringCancel(openAddEntryDialogForList)(list),
-            },
+        async getMenuForList(list: List) {
+          const may = (permission: Permission) =>
+            TavrinStore.currentUser().hasPermissions({ listId: list.id, workspaceId: list.workspaceId, permissions: [permission] });
+          const [mayAdd, mayArchive] = await Promise.all([may('createListEntries'), may('deprecateList')]);
+          const adding: SheetAction = {
+            title: $translate.instant('NAVIGATION.LIST_MENU.ADD_ENTRY'),
+            iconClassNames: 'tvi tvi-add',
+            onClick: () => ignoringCancel(openAddEntryDialogForList)(list),
+          };
+          const archiving: SheetAction = {
+            title: $translate.instant('BUTTONS.DEPRECATE'),
+            iconClassNames: 'tvi tvi-archive',
+            destructive: true,
+            onClick: () => deprecateList(list),
+          };
+          return TavrinUiActionSheet([
+            ...(mayAdd ? [adding] : []),
             {
               title: $translate.instant('NAVIGATION.LIST_MENU.MEMBERS'),
               iconClassNames: 'tvi tvi-3members-o',
@@ -284,13 +305,9 @@ module('kelbro').component('tavrinNavigation', {
               iconClassNames: 'tvi tvi-settings',
               onClick: () => ignoringCancel(openListSettingsDialog)(list),
             },
-            {
-              title: $translate.instant('BUTTONS.DEPRECATE'),
-              iconClassNames: 'tvi tvi-archive',
-              destructive: true,
-              onClick: () => deprecateList(list),
-            },
-          ]),
+            ...(mayArchive ? [archiving] : []),
+          ]);
+        },
 
         showRecentListsAddonSettings: showSettingsOf(userAddons.RECENT_LISTS),
         showUserCalendarAddonSettings: showSettingsOf(userAddons.USER_CALENDAR),

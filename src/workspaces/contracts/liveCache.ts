@@ -56,6 +56,8 @@ export interface WorkspacesAndListsLiveCache {
   /** Those in which the user's role holds every named permission. */
   getWorkspacesWithPermissions(parameters: { permissions: readonly Permission[] }): WorkspaceWithLists[];
   getWorkspacesInWhichWeCanCreateLists(): WorkspaceWithLists[];
+  /** Whether the user may give the list a new place in the workspace, which can be its own or another one. */
+  canPlaceList(place: { listId: number | undefined; workspaceId: number }): boolean;
 }
 
 declare module '../../framework/injectables' {

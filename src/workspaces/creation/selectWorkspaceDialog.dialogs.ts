@@ -6,10 +6,10 @@ import type { DialogHandle } from '../../ui/contracts';
 lazyModule('tavrin.dialogs').factory(
   'SelectWorkspaceDialog',
   inject(
-    ['appConfig', 'CreateWorkspaceDialog', 'TavrinUiSelectDialog', 'WorkspacesAndListsLiveCache'],
-    (appConfig, CreateWorkspaceDialog, TavrinUiSelectDialog, { workspaces$ }) =>
+    ['CreateWorkspaceDialog', 'TavrinUiSelectDialog', 'WorkspacesAndListsLiveCache'],
+    (CreateWorkspaceDialog, TavrinUiSelectDialog, { getWorkspacesInWhichWeCanCreateLists }) =>
       ({ workspaces, initialWorkspace } = {}) => {
-        const options = workspaces ?? workspaces$.getValue().filter(appConfig.get('isWorkspaceFolder'));
+        const options = workspaces ?? getWorkspacesInWhichWeCanCreateLists();
         return TavrinUiSelectDialog<Workspace>({
           options,
           key: 'uuid',

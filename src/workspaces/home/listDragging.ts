@@ -62,7 +62,12 @@ module('tavrin.workspaces').factory(
         const drake = makeDrake([], {
           isContainer: (element) => element.classList.contains(dropzone),
           moves: (item, container) => isOpen(container, item.nextElementSibling),
-          accepts: (_item, target, _source, sibling) => isOpen(target, sibling),
+          accepts: (item, target, _source, sibling) =>
+            isOpen(target, sibling) &&
+            WorkspacesAndListsLiveCache.canPlaceList({
+              listId: numberOf(item, 'list-id'),
+              workspaceId: numberOf(target, 'workspace-id'),
+            }),
           direction: 'mixed',
           revertOnSpill: true,
         });

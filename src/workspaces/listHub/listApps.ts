@@ -28,6 +28,9 @@ function mayTransfer(list: Tagged, target: AppType) {
   return !(source === 'pemmo' && list.resourceTags?.some(({ appType, tag }) => appType === 'pemmo' && tag === inbox));
 }
 
+/** Only the general edition can take in the lists of others. */
+const openToLists: AppType = 'fendra';
+
 /** The editions that a list is connected to or could be connected to: owner, running edition, other connected ones, the rest. */
 export function getAppRows(list: Tagged, currentApp: AppType, getName: (type: AppType) => string): AppRow[] {
   const rows = Object.values(apps).flatMap((edition): AppRow[] => {
@@ -35,7 +38,7 @@ export function getAppRows(list: Tagged, currentApp: AppType, getName: (type: Ap
     const isCurrentApp = type === currentApp;
     const isConnected = list.resourceTags?.some(({ appType }) => appType === type) ?? false;
     const isOwner = isOwnedByApp(list, type);
-    const isOffered = type !== 'quillory' && !isCurrentApp && !edition.hiddenInAppSelection;
+    const isOffered = type === openToLists && !isCurrentApp && !edition.hiddenInAppSelection;
     if (!isConnected && !isOffered) return [];
     const canTransferOwnership = isConnected && !isOwner && mayTransfer(list, type);
     return [{ type, name: getName(type), isCurrentApp, isConnected, isOwner, canTransferOwnership }];

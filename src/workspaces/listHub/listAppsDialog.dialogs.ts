@@ -21,11 +21,13 @@ lazyModule('tavrin.dialogs').factory(
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-apps-dialog',
           controller: inject(['$scope'], ($scope) => {
+            const rows$ = computed($scope, [list$], (list) => getAppRows(list, globals.appType, SharedAppLogic.getAppShortName));
             const target = ({ type }: AppRow) => ({ list: list$.getValue(), app: apps[type] });
             expose($scope, {
               list$,
-              apps$: computed($scope, [list$], (list) =>
-                getAppRows(list, globals.appType, SharedAppLogic.getAppShortName).map((row) => ({
+              canBeConnected$: computed($scope, [rows$], (rows) => rows.some(({ isConnected }) => !isConnected)),
+              apps$: computed($scope, [rows$], (rows) =>
+                rows.map((row) => ({
                   ...row,
                   iconSrc: TavrinUrlService.getAppIconWithBackgroundPath(row.type),
                   status: $translate.instant(getStatusText(row)),

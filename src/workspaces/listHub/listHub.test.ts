@@ -22,9 +22,9 @@ test.each<[string, AppType, ResourceTag[], boolean]>([
   expect(getAppRows({ resourceTags }, current, String).find((row) => row.isCurrentApp)?.canTransferOwnership).toBe(isOffered);
 });
 
-test('getAppRows: owner, running edition, connected ones, the rest; hidden editions only when connected', () => {
+test('getAppRows: owner, running edition, connected ones, then the only one that takes lists in', () => {
   const rows = getAppRows({ resourceTags: [connected('selvaro'), connected('pemmo'), owner('quessa')] }, 'pemmo', String);
-  expect(rows.map(({ type }) => type)).toEqual(['quessa', 'pemmo', 'selvaro', 'corvano', 'fendra', 'murmo']);
+  expect(rows.map(({ type }) => type)).toEqual(['quessa', 'pemmo', 'selvaro', 'fendra']);
 });
 
 test('getEffectiveAccesses: workspace members count only for a visible list, and nobody twice', () => {

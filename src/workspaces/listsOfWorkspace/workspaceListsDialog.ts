@@ -1,3 +1,4 @@
+import { followRight } from '../../binding/followRight';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -20,10 +21,19 @@ module('tavrin.workspaces').factory(
               'appConfig',
               'NavigationBarParameterService',
               'ObservableValue',
+              'TavrinStore',
               'TavrinWorkspaceSettingsDialogService',
               local(resolve, 'initialWorkspace'),
             ],
-            ($scope, appConfig, NavigationBarParameterService, ObservableValue, TavrinWorkspaceSettingsDialogService, initialWorkspace) => {
+            (
+              $scope,
+              appConfig,
+              NavigationBarParameterService,
+              ObservableValue,
+              TavrinStore,
+              TavrinWorkspaceSettingsDialogService,
+              initialWorkspace,
+            ) => {
               const workspaceId$ = ObservableValue<number>(workspaceId);
               const selectedListId$ = ObservableValue<number | undefined>(selectedListId);
               // docked, it stays while the user goes from list to list
@@ -40,8 +50,11 @@ module('tavrin.workspaces').factory(
                 [WorkspacesAndListsLiveCache.workspacesById$, workspaceId$],
                 (workspacesById, id) => workspacesById[id] ?? initialWorkspace,
               );
+              const place$ = computed($scope, [workspaceId$], (id) => ({ workspaceId: id }));
               expose($scope, {
                 workspace$,
+                mayOpenSettings$: followRight($scope, TavrinStore, place$, 'getWorkspace'),
+                mayCreateLists$: followRight($scope, TavrinStore, place$, 'createListsInWorkspace'),
                 selectedListId$,
                 ChooseHowToCreateListDialog: appConfig.getInContext('ChooseHowToCreateListDialog'),
                 openWorkspaceSettingsDialog() {
