@@ -5,6 +5,7 @@ import { angular } from '../../framework/angular';
 import type { Injector } from '../../framework/injectables';
 import { listViewModi } from '../../shared/constants/views';
 import type { List, ListEntry } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
 
 /** The keyboard of any list view. Views with keys of their own stand above it. */
 export function followListShortcuts(scope: angular.IScope, $injector: Injector, getList: () => List) {
@@ -15,8 +16,10 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
   const utils = $injector.get('utils');
 
   const ofList = () => ({ listId: getList().id });
-  const mayUpdate = () =>
-    TavrinStore.currentUser().checkPermissions({ ...ofList(), workspaceId: getList().workspaceId, permissions: ['updateListEntries'] });
+  const demand = (permission: Permission) =>
+    TavrinStore.currentUser().checkPermissions({ ...ofList(), workspaceId: getList().workspaceId, permissions: [permission] });
+  const mayUpdate = () => demand('updateListEntries');
+  const mayArchive = () => demand('deprecateListEntries');
   /** The one selected entry, when it was selected by name. */
   const findOnlyUuid = () => {
     const uuids = SelectedEntries.getSelectedListEntryUuids(ofList());
@@ -26,7 +29,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
 
   async function archiveEntry(listEntry: ListEntry, replacementUuid: string | undefined) {
     const { uuid } = listEntry;
-    await mayUpdate();
+    await mayArchive();
     await $injector.get('TavrinConfirmService').confirmDeprecateListEntries({
       entryNamePlural: utils.getListEntryNameForList({ list: getList(), plural: true }),
       displayString: CollectionService.getDisplayString({ listEntry, list: getList(), escapeHtmlAndAngular: false }),
@@ -80,7 +83,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
       const isNothingSelected =
         !SelectedEntries.getSelectAllFlag(ofList()) && SelectedEntries.getSelectedListEntryUuids(ofList()).length === 0;
       if (isNothingSelected) return false;
-      return mayUpdate().then(() => $injector.get('BulkOperationService').deprecateSelectedListEntries()) as any;
+      return mayArchive().then(() => $injector.get('BulkOperationService').deprecateSelectedListEntries()) as any;
     },
     PRINT_LIST() {
       const list = getList();

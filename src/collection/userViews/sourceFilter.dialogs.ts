@@ -1,5 +1,6 @@
 import { isEqual, keyBy, noop } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { followRight } from '../../binding/followRight';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -43,16 +44,22 @@ lazyModule('tavrin.dialogs')
         '$attrs',
         '$scope',
         'SourceFilterEditDialog',
+        'TavrinStore',
         'UserViewSourceSelectionService',
         'WorkspacesAndListsLiveCache',
         'tavgularComponentBindings',
       ],
-      ($attrs, $scope, SourceFilterEditDialog, sources, { workspaces$ }, tavgularComponentBindings) => {
+      ($attrs, $scope, SourceFilterEditDialog, TavrinStore, sources, { workspaces$ }, tavgularComponentBindings) => {
         const { view$ } = tavgularComponentBindings<{ view$: ReadOnlyObservableValue<ViewModel> }>($scope, $attrs, { view$: '<' });
         const getFilter = (): SourceFilter => view$.getValue().getSettings().sourceFilter ?? sources.getDefaultSourceFilter();
         const getOrganizationId = () => workspaces$.getValue().find(({ id }) => id === view$.getValue().workspaceId)?.organizationId;
 
+        // a dashboard of a workspace is not everybody's to change
+        const { workspaceId } = view$.getValue();
+        const place$ = ObservableValue(workspaceId ? { workspaceId } : null);
+        const mayUpdateWorkspaceViews$ = followRight($scope, TavrinStore, place$, 'updateWorkspaceViews');
         expose($scope, {
+          isReadOnly$: computed($scope, [mayUpdateWorkspaceViews$], (mayUpdate) => Boolean(workspaceId) && !mayUpdate),
           counts$: computed($scope, [view$, workspaces$], (_, all) => {
             const workspaces = limitWorkspaces(all, { organizationId: getOrganizationId() });
             return `${sources.extractListsThatMatchSourceFilter({ workspaces, sourceFilter: getFilter() }).length}/${countLists(workspaces)}`;

@@ -57,6 +57,14 @@ module('tavrin.viewModi').factory(
               const privateViews$ = computed($scope, [views$], (views) => views.filter(({ isPublic }) => !isPublic));
               const publicViews$ = computed($scope, [views$], (views) => views.filter(({ isPublic }) => isPublic));
 
+              const mayReorder$ = $scope.setupObservableValue<boolean>(
+                TavrinStore.currentUser().setupObservablePermissions({
+                  listId: list.id,
+                  workspaceId: list.workspaceId,
+                  permissions: ['reorderListViews'],
+                }),
+              );
+
               const createOptions = getTranslatedListViewModes().filter(({ isSupported }) => isSupported !== false);
 
               expose($scope, {
@@ -81,7 +89,11 @@ module('tavrin.viewModi').factory(
                 ),
                 dragging: {
                   name: 'tavrin-list-views-dnd',
-                  options: { mirrorContainer: document.body, accepts: (_item, target, source) => target === source },
+                  options: {
+                    mirrorContainer: document.body,
+                    moves: () => mayReorder$.getValue() === true,
+                    accepts: (_item, target, source) => target === source,
+                  },
                   on: {
                     'drop-model': (_event, _item, _target, _source, { target, targetIndex }: ModelDrop<View>) => {
                       const beforeAnchorUuid = target[targetIndex - 1]?.uuid ?? defaultBeforeAnchorUuid$?.getValue() ?? null;

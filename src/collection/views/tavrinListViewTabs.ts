@@ -1,6 +1,7 @@
 import { last, sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeFittingTabs, makeSettingsToggle } from '../../binding/fittingTabs';
+import { followRight } from '../../binding/followRight';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -60,6 +61,9 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
         return [stop, () => stopStream()];
       });
 
+      const place$ = computed($scope, [list$], (list) => (list ? { listId: list.id, workspaceId: list.workspaceId } : null));
+      const mayReorder$ = followRight($scope, TavrinStore, place$, 'reorderListViews');
+
       const toggleSettings = makeSettingsToggle();
       const tabs = makeFittingTabs($scope, views$, selectedView$);
       const { visibleViews$, invisibleViews$, optimisticSelectedView$ } = tabs;
@@ -92,7 +96,13 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
 
       const dragging = (group: 'private' | 'public'): DragAndDropConfiguration => ({
         name: `tavrin-list-${group}-view-tabs-dnd`,
-        options: { axis: 'x', direction: 'horizontal', animationDuration: 200, mirrorContainer: document.body },
+        options: {
+          axis: 'x',
+          direction: 'horizontal',
+          animationDuration: 200,
+          mirrorContainer: document.body,
+          moves: () => mayReorder$.getValue(),
+        },
         inProgressClass: 'tavrin-list-view-tabs-dnd-in-progress',
         on: {
           'drop-model': (_event, _item, _target, _source, { target, targetIndex }: ModelDrop<View>) => {

@@ -2,6 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import type { Permission } from '../../shared/roles';
 import type { ViewModel } from '../../workspaces/contracts';
 import { followAttachedFilter } from './attachedFilter';
 
@@ -32,15 +33,19 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         show();
         return view.onChange(show);
       });
-      const canUpdate$ = isUserView
-        ? ObservableValue(true)
-        : $scope.setupObservableValue<boolean>(
-            TavrinStore.currentUser().setupObservablePermissions({
-              listId,
-              workspaceId,
-              permissions: [isListView ? 'updateListViews' : 'updateWorkspaceViews'],
-            }),
-          );
+      /** Views over many lists belong to the user alone. */
+      const followRight = (ofLists: Permission, ofWorkspaces: Permission) =>
+        isUserView
+          ? ObservableValue(true)
+          : $scope.setupObservableValue<boolean>(
+              TavrinStore.currentUser().setupObservablePermissions({
+                listId,
+                workspaceId,
+                permissions: [isListView ? ofLists : ofWorkspaces],
+              }),
+            );
+      const canUpdate$ = followRight('updateListViews', 'updateWorkspaceViews');
+      const canDeprecate$ = followRight('deprecateListViews', 'deprecateWorkspaceViews');
 
       const deprecateViewDisabled$ = ObservableValue(isListView);
       if (isListView) {
@@ -105,7 +110,7 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         deprecateViewDisabled$,
         title$: computed($scope, [view$], ({ name }) => (showName ? name : $translate.instant('VIEW'))),
         showViewNameInput$: computed($scope, [canUpdate$], (canUpdate) => showName && !isUserView && Boolean(canUpdate)),
-        canDeprecateView$: computed($scope, [canUpdate$], (canUpdate) => offerDelete && Boolean(canUpdate)),
+        canDeprecateView$: computed($scope, [canDeprecate$], (canDeprecate) => offerDelete && Boolean(canDeprecate)),
         isPublic$: computed($scope, [view$], ({ isPublic }) => isPublic),
         showPublicRow$: computed($scope, [view$], ({ isPublic }) => supportsPrivateViews || !isPublic),
 

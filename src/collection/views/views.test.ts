@@ -54,6 +54,7 @@ test('own views stand first; a click switches, opens a new tab, or the settings 
       SwitchViewDialog: {},
       TavrinGlobalEventService: { didUserIntentToOpenContentInANewTab: () => isNewTab },
       TavrinStore: {
+        currentUser: () => ({ setupObservablePermissions: () => () => () => {} }),
         listViews: () => ({
           stream(callback: (views: View[]) => void) {
             callback([board, all, own]);

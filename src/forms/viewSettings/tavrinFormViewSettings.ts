@@ -1,5 +1,6 @@
 import { sortBy, uniq } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { followRight } from '../../binding/followRight';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
@@ -52,6 +53,7 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
     ) => {
       const { view$, containerKey } = tavgularComponentBindings<Bindings>($scope, $attrs, { view$: '<', containerKey: '?*' });
       const listId = Number(view$.getValue().listId);
+      const { allListsById$ } = $injector.get('WorkspacesAndListsLiveCache');
       const settings$ = computed($scope, [view$], (view): FormViewSettings => view.getSettings());
 
       function save(changes: FormViewSettings) {
@@ -147,12 +149,14 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
           okButtonText: translate('LIST_ENTRIES.DUPLICATE'),
         });
         const copy = await TavrinStore.dispatch<View>(TavrinStore.listView({ listId, uuid }).copy({ name: entered.trim() || defaultName }));
-        const listShortId = $injector.get('WorkspacesAndListsLiveCache').listsById$.getValue()[listId]?.shortId;
+        const listShortId = allListsById$.getValue()[listId]?.shortId;
         await $injector.get('TavrinUrlService').goToViewState({ listShortId, viewShortId: copy.shortId });
       }
 
+      const place$ = computed($scope, [allListsById$], (listsById) => ({ listId, workspaceId: listsById[listId]?.workspaceId }));
       expose($scope, {
         containerKey,
+        mayCopyView$: followRight($scope, TavrinStore, place$, 'createListViews'),
         settings$,
         save,
         comparedNames$: computed($scope, [comparedElements$], (compared) => compared.map(({ name }) => name).join(', ')),

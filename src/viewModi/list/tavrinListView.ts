@@ -7,6 +7,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listAddons } from '../../shared/constants/addons';
 import type { FilterTree, List, ListElement, ListEntry, OrderTerm } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { getTaskProgress, type TaskData } from '../../shared/utils/tasks';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -185,12 +186,18 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         !AuthenticationService.isGuest() &&
         !utils.isTaskList({ list: given.list }) &&
         AuthenticationService.getUserSettings().taskAddonInfoDismissed === false;
+      const followRight = (permission: Permission) =>
+        $scope.setupObservableValue<boolean>(
+          TavrinStore.currentUser().setupObservablePermissions({
+            listId,
+            workspaceId: given.list.workspaceId,
+            permissions: [permission],
+          }),
+        );
+      const mayUpdate$ = followRight('updateList');
       const isHintVisible$ = ObservableValue(isHintWanted);
       const taskOnboarding = {
-        get visible() {
-          return isHintVisible$.getValue();
-        },
-        visible$: isHintVisible$,
+        visible$: computed($scope, [isHintVisible$, mayUpdate$], (isVisible, mayUpdate) => isVisible && mayUpdate === true),
         dismiss() {
           isHintVisible$.setValue(false);
           TavrinStore.dispatch(TavrinStore.currentUser().updateSettings({ taskAddonInfoDismissed: true }));
