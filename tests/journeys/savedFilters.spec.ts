@@ -1,0 +1,74 @@
+import type { Page } from '@playwright/test';
+import { listViewModi } from '../../src/shared/constants/views';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
+import { signIn } from '../fixtures/screens';
+import { ask, signUp, type TestUser } from '../fixtures/service';
+
+const { CALENDAR, GANTT, HIERARCHY, KANBAN, LIST, MINDMAP_V2, TABLE, WIKI } = listViewModi;
+
+test.use({ viewport: { width: 1600, height: 900 } });
+
+/** A list with the fields that the views need, and a saved filter for titles with "apple". */
+async function makeFruits(ada: TestUser) {
+  const list = await makeList(ada, { name: 'Fruits' });
+  const label = await makeField(ada, list, 'Kind', 'Categories', { predefinedCategories: [{ name: 'Fresh' }] });
+  const tree = await makeField(ada, list, 'Parts', 'Subentries');
+  const date = await makeField(ada, list, 'When', 'Date');
+  await makeField(ada, list, 'After', 'Dependencies');
+  await makeField(ada, list, 'Notes', 'Textfield');
+  const elements: { id: number; uuid: string; isPrimary: boolean; elementData: any }[] = await ask(ada, 'GET', `lists/${list.id}/elements`);
+  const options = elements.find(({ uuid }) => uuid === label.uuid)?.elementData.predefinedCategories;
+  const filter = await ask(ada, 'POST', `users/me/lists/${list.id}/filters`, {
+    name: 'Apples',
+    isPublic: true,
+    filterTree: { AND: { TERMS: [{ elementId: elements.find(({ isPrimary }) => isPrimary)?.id, modus: 'contains', text: 'apple' }] } },
+  });
+  const values = {
+    [`${tree.uuid}_connected`]: true,
+    [`${date.uuid}_date`]: new Date().toLocaleDateString('sv'),
+    [`${label.uuid}_categories`]: [options[0].id],
+  };
+  return {
+    list,
+    settings: { filterId: filter.id, start: date.shortId, groupByElementShortId: label.shortId },
+    add: (title: string) => makeEntry(ada, list, title, values),
+    rename: ({ uuid }: { uuid: string }, title: string) => ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, { [list.titleKey]: title }),
+  };
+}
+
+/** Trees dim the entries that the filter rejects, the other views leave them out. */
+async function expectMatches(page: Page, shown: string[], hidden: string[]) {
+  const find = (title: string) =>
+    page.getByRole('main').getByText(title, { exact: true }).and(page.locator(':not([class*="does-not-match-filter"] *)'));
+  for (const title of shown) await expect(find(title).first(), title).toBeVisible();
+  for (const title of hidden) await expect(find(title), title).toHaveCount(0);
+}
+
+for (const [name, type] of Object.entries({ LIST, TABLE, KANBAN, CALENDAR, HIERARCHY, MINDMAP_V2, GANTT, WIKI })) {
+  test(`${name} opens with a saved filter and follows what others change`, async ({ page, browser, service }) => {
+    const ada = await signUp(service);
+    const { list, settings, add, rename } = await makeFruits(ada);
+    const green = await add('Green apple');
+    const pear = await add('Pear');
+    const path = await makeView(ada, list, type, 'Apples', settings);
+    const grace = await signUp(service, 'Grace');
+    await shareList(ada, list, grace);
+    await signIn(page, grace);
+    await page.goto(path);
+    await expectMatches(page, ['Green apple'], ['Pear']);
+
+    await add('Red apple');
+    await add('Plum');
+    await expectMatches(page, ['Green apple', 'Red apple'], ['Pear', 'Plum']);
+    await rename(pear, 'Pear and apple');
+    await rename(green, 'Green tomato');
+    await expectMatches(page, ['Red apple', 'Pear and apple'], ['Green tomato', 'Plum']);
+
+    // nothing is pushed to a visitor
+    await ask(ada, 'PUT', `lists/${list.id}/publish`, {});
+    const visitor = await browser.newPage({ viewport: { width: 1600, height: 900 } });
+    await visitor.goto(service.url + path);
+    await expectMatches(visitor, ['Red apple', 'Pear and apple'], ['Green tomato', 'Plum']);
+  });
+}
