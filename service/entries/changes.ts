@@ -17,7 +17,7 @@ import { adjustDependencies } from './dependencies';
 import { clearReferences, mirrorReferences, refreshThoseThatShow } from './references';
 import { deleteEntry, getEntry, getEntryByUuid, insertEntry, outermostPlace, type StoredEntry, writeEntry, writtenBy } from './store';
 import { taskDataOf } from './tasks';
-import { adoptChildren, arrangeTrees, descendantsOf, insertChildren, leaveParent, treesOf } from './trees';
+import { adoptChildren, arrangeTrees, descendantsOf, findHoldersInTrees, insertChildren, leaveParents, treesOf } from './trees';
 import { checklists, checkValues } from './values';
 
 const { activityTypes, listEntryReorderConfig: places } = CODES;
@@ -103,6 +103,9 @@ export function makeEntry(list: List, grant: Grant, given: GivenEntry): StoredEn
   return entry;
 }
 
+/** More than any outline has. */
+const MAXIMAL_DEPTH = 200;
+
 /** A new entry below another one: its depth decides to which one. */
 export interface GivenSubentry {
   entry: GivenEntry;
@@ -120,18 +123,25 @@ export function makeSubentries(
   given: readonly GivenSubentry[],
 ): StoredEntry[] {
   const top = subentryPathToDepth(parent[`${element.uuid}_path`]) + 1;
-  const made = given.map(({ entry, targetDepth }, index) => ({
-    depth: index === 0 ? top : Math.max(top, targetDepth ?? top),
-    entry: storeEntry(list, grant, entry, placeOf(list, entry.sortOrder ?? 'highest')),
-  }));
   const childrenOf = new Map<number, Uuid[]>();
-  made.forEach(({ depth, entry }, index) => {
-    const above = made.slice(0, index).findLast((other) => other.depth < depth)?.entry ?? parent;
-    childrenOf.set(above.id, [...(childrenOf.get(above.id) ?? []), entry.uuid]);
+  /** The last entry of each depth that can still get children. */
+  const branch = [{ id: parent.id, depth: top - 1 }];
+  const made = given.map(({ entry: values, targetDepth }, index) => {
+    const depth = index === 0 ? top : Math.max(top, targetDepth ?? top);
+    while (branch.length > 1 && branch[branch.length - 1].depth >= depth) branch.pop();
+    // each entry carries the uuids of all above it
+    if (top + branch.length > MAXIMAL_DEPTH) throw failure('API_VALIDATION_FAILED', `Entries have at most ${MAXIMAL_DEPTH} levels.`);
+    const entry = storeEntry(list, grant, values, placeOf(list, values.sortOrder ?? 'highest'));
+    const above = branch[branch.length - 1].id;
+    const siblings = childrenOf.get(above);
+    if (siblings) siblings.push(entry.uuid);
+    else childrenOf.set(above, [entry.uuid]);
+    branch.push({ id: entry.id, depth });
+    return entry;
   });
   for (const [id, children] of childrenOf) insertChildren(id, element, children, id === parent.id ? anchor : undefined);
   arrangeTrees(list.id);
-  const entries = made.map(({ entry }) => found(getEntry(entry.id)));
+  const entries = made.map(({ id }) => found(getEntry(id)));
   if (entries.length) recordActivity({ type: activityTypes.CREATED_AT, list, ...oneOrMany(entries) });
   return entries;
 }
@@ -224,13 +234,14 @@ export function removeEntries(
 ): void {
   const removal = { deprecated_at: deprecatedAt, deprecated_by: caller().user?.id ?? null };
   const trees = treesOf(list.id);
+  const holders = findHoldersInTrees(list.id);
   const removed = putParentsFirst(entries, trees).flatMap(({ id }) => {
     // one that went with its parent is removed already
     const entry = found(getEntry(id));
     if (entry.deprecated_at) return [];
     if (removeEntriesFromReferences) clearReferences(entry);
-    for (const tree of trees) {
-      leaveParent(entry, tree);
+    for (const [tree, holdersInTree] of holders) {
+      leaveParents(entry, tree, holdersInTree);
       for (const below of descendantsOf(entry, tree)) if (!below.deprecated_at) writeEntry(below.id, removal);
     }
     return writeEntry(id, { ...removal, ...writtenBy() });
@@ -243,11 +254,12 @@ export function removeEntries(
 export function restoreEntries(list: List, entries: readonly StoredEntry[]): void {
   const restoral = { deprecated_at: null, deprecated_by: null };
   const trees = treesOf(list.id);
+  const holders = findHoldersInTrees(list.id);
   const restored = putParentsFirst(entries, trees).flatMap(({ id }) => {
     const entry = found(getEntry(id));
     if (!entry.deprecated_at) return [];
-    for (const tree of trees) {
-      leaveParent(entry, tree);
+    for (const [tree, holdersInTree] of holders) {
+      leaveParents(entry, tree, holdersInTree);
       for (const below of descendantsOf(entry, tree)) if (below.deprecated_at) writeEntry(below.id, restoral);
     }
     return writeEntry(id, { ...restoral, ...writtenBy() });
@@ -257,10 +269,10 @@ export function restoreEntries(list: List, entries: readonly StoredEntry[]): voi
 }
 
 /** Deletes a removed entry for good. */
-export function deleteForGood(entry: StoredEntry): void {
+export function deleteForGood(entry: StoredEntry, holders = findHoldersInTrees(entry.listId)): void {
   if (!entry.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed entries can be deleted.');
   clearReferences(entry);
-  for (const tree of treesOf(entry.listId)) leaveParent(entry, tree);
+  for (const [tree, holdersInTree] of holders) leaveParents(entry, tree, holdersInTree);
   deleteEntry(entry);
 }
 

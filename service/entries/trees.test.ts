@@ -1,6 +1,8 @@
+import { join } from 'node:path';
+import { DatabaseSync } from '@photostructure/sqlite';
 import { expect, test } from 'vitest';
-import { request, signUp, startService } from '../../tests/fixtures/service';
-import { ask, makeList, uuid } from '../testing';
+import { request, signUp, startService, type TestUser } from '../../tests/fixtures/service';
+import { ask, makeList, startWith, uuid } from '../testing';
 
 test('new paths last over a restart, between other changes of their entries', async () => {
   const first = await startService({ keep: true });
@@ -48,4 +50,80 @@ test('new paths last over a restart, between other changes of their entries', as
   url = again.url;
   expect(await look()).toEqual(before);
   await again.close();
+});
+
+/** A tree in which X was added to C after C had been archived, and stands below Y now. */
+async function addToArchived(ada: TestUser) {
+  const list = await makeList(ada, [{ name: 'Steps', elementcategory: 18 }]);
+  const tree = list.byName.Steps.uuid;
+  const [c, y] = [await list.add('C'), await list.add('Y')];
+  const x = { uuid: uuid(), [list.title]: 'X' };
+  await ask(ada, 'DELETE', `${list.path}/entries/${c.uuid}`, {});
+  await ask(ada, 'POST', `${list.path}/entries/${c.uuid}/elements/${tree}/subentries`, x);
+  const move = (beforeAnchorAllId: string | null, targetDepth: number) =>
+    ask(ada, 'PUT', `${list.path}/entries/${x.uuid}/path`, { elementAllId: tree, beforeAnchorAllId, targetDepth, connected: true });
+  const restore = () => ask(ada, 'PUT', `${list.path}/entries/${c.uuid}/restore`, {});
+  const parentOfX = async () => (await list.byTitle()).X[`${tree}_parents`];
+  return { list, tree, c, y, x, move, restore, parentOfX };
+}
+
+test('what was added to an archived entry goes where it is moved, and stays there when that entry is restored', async () => {
+  const [service, ada] = await startWith('Ada');
+  const untouched = await addToArchived(ada);
+  await untouched.restore();
+  expect(await untouched.parentOfX()).toEqual([untouched.c.uuid]);
+
+  const below = await addToArchived(ada);
+  await below.move(below.y.uuid, 1);
+  await below.restore();
+  expect(await below.parentOfX()).toEqual([below.y.uuid]);
+
+  const atTop = await addToArchived(ada);
+  await atTop.move(null, 0);
+  await atTop.restore();
+  expect(await atTop.parentOfX()).toEqual([]);
+  await service.close();
+});
+
+test('trees that were stored with two parents for an entry, or with a circle, are mended by the next change', async () => {
+  const first = await startService({ keep: true });
+  const ada = await signUp(first, 'Ada');
+  const { list, tree, c, y, x, move } = await addToArchived(ada);
+  await move(y.uuid, 1);
+  const [a, b] = [await list.add('A'), await list.add('B')];
+  await first.close();
+  const stored = new DatabaseSync(join(first.folder, 'tavrin.db'));
+  const setChildren = stored.prepare(`UPDATE entries SET data = json_set(data, '$."${tree}_references"', json(?)) WHERE id = ?`);
+  for (const [parent, child] of [
+    [c, x],
+    [a, b],
+    [b, a],
+  ])
+    setChildren.run(JSON.stringify([child.uuid]), parent.id);
+  stored.close();
+
+  const again = await startService({ folder: first.folder });
+  ada.request = (method, path, body, headers) =>
+    request(again.url, method, path, body, { authorization: `Bearer ${ada.token}`, ...headers });
+  await ask(ada, 'PUT', `${list.path}/entries/${c.uuid}/restore`, {});
+  const { X, A, B, C } = await list.byTitle();
+  expect([X[`${tree}_parents`], C[`${tree}_references`]]).toEqual([[y.uuid], []]);
+  expect([A, B].map((entry) => entry[`${tree}_parents`].length).sort()).toEqual([0, 1]);
+  await again.close();
+});
+
+test('subentries have a bounded number of levels', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada, [{ name: 'Steps', elementcategory: 18 }]);
+  const parent = await list.add('Top');
+  const path = `/api/v1/${list.path}/entries/${parent.uuid}/elements/${list.byName.Steps.uuid}/subentries-bulk`;
+  const nest = (count: number) =>
+    ada.request(
+      'POST',
+      path,
+      Array.from({ length: count }, (_, index) => ({ entry: { [list.title]: 'x' }, targetDepth: index + 1 })),
+    );
+  expect((await nest(200)).body.error.code).toBe('C21');
+  expect((await nest(199)).body.subentries).toHaveLength(199);
+  await service.close();
 });

@@ -1,4 +1,4 @@
-import { isEqual, maxBy, pick } from 'lodash-es';
+import { isEqual, maxBy, pick, sortBy } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
 import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
 import { evaluateSubentryPathsForElement } from '../../src/shared/workerUtils/subentries';
@@ -19,11 +19,77 @@ export const treesOf = (listId: number) => elementsOf(listId).filter(isOfCategor
 
 const childrenOf = (entry: StoredEntry, key: string): Uuid[] => entry[key] ?? [];
 
+const isLive = (entry: StoredEntry) => !entry.deprecated_at;
+
+/** The entries that name this one as their child: archived ones may do so beside its parent. */
+type Holders = ReadonlyMap<Uuid, readonly number[]>;
+
+function findHolders(element: ListElement): Holders {
+  const { children } = keysOf(element);
+  const holders = new Map<Uuid, number[]>();
+  for (const entry of entriesOf(element.listId).values()) {
+    for (const uuid of childrenOf(entry, children)) {
+      const held = holders.get(uuid);
+      if (held) held.push(entry.id);
+      else holders.set(uuid, [entry.id]);
+    }
+  }
+  return holders;
+}
+
+/** For all trees of a list. It lasts while entries only leave their parents. */
+export const findHoldersInTrees = (listId: number) => new Map(treesOf(listId).map((tree) => [tree, findHolders(tree)]));
+
+/**
+ * The children that parents keep when an entry has more than one place: of several parents the one stays below which the entry
+ * stood last, and a circle is opened. No request makes such trees any more, but older ones are stored.
+ */
+function findSurplusChildren(live: readonly StoredEntry[], keys: ReturnType<typeof keysOf>): Map<StoredEntry, Uuid[]> {
+  const kept = new Map<StoredEntry, Uuid[]>();
+  const childrenKeptBy = (parent: StoredEntry) => kept.get(parent) ?? childrenOf(parent, keys.children);
+  const giveUp = (parent: StoredEntry, child: Uuid) =>
+    kept.set(
+      parent,
+      childrenKeptBy(parent).filter((uuid) => uuid !== child),
+    );
+  const parents = live.filter((entry) => childrenOf(entry, keys.children).length);
+  const parentOf = new Map<Uuid, StoredEntry>();
+  for (const parent of parents) {
+    const children = new Set(childrenOf(parent, keys.children));
+    if (children.size < childrenOf(parent, keys.children).length) kept.set(parent, [...children]);
+    for (const child of children) {
+      const other = parentOf.get(child);
+      const isFormerParent = other && getEntryByUuid(child)?.[keys.parents]?.at(-1) === parent.uuid;
+      if (other) giveUp(isFormerParent ? other : parent, child);
+      if (!other || isFormerParent) parentOf.set(child, parent);
+    }
+  }
+  const checked = new Set<StoredEntry>();
+  for (const start of parents) {
+    const way = new Set<StoredEntry>();
+    for (let step: StoredEntry | undefined = start; step && !checked.has(step); step = parentOf.get(step.uuid)) {
+      way.add(step);
+      const parent = parentOf.get(step.uuid);
+      if (!parent || !way.has(parent)) continue;
+      giveUp(parent, step.uuid);
+      parentOf.delete(step.uuid);
+    }
+    for (const step of way) checked.add(step);
+  }
+  return kept;
+}
+
+/** Where entries stand at the top of a tree, by their ids. */
+type TopPlaces = ReadonlyMap<number, { connected: boolean; sortOrder: number }>;
+
 /** Works the places of all live entries in a tree out anew, and stores what has changed. */
-export function arrangeTree(element: ListElement): void {
+export function arrangeTree(element: ListElement, topPlaces?: TopPlaces): void {
   const keys = keysOf(element);
+  for (const [parent, children] of findSurplusChildren([...entriesOf(element.listId).values()].filter(isLive), keys)) {
+    writeEntry(parent.id, { [keys.children]: children });
+  }
   const stored = entriesOf(element.listId);
-  const live = [...stored.values()].filter((entry) => !entry.deprecated_at);
+  const live = [...stored.values()].filter(isLive);
   const changed = new Set<StoredEntry>();
   const renumbered = new Set<StoredEntry>();
   // entries are changed in place: copies of the little that counts here are cheap
@@ -34,8 +100,8 @@ export function arrangeTree(element: ListElement): void {
     [keys.children]: entry[keys.children],
     [keys.parents]: entry[keys.parents],
     [keys.path]: entry[keys.path],
-    [keys.connected]: entry[keys.connected] ?? false,
-    [keys.sortOrder]: entry[keys.sortOrder],
+    [keys.connected]: topPlaces?.get(entry.id)?.connected ?? entry[keys.connected] ?? false,
+    [keys.sortOrder]: topPlaces?.get(entry.id)?.sortOrder ?? entry[keys.sortOrder],
   });
   evaluateSubentryPathsForElement<any>({
     listElement: element,
@@ -47,7 +113,15 @@ export function arrangeTree(element: ListElement): void {
   for (const entry of changed) writeEntry(entry.id, pick(entry, [keys.parents, keys.path, keys.connected, keys.sortOrder]));
 }
 
-export const arrangeTrees = (listId: number) => treesOf(listId).forEach(arrangeTree);
+/** Connects what the list holds, in its order: else the first timeline or mind map over it would be empty. */
+export function arrangeNewTree(element: ListElement): void {
+  const inOrder = sortBy([...entriesOf(element.listId).values()].filter(isLive), ['sortOrder', 'id']);
+  arrangeTree(element, new Map(inOrder.map(({ id }, index) => [id, { connected: true, sortOrder: index + 1 }])));
+}
+
+export function arrangeTrees(listId: number): void {
+  for (const tree of treesOf(listId)) arrangeTree(tree);
+}
 
 /** All entries below this one, live or removed, each once. */
 export function descendantsOf(entry: StoredEntry, element: ListElement): StoredEntry[] {
@@ -69,12 +143,16 @@ export function descendantsOf(entry: StoredEntry, element: ListElement): StoredE
 
 export const parentIn = (entry: StoredEntry, element: ListElement) => getEntryByUuid(entry[keysOf(element).parents]?.at(-1) ?? '');
 
-/** Takes an entry out of its parent's children. */
-export function leaveParent(entry: StoredEntry, element: ListElement): void {
+/**
+ * Takes an entry out of the children of all that hold it. An archived parent, to which a client without a connection has
+ * added it, would claim it again when it is restored.
+ */
+export function leaveParents(entry: StoredEntry, element: ListElement, holders: Holders): void {
   const { children } = keysOf(element);
-  const parent = parentIn(entry, element);
-  if (!parent || !childrenOf(parent, children).includes(entry.uuid)) return;
-  writeEntry(parent.id, { [children]: childrenOf(parent, children).filter((uuid) => uuid !== entry.uuid) });
+  for (const id of holders.get(entry.uuid) ?? []) {
+    const held = childrenOf(found(getEntry(id)), children);
+    if (held.includes(entry.uuid)) writeEntry(id, { [children]: held.filter((uuid) => uuid !== entry.uuid) });
+  }
 }
 
 /** The tree follows new children of an entry: added ones leave their former parent, removed ones go to the top. */
@@ -87,9 +165,12 @@ export function adoptChildren(after: StoredEntry, before: StoredEntry, element: 
     const child = held.includes(uuid) ? undefined : getEntryByUuid(uuid);
     if (child) writeEntry(child.id, { [keys.connected]: false });
   }
-  for (const uuid of held) {
-    const child = former.includes(uuid) ? undefined : getEntryByUuid(uuid);
-    if (child && child[keys.parents]?.at(-1) !== after.uuid) leaveParent(child, element);
+  const added = held.filter((uuid) => !former.includes(uuid));
+  const holders = added.length ? findHolders(element) : new Map<Uuid, number[]>();
+  for (const uuid of added) {
+    const child = getEntryByUuid(uuid);
+    const others = (holders.get(uuid) ?? []).filter((id) => id !== after.id);
+    if (child) leaveParents(child, element, new Map([[uuid, others]]));
   }
   const isSame =
     isEqual(held, former) && after[keys.connected] === before[keys.connected] && after[keys.sortOrder] === before[keys.sortOrder];
@@ -161,7 +242,7 @@ export function moveInTree(entry: StoredEntry, element: ListElement, { anchor, d
     const next = top.find((candidate) => candidate.id !== entry.id && candidate[keys.sortOrder] > start);
     const [low, high] = [above?.[keys.sortOrder], next?.[keys.sortOrder]];
     const sortOrder = low == null ? (high == null ? 1 : high - GAP) : high == null ? low + GAP : (low + high) / 2;
-    leaveParent(entry, element);
+    leaveParents(entry, element, findHolders(element));
     writeEntry(entry.id, { [keys.parents]: [], [keys.sortOrder]: sortOrder, [keys.connected]: above ? above[keys.connected] : connected });
     arrangeTree(element);
     return;
@@ -172,7 +253,7 @@ export function moveInTree(entry: StoredEntry, element: ListElement, { anchor, d
   const isBelowAnchor = depth > subentryPathToDepth(path);
   const parent = isBelowAnchor ? anchor : at(first(path, depth));
   const sibling = isBelowAnchor ? null : at(first(path, depth + 1));
-  leaveParent(entry, element);
+  leaveParents(entry, element, findHolders(element));
   insertChildren(parent.id, element, [entry.uuid], sibling?.uuid ?? null);
   arrangeTree(element);
 }

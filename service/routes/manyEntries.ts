@@ -11,7 +11,7 @@ import { filterTree, order } from '../entries/queryParameters';
 import { adjustDates, criticalPaths } from '../entries/schedule';
 import { entriesOf, getEntry, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
-import { findRemainingPlace, moveInTree, parentIn } from '../entries/trees';
+import { findHoldersInTrees, findRemainingPlace, moveInTree, parentIn } from '../entries/trees';
 import { failure, found } from '../http/errors';
 import { allId, boolean, fields, integer, json, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
 import { syncEntries } from '../http/pushes';
@@ -143,7 +143,8 @@ export default [
     handle({ list, body: { shouldDeleteAll = false, ...wanted } }) {
       const entries = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => entry.deprecated_at);
       const answer = toEntries(list.id, entries);
-      for (const { id } of entries) deleteForGood(found(getEntry(id)));
+      const holders = findHoldersInTrees(list.id);
+      for (const { id } of entries) deleteForGood(found(getEntry(id)), holders);
       count(entries, list, activityTypes.DELETED_ENTRIES);
       return { entries: answer };
     },
