@@ -4,7 +4,7 @@ import { syncEntries } from '../http/pushes';
 import { categoryOf, isOfCategory } from '../lists/elements';
 import { listsComputingWith } from './formulaValues';
 import { entriesOf, refreshFormulas, type StoredEntry, writeEntry } from './store';
-import { arrangeTree } from './trees';
+import { arrangeNewTree, arrangeTree } from './trees';
 import { isEmptyValue } from './values';
 
 const keysOf = (element: ListElement) =>
@@ -23,7 +23,11 @@ const shownOf = ({ id, name, colorHex, resourceTags, deprecated_at }: Predefined
 /** Brings the entries of a list in line with a field that was made or changed. */
 export function fitEntries(after: ListElement, before?: ListElement): void {
   if (isOfCategory('Formula')(after)) for (const entry of entriesOf(after.listId).values()) refreshFormulas(entry);
-  if (isOfCategory('Subentries')(after) && !before) arrangeTree(after);
+  if (isOfCategory('Subentries')(after) && !before) {
+    arrangeNewTree(after);
+    // the response holds only the fields
+    syncEntries(after.listId, { toSender: true });
+  }
   if (isOfCategory('Categories')(after) && before) {
     // entries carry the names and colours of their options
     const former = new Map(before.elementData.predefinedCategories?.map((option) => [option.id, shownOf(option)]));
@@ -70,4 +74,5 @@ export function copyValues(from: ListElement, to: ListElement): void {
   for (const entry of entriesWith(from, (entry) => keys.some((key) => !isEmptyValue(entry[key])))) {
     writeEntry(entry.id, Object.fromEntries(keys.map((key) => [key.replace(from.uuid, to.uuid), entry[key]])));
   }
+  if (isOfCategory('Subentries')(to)) arrangeTree(to);
 }

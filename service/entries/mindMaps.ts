@@ -4,8 +4,8 @@ import { failure, found } from '../http/errors';
 import { elementsOf, findElement, isOfCategory, makeElement } from '../lists/elements';
 import { makeView } from '../lists/views';
 import { changeEntry, makeEntries } from './changes';
-import { fitEntries } from './fields';
 import { entriesByUuid, getEntryByUuid } from './store';
+import { arrangeTree } from './trees';
 
 /** A node of the old document; whatever else it has is not needed. */
 interface MapNode {
@@ -53,7 +53,7 @@ export function migrateMindMap(list: List, grant: Grant, view: View): { mindmapV
   const subentries = elementsOf(list.id).filter(isOfCategory('Subentries'));
   const name = source && !subentries.some((element) => element.name === source.name) ? source.name : view.name;
   const element = makeElement(list, { name, elementcategory: 18 });
-  fitEntries(element);
+  arrangeTree(element);
 
   const nodePositions: Record<Uuid, { x: number; y: number }> = {};
   const branchColors: Record<Uuid, string> = {};

@@ -52,6 +52,37 @@ test('new paths last over a restart, between other changes of their entries', as
   await again.close();
 });
 
+test('a new tree holds what the list holds, in its order; what comes later waits', async () => {
+  const [service, ada] = await startWith('Ada');
+  const list = await makeList(ada);
+  await list.add('Last', { sortOrder: 9 });
+  await list.add('First', { sortOrder: 2 });
+  await list.add('Second', { sortOrder: 5 });
+  const [tree] = await ask(ada, 'POST', `${list.path}/elements`, [{ name: 'Steps', elementcategory: 18, uuid: uuid() }]);
+  await list.add('Later', { sortOrder: 1 });
+  const places = Object.values(await list.byTitle()).map((entry) => [
+    entry[`${tree.uuid}_path`],
+    entry[`${tree.uuid}_connected`],
+    entry.displayString,
+  ]);
+  expect(places.sort()).toEqual([
+    ['000001', true, 'First'],
+    ['000002', true, 'Second'],
+    ['000003', true, 'Last'],
+    ['000004', false, 'Later'],
+  ]);
+
+  const path = `${list.path}/elements/${tree.uuid}/copy`;
+  const { Last, Second } = await list.byTitle();
+  await ask(ada, 'PUT', `${list.path}/entries/${Last.uuid}`, { [`${tree.uuid}_references`]: [Second.uuid] });
+  await ask(ada, 'POST', path, { newElementParams: { uuid: uuid(), name: 'Copy' }, copyEntryValues: true });
+  const copy = (await ask(ada, 'GET', `${list.path}/elements`)).find(({ name }: { name: string }) => name === 'Copy').uuid;
+  for (const entry of Object.values(await list.byTitle()))
+    for (const key of ['path', 'parents', 'connected'])
+      expect([entry.displayString, entry[`${copy}_${key}`]]).toEqual([entry.displayString, entry[`${tree.uuid}_${key}`]]);
+  await service.close();
+});
+
 /** A tree in which X was added to C after C had been archived, and stands below Y now. */
 async function addToArchived(ada: TestUser) {
   const list = await makeList(ada, [{ name: 'Steps', elementcategory: 18 }]);

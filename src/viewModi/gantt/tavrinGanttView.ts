@@ -8,6 +8,7 @@ import type { ListElement, ListEntry } from '../../shared/records';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
 import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import { getTimeSpan } from '../timeAxis/days';
+import { followUnconnectedCountOfTree } from '../unconnectedCount';
 import { drawAxis } from './axisLayer';
 import { drawBars } from './barLayer';
 import { getUpdateParamsForNewStart } from './dateUpdates';
@@ -228,6 +229,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
             ...(dateElement && toEntryValues(dateElement, { date: moment().startOf('day').toISOString(), duration: '1 day' })),
           };
         },
+        unconnectedCount$: followUnconnectedCountOfTree({ scope: $scope, TavrinStore, ...ofList, listElements$, subentriesElement$ }),
         UnconnectedEntriesDialog: () => GanttViewUnconnectedEntriesDialog({ ...parts, connectListEntry }),
         adjustDates,
 

@@ -10,6 +10,7 @@ import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterT
 import type { ViewModel } from '../../workspaces/contracts';
 import { followTree } from '../followTree';
 import { followEntryCounts } from '../list/entryCounts';
+import { followUnconnectedCountOfTree } from '../unconnectedCount';
 import { makeDragAndDrop } from './dragAndDrop';
 import { makeEntryScroller } from './entryScroller';
 import { makeRetries } from './retries';
@@ -308,6 +309,13 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
             showListSelection: false,
             getListEntryDefaults: () => createListEntryPrototype({ text: '', indexInBuffer: 0 }),
           }),
+        unconnectedCount$: followUnconnectedCountOfTree({
+          scope: $scope,
+          TavrinStore,
+          listId,
+          listElements$,
+          subentriesElement$: selectedElement$,
+        }),
         getUnconnectedEntriesDialog: () =>
           makeUnconnectedEntriesDialog($injector, {
             list,

@@ -7,6 +7,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry, Uuid } from '../../shared/records';
 import { followEntryCounts } from '../list/entryCounts';
+import { followUnconnectedCountOfTree } from '../unconnectedCount';
 import { MindmapViewExportDialog } from './exportDialog';
 import { absoluteOffsetOf, NODE_WIDTH, ROOT, toCanvas } from './geometry';
 import { type Bindings, followMap, MIN_ZOOM } from './mapState';
@@ -163,6 +164,13 @@ lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
         openAllEntries: () => map.collapseOnly([]),
         scrollToCenter: () => viewport.scrollToCenter(300),
         openExportDialog: () => ignoreCancel(MindmapViewExportDialog($injector, map).open({ mode: 'modal' })),
+        unconnectedCount$: followUnconnectedCountOfTree({
+          scope: $scope,
+          TavrinStore,
+          listId: given.list.id,
+          listElements$: map.listElements$,
+          subentriesElement$: map.subentriesElement$,
+        }),
         getUnconnectedEntriesDialog: () =>
           MindmapViewV2UnconnectedEntriesDialog({ $injector, map, canvas, attach, listEntries$: unconnectedListEntries$ }),
       });

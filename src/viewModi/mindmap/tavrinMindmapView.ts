@@ -6,6 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import type { ViewModel } from '../../workspaces/contracts';
+import { followUnconnectedCount } from '../unconnectedCount';
 import { MindmapViewExportDialog } from './exportDialog';
 import { makeMapHost } from './mapHost';
 import { makeMigration } from './migration';
@@ -127,6 +128,14 @@ lazyModule('tavrin.viewModi.mindmap').component('tavrinMindmapView', {
           const image = host.exportImage();
           if (image) void ignoreCancel(MindmapViewExportDialog($injector, { ...image, filename: `${list$.getValue().name}.png` }).open());
         },
+        unconnectedCount$: followUnconnectedCount({
+          scope: $scope,
+          TavrinStore,
+          listId,
+          count: (entries) =>
+            entries.loadAggregationsForTableView({ filter: {}, excludeListEntryUUIDs: host.getConnectedListEntryUuids() }),
+          sources: [listElements$, host.history$, host.state$],
+        }),
         getUnconnectedEntriesDialog: () =>
           MindmapViewUnconnectedEntriesDialog({
             $injector,

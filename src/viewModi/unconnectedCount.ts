@@ -1,0 +1,64 @@
+import { debounce } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../binding/contracts';
+import { ObservableValue } from '../binding/observableValue';
+import { onScopeEnd } from '../binding/screen';
+import type { ListElement } from '../shared/records';
+import { makeFilterTreeBuilder } from '../shared/utils/filterTrees';
+import type { TavrinStore } from '../shell/contracts';
+
+const DELAY_MS = 500;
+
+interface Options {
+  scope: angular.IScope;
+  TavrinStore: TavrinStore;
+  listId: number;
+  count(entries: ReturnType<TavrinStore['entries']>): PromiseLike<{ filteredTotal: number }>;
+  /** What the number depends on besides the entries. */
+  sources: ReadOnlyObservableValue<any>[];
+}
+
+/** How many entries wait outside the tree or map: a view that lacks them would seem to have lost them. */
+export function followUnconnectedCount({ scope, TavrinStore, listId, count, sources }: Options): ReadOnlyObservableValue<number> {
+  const entries = TavrinStore.entries({ listId });
+  const count$ = ObservableValue(0);
+  let latestRequest = 0;
+  async function recount() {
+    const request = ++latestRequest;
+    try {
+      const { filteredTotal } = await count(entries);
+      if (request === latestRequest) count$.setValue(filteredTotal);
+    } catch {
+      // the number stays as it is
+    }
+  }
+  const recountSoon = debounce(() => void recount(), DELAY_MS);
+  onScopeEnd(
+    scope,
+    entries.subscribe(recountSoon),
+    ObservableValue.onChange(sources, recountSoon),
+    recountSoon.cancel,
+    () => latestRequest++,
+  );
+  recountSoon();
+  return count$;
+}
+
+interface TreeOptions extends Omit<Options, 'count' | 'sources'> {
+  listElements$: ReadOnlyObservableValue<ListElement[]>;
+  subentriesElement$: ReadOnlyObservableValue<ListElement | undefined>;
+}
+
+/** For views along a Subentries field. */
+export function followUnconnectedCountOfTree({ listElements$, subentriesElement$, ...options }: TreeOptions) {
+  const elementcategories = Object.values(options.TavrinStore.getEcMap());
+  return followUnconnectedCount({
+    ...options,
+    sources: [subentriesElement$],
+    async count(entries) {
+      const tree = subentriesElement$.getValue();
+      if (!tree) return { filteredTotal: 0 };
+      const builder = makeFilterTreeBuilder({ listElements: listElements$.getValue(), elementcategories });
+      return entries.count({ filter: builder.filterTree({ terms: [builder.subentryTerm({ elementId: tree.id, connected: false })] }) });
+    },
+  });
+}
