@@ -1,4 +1,4 @@
-import { difference, isEqual, union } from 'lodash-es';
+import { difference, isEqual, union, zip } from 'lodash-es';
 import { v4 as createUuid, v5 as deriveUuid } from 'uuid';
 import { CODES, type FilterTree, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
@@ -10,10 +10,10 @@ import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { syncElements, syncEntries } from '../http/pushes';
 import { mappable, mappings, matchByType } from '../lists/elementMappings';
-import { categoryOf, changeElement, elementsOf, isOfCategory } from '../lists/elements';
+import { categoryOf, changeElement, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { changeEntry, type GivenEntry, makeEntries, type Origin, oneOrMany, removeEntries } from './changes';
 import { getEntryByUuid, type StoredEntry, writeEntry } from './store';
-import { arrangeTrees } from './trees';
+import { arrangeTree, treesOf } from './trees';
 
 const { activityTypes, bulkActions } = CODES;
 export type BulkAction = (typeof bulkActions)[keyof typeof bulkActions];
@@ -96,6 +96,22 @@ export const nameCopies =
 export const findCopies = (listId: number, entries: readonly StoredEntry[], nameCopy: NameCopy): StoredEntry[] =>
   entries.flatMap(({ uuid }) => getEntryByUuid(nameCopy(uuid)) ?? []).filter((copy) => copy.listId === listId);
 
+/** Puts copies below each other as their sources are, as far as both are copied. */
+function linkCopies(
+  entries: readonly StoredEntry[],
+  nameOf: (source: Uuid) => Uuid | undefined,
+  trees: readonly [ListElement, ListElement][],
+) {
+  for (const [from, to] of trees) {
+    for (const entry of entries) {
+      const children = ((entry[`${from.uuid}_references`] ?? []) as Uuid[]).flatMap((uuid) => nameOf(uuid) ?? []);
+      const copy = children.length ? getEntryByUuid(nameOf(entry.uuid)!) : undefined;
+      if (copy) writeEntry(copy.id, { [`${to.uuid}_references`]: children });
+    }
+    arrangeTree(to);
+  }
+}
+
 /** Copies entries within their list. Trees are copied with them, as far as their entries are. */
 export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[], nameCopy: NameCopy): StoredEntry[] {
   const uuids = new Map(entries.map(({ uuid }) => [uuid, nameCopy(uuid)]));
@@ -105,16 +121,11 @@ export function copyEntries(list: List, grant: Grant, entries: readonly StoredEn
     return { ...Object.fromEntries(values), uuid: uuids.get(entry.uuid), checklists: entry.checklists };
   });
   const made = makeEntries(list, grant, copies, { activity: { type: activityTypes.COPIED_AT } });
-  const byUuid = new Map(made.map((entry) => [entry.uuid, entry]));
-  for (const tree of trees) {
-    const key = `${tree.uuid}_references`;
-    for (const entry of entries) {
-      const children = ((entry[key] ?? []) as Uuid[]).flatMap((uuid) => uuids.get(uuid) ?? []);
-      const copy = byUuid.get(uuids.get(entry.uuid)!)!;
-      if (children.length) writeEntry(copy.id, { [key]: children });
-    }
-  }
-  if (trees.length) arrangeTrees(list.id);
+  linkCopies(
+    entries,
+    (uuid) => uuids.get(uuid),
+    trees.map((tree) => [tree, tree]),
+  );
   return made;
 }
 
@@ -184,6 +195,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
     return suffix === 'files' ? copyFiles(ids, to) : value;
   }
 
+  const uuids = new Map(entries.map(({ uuid }) => [uuid, move.nameCopy(uuid)]));
   const given = entries.map((entry): GivenEntry => {
     const values: Record<string, unknown> = {};
     for (const [from, to] of pairs) {
@@ -192,7 +204,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
         if (value !== undefined) values[`${to.uuid}_${suffix}`] = valueFor(from, to, suffix, value);
       }
     }
-    return { ...values, uuid: move.nameCopy(entry.uuid), sortOrder: entry.sortOrder, checklists: entry.checklists };
+    return { ...values, uuid: uuids.get(entry.uuid), checklists: entry.checklists };
   });
   const { list } = source;
   const originOf = (index: number): Origin => {
@@ -212,7 +224,13 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
     listTo: { shortId: target.list.shortId, name: target.list.name },
     listEntryFrom: { isListEntryDeprecated: move.deprecateSourceEntries },
   };
-  const made = makeEntries(target.list, target.grant, given, { keepPlaces: true, originOf, activity: { changedData } });
+  const made = makeEntries(target.list, target.grant, given, { originOf, activity: { changedData } });
+  const [trees, treesThere] = [source, target].map((side) => treesOf(side.list.id).filter((tree) => isVisible(tree, side.grant)));
+  linkCopies(
+    entries,
+    (uuid) => uuids.get(uuid),
+    zip(trees, treesThere).flatMap(([from, to]): [ListElement, ListElement][] => (from && to ? [[from, to]] : [])),
+  );
   if (move.deprecateSourceEntries) {
     removeEntries(list, entries, { removeEntriesFromReferences: true });
     if (entries.length) recordActivity({ type: activityTypes.DEPRECATED_AT, list, ...oneOrMany(entries), changedData });

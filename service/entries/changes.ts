@@ -1,5 +1,6 @@
-import { isEqual, max, min, partition } from 'lodash-es';
+import { isEqual, max, min, partition, sortBy } from 'lodash-es';
 import { CODES, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
+import { makeRoomBehind } from '../../src/shared/utils/makeRoom';
 import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
 import { isTaskDone, type TaskData } from '../../src/shared/utils/tasks';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
@@ -15,7 +16,17 @@ import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from
 import { categoryOf, elementsOf, isOfCategory } from '../lists/elements';
 import { adjustDependencies } from './dependencies';
 import { clearReferences, mirrorReferences, refreshThoseThatShow } from './references';
-import { deleteEntry, getEntry, getEntryByUuid, insertEntry, outermostPlace, type StoredEntry, writeEntry, writtenBy } from './store';
+import {
+  deleteEntry,
+  entriesOf,
+  getEntry,
+  getEntryByUuid,
+  insertEntry,
+  outermostPlace,
+  type StoredEntry,
+  writeEntry,
+  writtenBy,
+} from './store';
 import { taskDataOf } from './tasks';
 import { adoptChildren, arrangeTrees, descendantsOf, findHoldersInTrees, insertChildren, leaveParents, treesOf } from './trees';
 import { checklists, checkValues } from './values';
@@ -297,6 +308,16 @@ export function findPlace(all: Iterable<StoredEntry>, entry: StoredEntry, wanted
   // Each place is tried once, so this ends where the numbers cannot be halved any more.
   while (taken.delete(free)) free = (neighbor + free) / 2;
   return free;
+}
+
+/** Gives what stands at the very place of the anchor places behind it, so that the entry fits between them. */
+export function separateFrom(listId: number, entry: StoredEntry, anchorUuid: Uuid | null): void {
+  const others = sortBy(
+    [...entriesOf(listId).values()].filter(({ id, deprecated_at }) => id !== entry.id && !deprecated_at),
+    'id',
+  );
+  const anchor = others.find(({ uuid }) => uuid === anchorUuid);
+  for (const [{ id }, sortOrder] of makeRoomBehind(others, anchor, (other) => other.sortOrder)) writeEntry(id, { sortOrder });
 }
 
 /** The place, and that of the entry which it is meant to be next to. */

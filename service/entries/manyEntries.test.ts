@@ -1,3 +1,4 @@
+import { sortBy } from 'lodash-es';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
 import { ask, codeOf, makeList, startWith, uuid } from '../testing';
@@ -43,6 +44,38 @@ it('makes trees of subentries, and moves entries within them', async () => {
   expect(await places()).toEqual({ A1: '1', A1a: '1.1', A: '2', A0: '2.1', B: '2.2', A2: '2.3' });
   expect((await move('A', 'B', 3)).body.error.code).toBe('C21');
   expect(other.id).toBeGreaterThan(0);
+});
+
+it('gives what comes from another list places of its own, and takes along what was archived meanwhile', async () => {
+  const [from, to] = [await makeList(ada), await makeList(ada)];
+  const [a, b] = [await from.add('A', { sortOrder: 1 }), await from.add('B', { sortOrder: 2 })];
+  const [c, d] = [await to.add('C', { sortOrder: 1 }), await to.add('D', { sortOrder: 2 })];
+  await ask(ada, 'DELETE', `${from.path}/entries/${b.uuid}`, {});
+  const copy = { listEntryUuids: [b.uuid, a.uuid], deprecateSourceEntries: false };
+  await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, copy);
+  const order = async (list = to) =>
+    sortBy(Object.values(await list.byTitle()), ['sortOrder', 'id']).map(({ displayString }) => displayString);
+  expect(await order()).toEqual(['C', 'D', 'A', 'B']);
+
+  // as copies were stored before
+  await to.add('E', { sortOrder: 1 });
+  await to.add('F', { sortOrder: 1 });
+  await ask(ada, 'PUT', `${to.path}/entries/${d.uuid}/reorder`, { beforeAnchorUuid: c.uuid });
+  expect(await order()).toEqual(['C', 'D', 'E', 'F', 'A', 'B']);
+});
+
+it('keeps entries below each other that go to another list together', async () => {
+  const tree = { name: 'Below', elementcategory: 18 };
+  const [from, to] = [await makeList(ada, [tree]), await makeList(ada, [tree])];
+  const parent = await from.add('Parent');
+  const path = `${from.path}/entries/${parent.uuid}/elements/${from.byName.Below.uuid}/subentries-bulk`;
+  const [child, other] = ['Child', 'Other'].map((title) => ({ uuid: uuid(), [from.title]: title }));
+  await ask(ada, 'POST', path, [{ entry: child }, { entry: other }]);
+  await ask(ada, 'PUT', `${from.path}/moveToList/${to.id}`, { listEntryUuids: [child.uuid, parent.uuid] });
+  const { Parent, Child } = await to.byTitle();
+  const key = `${to.byName.Below.uuid}_parents`;
+  expect([Parent[key], Child[key]]).toEqual([[], [Parent.uuid]]);
+  expect(Object.keys(await from.byTitle())).toEqual([]);
 });
 
 it('changes one value of many, and refuses what a type does not offer', async () => {

@@ -18,6 +18,7 @@ import {
   makeEntry,
   removeEntries,
   restoreEntries,
+  separateFrom,
 } from '../entries/changes';
 import { filterTree, order } from '../entries/queryParameters';
 import { entriesByUuid, entriesOf, getEntry, writeEntry, writtenBy } from '../entries/store';
@@ -128,6 +129,7 @@ export default [
         ...(elementIdX ? { [boardKey(list.id, elementIdX)]: valuesX ?? [] } : {}),
         ...(elementIdY ? { [boardKey(list.id, elementIdY)]: valuesY ?? [] } : {}),
       };
+      separateFrom(list.id, before, beforeAnchorUuid);
       const sortOrder = findPlace(entriesOf(list.id).values(), before, { beforeAnchorUuid, shouldBeLastInGroup });
       const after = writeEntry(before.id, { ...checkValues(list, grant, values, before), sortOrder, ...writtenBy() });
       followUp(list, before, after);

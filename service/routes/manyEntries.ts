@@ -46,6 +46,10 @@ const scheduleFields = (list: List, grant: Grant, { dependencyElementAllId, date
   return { dependencies, date };
 };
 
+/** Who names an entry means it, also when somebody has archived it before the request arrives. Visitors see nothing of the archive. */
+const withNamed = (selected: readonly StoredEntry[], { isPublic }: Grant, isInverted: boolean) =>
+  isInverted || isPublic ? selected.filter(isLive) : selected;
+
 const count = (entries: readonly StoredEntry[], list: List, type: (typeof activityTypes)[keyof typeof activityTypes]) => {
   if (entries.length) recordActivity({ type, list, ...oneOrMany(entries) });
 };
@@ -156,7 +160,7 @@ export default [
       const selected = selectEntries(list, wanted, shouldCopyAll);
       const nameCopy = nameCopies(request);
       const earlier = request ? findCopies(list.id, selected, nameCopy) : [];
-      const copies = earlier.length ? earlier : copyEntries(list, grant, selected.filter(isLive), nameCopy);
+      const copies = earlier.length ? earlier : copyEntries(list, grant, withNamed(selected, grant, shouldCopyAll), nameCopy);
       return toEntries(
         list.id,
         copies.map(({ id }) => found(getEntry(id))),
@@ -222,7 +226,10 @@ export default [
         created_by === (user?.id ?? null) && selected.some((source) => source.uuid === originData?.uuid);
       const earlier = request ? findCopies(target.id, selected, move.nameCopy).filter(isCopy) : [];
       if (earlier.length) return toEntries(target.id, earlier);
-      return toEntries(target.id, moveToList({ list, grant }, { list: target, grant: targetGrant }, selected.filter(isLive), move));
+      return toEntries(
+        target.id,
+        moveToList({ list, grant }, { list: target, grant: targetGrant }, withNamed(selected, grant, shouldMoveAll), move),
+      );
     },
   }),
 

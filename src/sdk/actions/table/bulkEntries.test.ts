@@ -246,6 +246,15 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
     expect(trial.message?.translateId).toBe('LIST_ENTRIES.ERRORS.COPYING_ONE_ENTRY_FAILED');
   });
 
+  it('takes along what somebody has archived meanwhile, to free places and in the former order', async () => {
+    const listEntryUuidMap = { [uuidOf(1)]: uuidOf(9), [uuidOf(2)]: uuidOf(8) };
+    const { shown } = await move({ listEntryUuids: [uuidOf(2), uuidOf(1)], listEntryUuidMap });
+    expect([entriesIn(shown, ['sortOrder'], 2), entriesIn(shown, ['deprecated_at'], 2)]).toEqual([
+      { 8: 2, 9: 1 },
+      { 8: undefined, 9: undefined },
+    ]);
+  });
+
   it.each([
     ['each field takes the values of one', {}, undefined, ['Milk', undefined, 3]],
     ['as chosen', { [text.uuid]: otherText.uuid, [number.uuid]: '' }, undefined, [undefined, 'Milk', undefined]],
@@ -261,7 +270,7 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
   it.each([
     [
       'entries that are not here',
-      { listEntryUuids: [uuidOf(1), uuidOf(2)], listEntryUuidMap: { [uuidOf(1)]: 'a', [uuidOf(2)]: 'b' } },
+      { listEntryUuids: [uuidOf(1), uuidOf(3)], listEntryUuidMap: { [uuidOf(1)]: 'a', [uuidOf(3)]: 'b' } },
       true,
     ],
     ['all of a filter', { shouldMoveAll: true }, false],

@@ -1,8 +1,10 @@
-import { omit, pick, pickBy, uniq } from 'lodash-es';
+import { omit, pick, pickBy, sortBy, uniq } from 'lodash-es';
+import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { ElementCategory, FilterTree, List, ListElement, Uuid } from '../../../shared/records';
 import { getPrimaryKey } from '../../../shared/utils/entryMatchers';
 import { getListEntryNameForList } from '../../../shared/utils/text';
 import { putParentsFirst } from '../../../shared/workerUtils/subentries';
+import { getPlaceRange, placeOf } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
@@ -141,7 +143,7 @@ export default (tools: FamilyTools) => {
     const { id, uuid: sourceUuid, shortId, listId: sourceListId, displayString } = source;
     return {
       ...routines.makeNewEntry(data, { listId, uuid }, values),
-      ...pick(source, 'sortOrder', 'checklists', 'comment_count'),
+      ...pick(source, 'checklists', 'comment_count'),
       originData: {
         id,
         uuid: sourceUuid,
@@ -283,7 +285,11 @@ export default (tools: FamilyTools) => {
         const { targetListId, listEntryUuidMap, listEntryUuids, deprecateSourceEntries } = payload;
         const newUuids = listEntryUuidMap ?? {};
         const listed = new Set(listEntryUuids);
-        const moved = Object.values(entriesOf(data, listId)).filter(({ uuid, deprecated_at }) => !deprecated_at && listed.has(uuid));
+        // also those that somebody has archived meanwhile: they were chosen, and the copies may have been changed since
+        const moved = sortBy(
+          Object.values(entriesOf(data, listId)).filter(({ uuid }) => listed.has(uuid)),
+          [placeOf, 'id'],
+        );
         if (moved.length !== Object.keys(newUuids).length) return data;
 
         const [sources, targets] = [listElementsOf(data, listId), listElementsOf(data, targetListId)];
@@ -293,26 +299,40 @@ export default (tools: FamilyTools) => {
           return target?.elementcategory === source.elementcategory ? [[source, target] as const] : [];
         });
         const list: List = LIST.get(data, { id: listId });
+        const { lowest, highest } = getPlaceRange(data, targetListId);
+        const start = lowest === Infinity ? listEntryReorderConfig.defaultStart : highest + 1;
 
-        for (const entry of moved) {
+        const [trees, treesThere] = [listId, targetListId].map((id) => routines.getElementsOfCategory(data, id, 'Subentries'));
+        /** Their children go along as far as they are moved too. */
+        const childrenOf = (entry: Entry): Entry =>
+          Object.fromEntries(
+            trees.slice(0, treesThere.length).flatMap((tree, index) => {
+              const children = (entry[`${tree.uuid}_references`] ?? []).flatMap((uuid: Uuid) => newUuids[uuid] ?? []);
+              return children.length ? [[`${treesThere[index].uuid}_references`, children]] : [];
+            }),
+          );
+
+        for (const [index, entry] of moved.entries()) {
           const values = pairs.map(([source, target]) => transferValue(entry, source, target, routines.getCategoryOfElement(data, source)));
           const identifiers = { listId: targetListId, uuid: newUuids[entry.uuid] };
-          const created: Entry = makeMovedEntry(data, entry, list, identifiers, payload, Object.assign({}, ...values));
+          const created: Entry = makeMovedEntry(data, entry, list, identifiers, payload, Object.assign(childrenOf(entry), ...values));
+          created.sortOrder = start + index * listEntryReorderConfig.step;
           for (const [source, target] of pairs) {
             // the records of files are known from the entry alone
             if (`${source.uuid}_filesData` in entry) created[`${target.uuid}_filesData`] = entry[`${source.uuid}_filesData`];
           }
           routines._markListEntryAsUpdated(data, created, 'ADDED', markResourceAsUpdated);
           routines.updateMirrorReferencesForEntry({ data, listElements: targets, updatedListEntry: created, markResourceAsUpdated });
-          if (deprecateSourceEntries) {
-            routines.optimisticallyDeprecateListEntry({
-              data,
-              listId,
-              listEntryUuid: entry.uuid,
-              removeEntriesFromReferences: true,
-              markResourceAsUpdated,
-            });
-          }
+        }
+        const left = deprecateSourceEntries ? moved.map(({ uuid }) => uuid) : [];
+        for (const { uuid: listEntryUuid } of inOrder(data, listId, left)) {
+          routines.optimisticallyDeprecateListEntry({
+            data,
+            listId,
+            listEntryUuid,
+            removeEntriesFromReferences: true,
+            markResourceAsUpdated,
+          });
         }
         return routines.evaluateSubentryPathsForList({
           data,

@@ -1,5 +1,6 @@
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { EntryChange, ListElement, ListEntry, OrderTerm, Uuid } from '../../../shared/records';
+import { makeRoomBehind } from '../../../shared/utils/makeRoom';
 import { getListEntryNameForList, shorten } from '../../../shared/utils/text';
 import { getListEntrySortingHandler, sortListEntries } from '../../../shared/workerUtils/sorting';
 import { entriesById, placeOf } from '../../runtime/state/entryIndex';
@@ -187,6 +188,11 @@ export default (tools: FamilyTools) => {
         const oldListEntry = findEntry(data, listId, uuid);
         if (!oldListEntry) return data;
         const { beforeAnchorUuid, shouldBeLastInGroup } = payload;
+        const others = entriesById(data, listId).filter((entry) => entry.uuid !== uuid && !entry.deprecated_at);
+        const anchor = beforeAnchorUuid ? others.find((entry) => entry.uuid === beforeAnchorUuid) : undefined;
+        for (const [entry, sortOrder] of makeRoomBehind(others, anchor, placeOf)) {
+          routines._markListEntryAsUpdated(data, { ...entry, sortOrder }, 'CHANGED', markResourceAsUpdated);
+        }
         const values = valuesOfCell(data, listId, payload);
         const updatedListEntry: Entry = {
           ...oldListEntry,
