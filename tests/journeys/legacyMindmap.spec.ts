@@ -291,7 +291,7 @@ test.describe('on a phone', () => {
     await expect(card(page, 'Plan')).toHaveCSS('width', '100px');
 
     const target = (await card(page, 'Plan').boundingBox())!;
-    await button(page, 'Unconnected').tap();
+    await page.getByRole('button', { name: 'Unconnected' }).tap();
     await unconnected(page).getByText('Piano').tap({ trial: true });
     const row = (await unconnected(page).getByText('Piano').boundingBox())!;
     await touch('touchStart', [195, row.y + 8]);

@@ -6,6 +6,8 @@ import { lazyModule } from '../../framework/modules';
 import type { ElementMapping, List, ListElement, ListEntry, Uuid } from '../../shared/records';
 import { flag, validateParameters } from '../../shared/utils/validateParameters';
 import type { FilterOrTree } from '../../workspaces/contracts';
+import { loadEntriesBelow } from '../entriesBelow';
+import { loadAllEntries } from '../loadAllEntries';
 import { findDoubleTargets, findElementsInQuestion } from './elementMapping';
 
 const parameters = {
@@ -34,6 +36,19 @@ function getFilterTree({ list, filter }: Move) {
 function getEntryNames($injector: Injector, list: List) {
   const { getListEntryNameForList } = $injector.get('utils');
   return { entryName: getListEntryNameForList({ list, plural: false }), entryNamePlural: getListEntryNameForList({ list, plural: true }) };
+}
+
+/** What is chosen, and what would go to the archive because it is below that. */
+async function findThoseLeftBehind($injector: Injector, move: Move) {
+  const { list, shouldMoveAll, listEntryUuids, copyEntries } = move;
+  const filter = getFilterTree(move);
+  const none = { chosen: [], below: [] };
+  if (copyEntries || (shouldMoveAll && !filter && listEntryUuids.length === 0)) return none;
+  const entries = $injector.get('TavrinStore').entries({ listId: list.id });
+  const chosen = await (shouldMoveAll
+    ? loadAllEntries(entries, { filter, excludeListEntryUUIDs: listEntryUuids })
+    : entries.loadViaUUID({ uuids: listEntryUuids }));
+  return { chosen, below: await loadEntriesBelow($injector, list, chosen) };
 }
 
 async function send($injector: Injector, move: Move, target: List, suggestionsMap?: ElementMapping['suggestionsMap']) {
@@ -72,7 +87,10 @@ const makeController = (move: Move, submitButtonText: string) =>
       const mapping$ = ObservableValue<ElementMapping | null>(null);
       const inQuestion$ = ObservableValue<Uuid[]>([]);
       const isMappingVisible$ = ObservableValue(false);
-      const note$ = ObservableValue<'MAPPING_CHANGED' | 'TARGET_USED_TWICE' | 'LOADING_FAILED' | null>(null);
+      /** Undefined until it is known. */
+      const leftBehind$ = ObservableValue<Awaited<ReturnType<typeof findThoseLeftBehind>> | undefined>(undefined);
+      const takesSubentriesAlong$ = ObservableValue(true);
+      const note$ = ObservableValue<'MAPPING_CHANGED' | 'TARGET_USED_TWICE' | 'LOADING_FAILED' | 'SUBENTRIES_UNKNOWN' | null>(null);
       let latestRequest = 0;
 
       function showMapping(mapping: ElementMapping, targetList: List) {
@@ -105,6 +123,11 @@ const makeController = (move: Move, submitButtonText: string) =>
 
       $injector
         .get('$q')
+        .when(findThoseLeftBehind($injector, move))
+        .then(leftBehind$.setValue, () => note$.setValue('SUBENTRIES_UNKNOWN'));
+
+      $injector
+        .get('$q')
         .all([cache.getWorkspacesWithLists(), ListModelService.getLastTargetList({ listAllId: list.id })])
         .then(([workspaces, last]) => {
           const others = workspaces.flatMap(({ lists }) => lists).filter(({ id }) => id !== list.id);
@@ -118,7 +141,11 @@ const makeController = (move: Move, submitButtonText: string) =>
 
       const rows$ = computed($scope, [mapping$, inQuestion$], (mapping, inQuestion) =>
         (mapping?.sourceListElements ?? [])
-          .filter(({ elementcategory }) => !$injector.get('TavrinStore').getEcMap()[elementcategory]?.isStatic)
+          .filter(({ elementcategory }) => {
+            const category = $injector.get('TavrinStore').getEcMap()[elementcategory];
+            // what moves together stays below each other without being asked
+            return !category?.isStatic && category?.name !== 'Subentries';
+          })
           .map((source) => ({
             source,
             target: mapping?.targetListElements.find(({ uuid }) => uuid === mapping.suggestionsMap[source.uuid]) ?? null,
@@ -126,7 +153,11 @@ const makeController = (move: Move, submitButtonText: string) =>
           })),
       );
       type Row = ReturnType<typeof rows$.getValue>[number];
-      const isDisabled$ = computed($scope, [targetList$, isLoading$], (target, isLoading) => !target || isLoading);
+      const isDisabled$ = computed(
+        $scope,
+        [targetList$, isLoading$, leftBehind$],
+        (target, isLoading, leftBehind) => !target || isLoading || !leftBehind,
+      );
 
       expose($scope, {
         submitButtonText,
@@ -136,6 +167,8 @@ const makeController = (move: Move, submitButtonText: string) =>
         isDisabled$,
         isMappingVisible$,
         note$,
+        subentryCount$: computed($scope, [leftBehind$], (leftBehind) => leftBehind?.below.length ?? 0),
+        takesSubentriesAlong$,
         rows$,
         setTargetList,
         SelectListDialog: () =>
@@ -166,7 +199,12 @@ const makeController = (move: Move, submitButtonText: string) =>
         if (!target || isDisabled$.getValue()) return undefined;
         const map = mapping$.getValue()?.suggestionsMap;
         const doubles = findDoubleTargets(map ?? {});
-        if (doubles.length === 0) return resolve(await send($injector, move, target, map));
+        const { chosen, below } = leftBehind$.getValue() ?? { chosen: [], below: [] };
+        const whole =
+          below.length > 0 && takesSubentriesAlong$.getValue()
+            ? { ...move, shouldMoveAll: false, filter: null, listEntryUuids: [...chosen, ...below].map(({ uuid }) => uuid) }
+            : move;
+        if (doubles.length === 0) return resolve(await send($injector, whole, target, map));
         inQuestion$.setValue(doubles);
         isMappingVisible$.setValue(true);
         return note$.setValue('TARGET_USED_TWICE');

@@ -1,8 +1,9 @@
 import { angular } from '../../framework/angular';
 import type { Injector } from '../../framework/injectables';
-import type { List, ListEntry, Uuid } from '../../shared/records';
+import type { List, ListEntry } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { Drake } from '../../ui/contracts';
+import { loadEntriesBelow } from '../entriesBelow';
 
 const name = 'tavrin-move-entry-to-list';
 const targetClass = `${name}-target`;
@@ -119,19 +120,32 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
     if (key === 'Escape') isCancelled = true;
   };
 
-  async function move(entry: ListEntry, targetList: List) {
+  /** What is below the entry goes along, since it would be archived otherwise. False when the user does not want that. */
+  async function move(entry: ListEntry, targetList: List): Promise<boolean> {
+    const below = await loadEntriesBelow($injector, { id: entry.listId }, [entry]);
+    if (below.length > 0) {
+      const { instant } = $injector.get('$translate');
+      const isConfirmed = await $injector.get('TavrinConfirmService').confirmAsBoolean({
+        title: instant('MOVE_ENTRIES.CONFIRM_TITLE', { list: targetList.name }),
+        text: instant('MOVE_ENTRIES.SUBENTRIES_GO_ALONG', { count: below.length }),
+        okButtonText: instant('LIST_ENTRIES.MOVE_ENTRY'),
+      });
+      if (!isConfirmed) return false;
+    }
+    const listEntryUuids = [entry, ...below].map(({ uuid }) => uuid);
     const { suggestionsMap } = await $injector
       .get('ListModelService')
       .getListElementMapSuggestions({ sourceListAllId: entry.listId, targetListAllId: targetList.id });
     await TavrinStore.dispatch(
       TavrinStore.entries({ listId: entry.listId }).moveListEntriesToList({
         targetListId: targetList.id,
-        listEntryUuids: [entry.uuid],
-        listEntryUuidMap: { [entry.uuid]: createUUID() } as Record<Uuid, Uuid>,
+        listEntryUuids,
+        listEntryUuidMap: Object.fromEntries(listEntryUuids.map((uuid) => [uuid, createUUID()])),
         suggestionsMap,
         deprecateSourceEntries: true,
       }),
     );
+    return true;
   }
 
   async function dropOn(element: Element, uuid: string | null) {
@@ -153,8 +167,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
 
     element.classList.add(feedback('pending'));
     try {
-      await move(entry, list);
-      element.classList.add(feedback('success'));
+      if (await move(entry, list)) element.classList.add(feedback('success'));
     } catch (error) {
       tellFailure(error);
       element.classList.add(feedback('error'));

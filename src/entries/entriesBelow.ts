@@ -1,0 +1,23 @@
+import type { Injector } from '../framework/injectables';
+import type { List, ListEntry, Uuid } from '../shared/records';
+import { getEntryValue } from '../shared/utils/entryValue';
+
+/** The live entries below the given ones, without these. They would go to the archive when only the given ones leave the list. */
+export async function loadEntriesBelow($injector: Injector, list: Pick<List, 'id'>, given: readonly ListEntry[]): Promise<ListEntry[]> {
+  const TavrinStore = $injector.get('TavrinStore');
+  const ofList = { listId: list.id };
+  const ecMap = TavrinStore.getEcMap();
+  const elements = await TavrinStore.elements(ofList).load();
+  const trees = elements.filter(({ elementcategory }) => ecMap[elementcategory]?.name === 'Subentries');
+  const seen = new Set<Uuid>(given.map(({ uuid }) => uuid));
+  const below: ListEntry[] = [];
+  for (let level = given; level.length > 0; ) {
+    const children = level.flatMap((entry) => trees.flatMap((tree) => getEntryValue(entry, tree, 'references') ?? []));
+    const uuids = [...new Set(children)].filter((uuid) => !seen.has(uuid));
+    for (const uuid of uuids) seen.add(uuid);
+    const loaded = uuids.length ? await TavrinStore.entries(ofList).loadViaUUID({ uuids }) : [];
+    level = loaded.filter(({ deprecated_at }) => !deprecated_at);
+    below.push(...level);
+  }
+  return below;
+}
