@@ -72,6 +72,7 @@ async function openPage(
         onListSynchronizationChanged: never,
         onSyncStatusChanged: never,
         isListAvailableOffline: async () => options.isAvailableOffline ?? true,
+        showList: async () => null,
         triggerListSynchronization: vi.fn(async () => {}),
         elementcategories: () => ({ load: async () => ELEMENT_CATEGORIES }),
         getEcMap: () => ecMap,
@@ -341,6 +342,11 @@ test('entries that come and go count once', async () => {
   expect(counts({ removed: [shown] })).toEqual([1, 0]);
   expect(counts({ removed: [shown] })).toEqual([1, 0]);
   expect(counts({ added: [shown] })).toEqual([2, 1]);
+
+  // One that is not loaded may have been there before: the store counts anew.
+  const old = makeEntry(3, { created_at: '2020-01-01T00:00:00.000Z', updated_at: '2024-01-01T00:00:00.000Z' });
+  expect(counts({ added: [old] })).toEqual([2, 1]);
+  await expect.poll(countEntries, { timeout: 10_000 }).toBe(1);
 
   // a changed entry may match the filter now, or no longer: the store counts anew
   const filter = page.injector.get('CollectionService').getFilter()!;

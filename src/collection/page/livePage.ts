@@ -1,7 +1,6 @@
 import type { Transition } from '@uirouter/angularjs';
 import { debounce, isEqual } from 'lodash-es';
 import type { ListEntry, User, View } from '../../shared/records';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { shareNodePositions } from '../../shared/utils/shareNodePositions';
 import type { EntryChanges } from '../../shell/contracts';
 import { getMatchingEntries } from '../selection/matchingEntries';
@@ -58,6 +57,9 @@ export function followElements({ list, $injector, onEnd }: ListPage) {
   );
 }
 
+/** Of a list that is not kept offline, a changed or restored entry that is not loaded comes as an added one too. */
+const isNew = ({ created_at, updated_at }: ListEntry) => !(Date.parse(String(updated_at)) - Date.parse(String(created_at)) > 60_000);
+
 /** Keeps both totals current between two loads of the view. An entry that is reported twice counts once. */
 export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage) {
   const CollectionService = $injector.get('CollectionService');
@@ -87,16 +89,16 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
   const getTree = () => CollectionService.getFilter()?.buildFilterCriteria();
   /** Grows with each change: an answer to an earlier question is late. */
   let changes = 0;
-  const recountSoon = debounce(async () => {
+  const recountSoon = debounce(async (): Promise<void> => {
     const filter = getTree();
-    if (isFilterEmpty(filter)) return;
     const asked = changes;
     try {
-      const { filteredTotal } = await model.count({ filter });
+      const { total, filteredTotal } = await model.count({ filter });
+      if (hasEnded()) return;
+      if (asked !== changes) return void recountSoon();
+      CollectionService.setEntriesCount(total);
       // with another filter the view counts itself
-      if (hasEnded() || !isEqual(filter, getTree())) return;
-      if (asked === changes) CollectionService.setFilteredEntriesCount(filteredTotal);
-      else recountSoon();
+      if (isEqual(filter, getTree())) CollectionService.setFilteredEntriesCount(filteredTotal);
     } catch (error) {
       // the number stays until the next change
       console.info(error);
@@ -107,10 +109,10 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
   onEnd(
     model.subscribe(({ added, changed, removed }: EntryChanges) => {
       changes += 1;
-      // nobody knows whether a changed entry matched the filter before
-      if (changed?.length) recountSoon();
+      // nobody knows whether an entry that is not loaded was there before, and whether a changed one matched the filter
+      if (changed?.length || added?.length || removed?.length) recountSoon();
       for (const [entries, step] of [
-        [added ?? [], 1],
+        [(added ?? []).filter(isNew), 1],
         [removed ?? [], -1],
       ] as const) {
         if (entries.length === 0) continue;
