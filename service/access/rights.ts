@@ -111,6 +111,10 @@ export function grantOf(holder: Holder, resource: Resource, id: number): Grant |
 export const may = (holder: Holder, permission: Permission, resource: Resource, id: number) =>
   grantOf(holder, resource, id)?.permissions.includes(permission) ?? false;
 
+/** Whether nobody keeps a list of the workspace from the holder: with the organization comes the right to take over everything. */
+export const seesWholeWorkspace = (holder: Holder, workspaceId: number): boolean =>
+  lists.where({ workspaceId }).every(({ id }) => grantOf(holder, 'list', id));
+
 /** Fails unless the caller holds the right: as if the thing were not there when the caller may not know of it. */
 export function demand(permission: Permission, resource: Resource, id: number): Grant {
   const { holder } = caller();

@@ -3,7 +3,7 @@ import { roles } from '../../src/shared/roles';
 import { accessesTo, effectiveAccesses, toAccess, toOwnAccess, userIdsOf, withPeople } from '../access/accesses';
 import { findPerson } from '../access/acquaintances';
 import { changeRole, findRole, giveRole, takeRole } from '../access/organizations';
-import { accessesOf, grantOf, groupIdsOf, holdsInOrganization } from '../access/rights';
+import { accessesOf, grantOf, groupIdsOf, holdsInOrganization, seesWholeWorkspace } from '../access/rights';
 import {
   changeAccess,
   giveByPassword,
@@ -157,9 +157,11 @@ export default [
     alsoFor: (user, params) => isOperator(user) || mayTransfer(user, params),
     handle({ workspace, params, user }) {
       const heir = transfer({ workspaceId: workspace.id }, params.userAllId);
-      // who has no part in the organization that pays takes the workspace along
+      // who has no part in the organization that pays takes the workspace along, unless others keep lists in it to themselves
       const stays =
-        user?.isSuperAdmin || (workspace.organizationId && grantOf({ userId: heir.id }, 'organization', workspace.organizationId));
+        user?.isSuperAdmin ||
+        (workspace.organizationId && grantOf({ userId: heir.id }, 'organization', workspace.organizationId)) ||
+        !seesWholeWorkspace({ userId: heir.id }, workspace.id);
       const organizationId = stays ? workspace.organizationId : heir.organizationId;
       if (organizationId === workspace.organizationId) return workspaces.get(workspace.id);
       const changed = workspaces.update(workspace.id, { organizationId });

@@ -1,12 +1,12 @@
 import { CODES, type Workspace } from '../../src/shared/records';
 import { userIdsOf } from '../access/accesses';
-import { demand, grantOf, holdsInOrganization } from '../access/rights';
+import { demand, type Grant, grantOf, holdsInOrganization, may, seesWholeWorkspace } from '../access/rights';
 import { recordActivity, recordRenaming } from '../activity/activities';
 import { now } from '../db/database';
 import { accesses, lists, organizations, workspaces } from '../db/tables';
 import { deleteFile, storeImage } from '../files/files';
 import { caller } from '../http/caller';
-import { failure, found } from '../http/errors';
+import { describedFailure, failure, found } from '../http/errors';
 import { integer, listOf, optional, orNull, record, text, uuid } from '../http/parameters';
 import { pushWorkspace, syncAccesses, syncOrganization } from '../http/pushes';
 import { route } from '../http/route';
@@ -30,6 +30,19 @@ type Picture = 'imageId' | 'coverImageId';
 function removePicture(workspace: StoredWorkspace, key: Picture): StoredWorkspace {
   deleteFile(workspace[key]);
   return change(workspace, { [key]: null });
+}
+
+/**
+ * Administrators of an organization can take over everything in it. So its former one has to agree, or the owner, who would else gain
+ * lists that others keep to themselves.
+ */
+function demandMayMove({ id, organizationId }: StoredWorkspace, { roleId }: Grant): void {
+  const { holder } = caller();
+  if (organizationId && may(holder, 'transferOwnershipOfOrganizationResource', 'organization', organizationId)) return;
+  if (roleId !== 'workspaceOwner') throw describedFailure('MISSING_PERMISSIONS', 'Only the owner can move the workspace.');
+  if (!seesWholeWorkspace(holder, id)) {
+    throw describedFailure('NOT_ELIGIBLE', 'Others keep lists in this workspace that you cannot see. An administrator can move it.');
+  }
 }
 
 const withLists = (workspace: StoredWorkspace) => ({ ...workspace, lists: visibleLists(caller().holder, workspace.id) });
@@ -123,9 +136,12 @@ export default [
 
   route('PUT /api/v1/workspaces/:workspaceAllId/organizations/:organizationId', 'workspace: transferWorkspaceToOrganization', {
     alsoFor: ({ isSuperAdmin }) => isSuperAdmin,
-    handle({ workspace, params }) {
+    handle({ workspace, grant, params }) {
       const organizationId = found(organizations.find(params.organizationId)).id;
-      if (!caller().user?.isSuperAdmin) demand('transferWorkspaceToOrganization', 'organization', organizationId);
+      if (!caller().user?.isSuperAdmin) {
+        demand('transferWorkspaceToOrganization', 'organization', organizationId);
+        demandMayMove(workspace, grant);
+      }
       const former = workspace.organizationId;
       const changed = change(workspace, { organizationId });
       for (const id of new Set([former, organizationId])) if (id) syncOrganization(id);
