@@ -3,7 +3,8 @@ import { type AdminMember, type AdminOrganization, type AppType, CODES } from '.
 import { userIdsOf } from '../access/accesses';
 import { memberIdsOfOrganization } from '../access/groups';
 import { acquireUser, changeOrganization, giveRole, resourcesOf, toOrganizationUser } from '../access/organizations';
-import { deleteUser, findEmail } from '../auth/accounts';
+import { deleteAccount } from '../access/succession';
+import { findEmail } from '../auth/accounts';
 import { toCurrentUser } from '../auth/people';
 import { forgetTwoFactor } from '../auth/twoFactor';
 import { now } from '../db/database';
@@ -135,7 +136,7 @@ export default [
     handle: ({ query }) => toInspectedUser(findLiveUser(findEmail(query.email)?.userId)),
   }),
   route('GET /api/v1/users/:userId', 'admin', { handle: ({ params }) => toInspectedUser(findLiveUser(params.userId)) }),
-  route('DELETE /api/v1/users/:userId', 'admin', { handle: ({ params }) => void deleteUser(found(findLiveUser(params.userId))) }),
+  route('DELETE /api/v1/users/:userId', 'admin', { handle: ({ params }) => void deleteAccount(found(findLiveUser(params.userId))) }),
   route('GET /api/v1/users/:userId/workspaces', 'admin', {
     handle({ params }) {
       const held = accesses.where({ userId: found(findLiveUser(params.userId)).id });

@@ -1,0 +1,70 @@
+import { deleteUser } from '../auth/accounts';
+import { accesses, lists, type StoredUser, users, workspaces } from '../db/tables';
+import { caller } from '../http/caller';
+import { describedFailure } from '../http/errors';
+import { syncAccesses, syncOrganization } from '../http/pushes';
+import { memberIdsOf } from './rights';
+import { transferTo } from './sharing';
+
+/** Deletes an account. What others use of its workspaces, and its organization, gets another owner first. */
+export function deleteAccount(user: StoredUser): void {
+  handOverOrganizations(user);
+  for (const { workspaceId } of accesses.where({ userId: user.id }).filter(({ roleId }) => roleId === 'workspaceOwner')) {
+    const heir = workspaces.get(workspaceId)?.deprecated_at === null && findHeir(workspaceId!, user.id);
+    if (heir) transferTo({ workspaceId: workspaceId! }, heir);
+  }
+  deleteUser(user);
+}
+
+/** Who has signed up, among the holders of accesses. */
+const peopleAmong = (held: readonly { userId?: number | null; groupId?: number | null }[], exceptId: number) =>
+  users
+    .where({ id: [...new Set(held.flatMap(({ userId, groupId }) => (groupId ? memberIdsOf(groupId) : (userId ?? []))))] })
+    .filter(({ id, registered_at, deprecated_at }) => id !== exceptId && registered_at && !deprecated_at);
+
+/** Who gets the workspace of somebody who leaves; nobody when nobody else has anything in it. */
+function findHeir(workspaceId: number, leaverId: number): StoredUser | undefined {
+  const around = accesses.where({ workspaceId });
+  const inLists = accesses.where({ listId: lists.where({ workspaceId, deprecated_at: null }).map(({ id }) => id) });
+  if (!peopleAmong([...around, ...inLists], leaverId).length) return undefined;
+  const { organizationId } = workspaces.get(workspaceId)!;
+  const candidates = [
+    organizationId ? accesses.where({ organizationId }).filter(({ roleId }) => roleId === 'organizationOwner') : [],
+    around.filter(({ roleId }) => roleId === 'workspaceAdmin'),
+    inLists.filter(({ roleId }) => roleId === 'listOwner'),
+    around,
+    inLists,
+  ];
+  for (const held of candidates) {
+    const [heir] = peopleAmong(held, leaverId);
+    if (heir) return heir;
+  }
+  return undefined;
+}
+
+/** An organization without an owner could be managed by nobody: an administrator follows. */
+function handOverOrganizations({ id }: StoredUser): void {
+  for (const own of accesses.where({ userId: id }).filter(({ roleId }) => roleId === 'organizationOwner')) {
+    const organizationId = own.organizationId!;
+    const roles = accesses.where({ organizationId });
+    const members = peopleAmong(roles, id);
+    if (!members.length) continue;
+    const [administrator] = peopleAmong(
+      roles.filter(({ roleId }) => roleId === 'organizationAdmin'),
+      id,
+    );
+    if (!administrator && caller().user?.id === id) {
+      throw describedFailure(
+        'NOT_ELIGIBLE',
+        'Your organization has other members. Make one of them an administrator first, who then owns it.',
+      );
+    }
+    const heir = administrator ?? members[0];
+    const role = accesses.first({ organizationId, userId: heir.id });
+    accesses.update(own.id, { roleId: 'organizationUser' });
+    if (role) accesses.update(role.id, { roleId: 'organizationOwner' });
+    else accesses.insert({ organizationId, userId: heir.id, roleId: 'organizationOwner' });
+    syncAccesses(heir.id);
+    syncOrganization(organizationId, [heir.id]);
+  }
+}
