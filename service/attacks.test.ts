@@ -1,4 +1,4 @@
-import { get } from 'node:http';
+import { get, request as httpRequest } from 'node:http';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { confirmAddress, mailedLink, password, request, signUp, type TestService, type TestUser } from '../tests/fixtures/service';
@@ -58,7 +58,7 @@ describe('accounts', () => {
     const key = `${list.byName.Who.uuid}_persons`;
     const entry = await list.add('Task', { [key]: [invited.id] });
 
-    await confirmAddress(service, email);
+    await confirmAddress(service, email, late);
     expect((await ask(late, 'GET', `${list.path}/entries/${entry.id}`))[key]).toEqual([late.id]);
     expect((await ask(ada, 'GET', `${list.path}/accesses`)).accesses).toMatchObject([{}, { userId: late.id, roleId: 'listUser' }]);
     expect(await statusOf(late, 'GET', `organizations/${organizationId}/accesses`)).toBe(200);
@@ -79,6 +79,196 @@ describe('accounts', () => {
     const page = await fetch(url, { redirect: 'manual' });
     expect([page.status, await page.text()]).toEqual([200, expect.stringContaining(`<a href="${service.url}/login">Cancel</a>`)]);
     expect((await fetch(url, { method: 'POST', redirect: 'manual' })).headers.get('location')).toMatch(/\/login\?.*token=/);
+  });
+});
+
+describe('takeovers', () => {
+  const registerAs = (fullname: string, email: string) =>
+    ask(visitor, 'POST', 'auth/register', { fullname, email, password: `${fullname}-1843`, marketingConsent: false });
+  const signInAs = async (emailOrUsername: string, secret: string): Promise<TestUser> => {
+    const { user, token } = await ask(visitor, 'POST', 'auth/login', { emailOrUsername, password: secret });
+    const bearer = { authorization: `Bearer ${token}` };
+    return { id: user.id, token, request: (method, path, body, headers) => visitor.request(method, path, body, { ...bearer, ...headers }) };
+  };
+  const resetPassword = async (email: string, newPassword: string) => {
+    await ask(visitor, 'POST', 'auth/passwordreset/init', { email });
+    const [userShortId, hash] = (await mailedLink(service, email, '/passwordreset/finish/')).pathname.split('/').slice(3);
+    await ask(visitor, 'PUT', 'auth/passwordreset/finish', { userShortId, hash, newPassword, newPasswordConfirmation: newPassword });
+    return signInAs(email, newPassword);
+  };
+  const statusWithKey = async (key: string) =>
+    (await request(service.url, 'GET', '/api/v1/users/me', undefined, { 'tavrin-api-key': key })).status;
+  const linkOf = async (email: string) => {
+    const [id, timestamp, hash] = (await mailedLink(service, email, '/emails/verify/')).pathname.split('/').slice(3);
+    return [`emails/${id}/verify`, { timestamp, hash }] as const;
+  };
+  const organizationOf = async (user: TestUser) => `organizations/${(await ask(user, 'GET', 'users/me')).organizationId}`;
+
+  it('moves a workspace out of an organization only for its owner, who sees all of it, or for an administrator', async () => {
+    const [max, kay] = [await signUp(service, 'Max'), await signUp(service, 'Kay')];
+    const [home, foreign] = [await organizationOf(ada), await organizationOf(max)];
+    const { id } = await ask(ada, 'POST', 'workspaces', { name: 'Team' });
+    for (const user of [max, kay]) {
+      await ask(ada, 'POST', `workspaces/${id}/accesses`, { userUUID: await meet(ada, user), roleId: 'workspaceAdmin' });
+    }
+    const secret = await ask(kay, 'POST', `workspaces/${id}/lists`, { name: 'Salaries' });
+    await ask(kay, 'PUT', `lists/${secret.id}/visibility`, { visibility: 0 });
+    const moveTo = (user: TestUser, organization: string) => codeOf(user, 'PUT', `workspaces/${id}/${organization}`);
+    expect(await statusOf(max, 'GET', `lists/${secret.id}`)).toBe(404);
+    expect(await moveTo(max, foreign)).toBe('A7');
+    await ask(ada, 'PUT', `workspaces/${id}/owner/${max.id}`);
+    expect(await moveTo(max, foreign)).toBe('E3');
+    expect(await statusOf(max, 'PUT', `lists/${secret.id}/owner/${max.id}`)).toBe(404);
+
+    await ask(kay, 'DELETE', `lists/${secret.id}`);
+    await ask(ada, 'POST', `${home}/members`, { userId: max.id });
+    expect(await moveTo(ada, home)).toBeUndefined();
+  });
+
+  it('an address that somebody has claimed is free for its owner, who gets an account without other keys', async () => {
+    const email = `${uuid()}@corp.example`;
+    await registerAs('Mallory', email);
+    const mallory = await signInAs(email, 'Mallory-1843');
+    const { api_key } = await ask(mallory, 'PUT', 'users/me/apikey');
+    await ask(mallory, 'POST', 'users/me/emails', { email: `${uuid()}@evil.example`, password: 'Mallory-1843' });
+    await ask(mallory, 'POST', `${await organizationOf(mallory)}/members`, { userId: (await meet(mallory, eve)) && eve.id });
+    const { accesses } = await ask(mallory, 'GET', `${await organizationOf(mallory)}/accesses`);
+    const role = accesses.find(({ userId }: { userId: number }) => userId === eve.id);
+    await ask(mallory, 'PUT', `${await organizationOf(mallory)}/accesses/${role.id}`, { roleId: 'organizationAdmin' });
+
+    // who believes that the account is an old one of his own
+    const heir = await resetPassword(email, 'harbour-2027');
+    expect([await statusOf(mallory, 'GET', 'users/me'), await statusWithKey(api_key)]).toEqual([401, 401]);
+    expect((await ask(heir, 'GET', 'users/me')).emails).toMatchObject([{ email, isVerified: true }]);
+    expect(await statusOf(eve, 'GET', `${await organizationOf(heir)}/details`)).toBe(403);
+
+    // who signs up
+    const other = `${uuid()}@corp.example`;
+    await registerAs('Mallory', other);
+    await registerAs('Vic', other);
+    const [vic, claimant] = [await signInAs(other, 'Vic-1843'), await signInAs(other, 'Mallory-1843')];
+    expect(vic.id).not.toBe(claimant.id);
+    await confirmAddress(service, other, vic);
+    expect((await ask(claimant, 'GET', 'users/me')).emails).toEqual([]);
+    expect(await codeOf(visitor, 'POST', 'auth/login', { emailOrUsername: other, password: 'Mallory-1843' })).toBe('A9');
+  });
+
+  it('an organization manages nobody who has not agreed by mail', async () => {
+    const email = `${uuid()}@corp.example`;
+    const organization = await organizationOf(eve);
+    await ask(eve, 'PUT', `${organization}/permissions`, { allowManualProvisioning: true });
+    const { id } = await ask(eve, 'POST', `${organization}/users`, { name: 'Vic', email });
+    await ask(visitor, 'POST', 'auth/passwordreset/init', { email });
+    await expect(mailedLink(service, email, '/passwordreset/')).rejects.toThrow();
+    await registerAs('Vic', email);
+    const vic = await signInAs(email, 'Vic-1843');
+    await confirmAddress(service, email, vic);
+    const list = await makeList(vic);
+    expect(vic.id).not.toBe(id);
+    expect(await organizationOf(vic)).not.toBe(organization);
+    expect(await statusOf(eve, 'PUT', `${list.path}/owner/${eve.id}`)).toBe(404);
+    expect(await statusOf(eve, 'DELETE', `${organization}/users/${vic.id}`)).toBe(404);
+
+    // an invitation to a list is no agreement either
+    const invited = `${uuid()}@corp.example`;
+    const person = await ask(eve, 'POST', `${organization}/users`, { name: 'Ina', email: invited });
+    await ask(eve, 'POST', `users/${person.id}/resend-invitation`);
+    const passedUrlParams = Object.fromEntries((await mailedLink(service, invited, '/register')).searchParams);
+    await ask(visitor, 'POST', 'auth/register', { fullname: 'Ina', password, marketingConsent: false, passedUrlParams });
+    expect(await organizationOf(await signInAs(invited, password))).not.toBe(organization);
+  });
+
+  it.each(['adds', 'signs up with'])("a click on the mail of somebody who %s another's address gives him nothing", async (how) => {
+    const email = `${uuid()}@corp.example`;
+    if (how === 'adds') await ask(eve, 'POST', 'users/me/emails', { email, password });
+    else await registerAs('Mallory', email);
+    const claimant = how === 'adds' ? eve : await signInAs(email, 'Mallory-1843');
+    const list = await makeList(ada);
+    await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Gus' });
+    const link = await linkOf(email);
+    expect([await codeOf(visitor, 'PUT', ...link), await codeOf(ada, 'PUT', ...link)]).toEqual(['A5', 'A5']);
+    expect(await statusOf(claimant, 'GET', list.path)).toBe(404);
+  });
+
+  it('the link of a new account signs in, once, also for an invited person in the browser where it was made', async () => {
+    const email = `${uuid()}@example.com`;
+    const response = await fetch(`${service.url}/api/v1/auth/register`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify({ fullname: 'Nia', email, password, marketingConsent: false }),
+    });
+    const cookie = response.headers.get('set-cookie')!.split(';')[0];
+    const [path, proof] = await linkOf(email);
+    // where somebody has been invited too, a link alone would hand over what was shared
+    await ask(ada, 'POST', `${(await makeList(ada)).path}/invites`, { email, name: 'Nia' });
+    const open = (headers = {}) => visitor.request('PUT', `/api/v1/${path}`, proof, headers);
+    expect((await open()).status).toBe(403);
+    expect((await open({ cookie })).body).toMatchObject({ token: expect.any(String), user: { emails: [{ email, isVerified: true }] } });
+    expect((await open({ cookie })).body).not.toHaveProperty('token');
+  });
+
+  it('the link of a new account, opened elsewhere, leaves no other way in than the password', async () => {
+    const email = `${uuid()}@example.com`;
+    await registerAs('Mallory', email);
+    const mallory = await signInAs(email, 'Mallory-1843');
+    const { api_key } = await ask(mallory, 'PUT', 'users/me/apikey');
+    expect(await ask(visitor, 'PUT', ...(await linkOf(email)))).toMatchObject({ token: expect.any(String) });
+    expect([await statusOf(mallory, 'GET', 'users/me'), await statusWithKey(api_key)]).toEqual([401, 401]);
+  });
+
+  it('a new password ends API keys and the access of programs, which cannot change how one signs in', async () => {
+    const nia = await signUp(service, 'Nia');
+    const client = { clientName: 'Clock', redirectUri: 'https://example.com/back', isPublic: false };
+    const { clientId: client_id, clientSecret: client_secret } = await ask(nia, 'POST', 'oauth/clients', client);
+    const page = await fetch(`${service.url}/api/v1/oauth/authorize?${new URLSearchParams({ client_id, response_type: 'code' })}`, {
+      redirect: 'manual',
+    });
+    const requestKey = page.headers.get('location')!.split('requestKey=')[1];
+    const code = new URL((await ask(nia, 'POST', 'oauth/authorize', { requestKey })).redirectUri).searchParams.get('code');
+    const exchange = (values: object) => codeOf(visitor, 'POST', 'oauth/token', { client_id, client_secret, ...values });
+    const tokens = await ask(visitor, 'POST', 'oauth/token', { client_id, client_secret, grant_type: 'authorization_code', code });
+    const { api_key } = await ask(nia, 'PUT', 'users/me/apikey');
+
+    const change = { oldPassword: password, newPassword: 'harbour-2027', newPasswordConfirmation: 'harbour-2027' };
+    const asProgram = { authorization: `Bearer ${tokens.access_token}` };
+    for (const headers of [asProgram, { 'tavrin-api-key': api_key }]) {
+      const statuses = [
+        await visitor.request('PUT', '/api/v1/users/me/changePassword', change, headers),
+        await visitor.request('POST', '/api/v1/users/me/emails', { email: 'thief@example.com', password }, headers),
+        await visitor.request('POST', '/api/v1/auth/logout-other-devices', undefined, headers),
+      ].map(({ status }) => status);
+      expect(statuses).toEqual([403, 403, 403]);
+    }
+    await ask(nia, 'PUT', 'users/me/changePassword', change);
+    expect(await statusWithKey(api_key)).toBe(401);
+    expect(await exchange({ grant_type: 'refresh_token', refresh_token: tokens.refresh_token })).toBe('C1');
+  });
+
+  it('tells nobody who has an account, and mails links that lead to this service alone', async () => {
+    const { emails } = await ask(ada, 'GET', 'users/me');
+    const unknown = `${uuid()}@example.com`;
+    const sent = async (email: string) => [
+      await ask(visitor, 'POST', 'auth/passwordreset/init', { email }),
+      { ...(await registerAs('Vic', email)).emails[0], email: '' },
+    ];
+    expect(await sent(emails[0].email)).toEqual(await sent(unknown));
+
+    const { port } = new URL(service.url);
+    const options = {
+      port,
+      method: 'POST',
+      path: '/api/v1/auth/passwordreset/init',
+      headers: { host: 'localhost:9', 'content-type': 'application/json' },
+    };
+    await new Promise((resolve) => httpRequest(options, resolve).end(JSON.stringify({ email: emails[0].email })));
+    expect((await mailedLink(service, emails[0].email, '/passwordreset/')).port).toBe(port);
+  });
+
+  it("an organization's administrator cannot rename its owner", async () => {
+    const [home, max] = [await organizationOf(ada), await signUp(service, 'Max')];
+    await meet(ada, max);
+    await ask(ada, 'POST', `${home}/accesses`, { uuid: uuid(), userId: max.id, roleId: 'organizationAdmin' });
+    expect(await codeOf(max, 'PUT', `${home}/users/${ada.id}`, { fullname: 'Nobody' })).toBe('E3');
   });
 });
 

@@ -1,8 +1,9 @@
-import { deleteUser } from '../auth/accounts';
-import { emails, type StoredEmail, users } from '../db/tables';
+import { deleteUser, endKeys, hasProvenAddress, primaryEmailOf } from '../auth/accounts';
+import { forgetTwoFactor } from '../auth/twoFactor';
+import { accesses, emails, type StoredEmail, type StoredUser, users } from '../db/tables';
 import { found } from '../http/errors';
 import { syncMe } from '../http/pushes';
-import { handOverMemberships } from './organizations';
+import { changeRole, handOverMemberships } from './organizations';
 import { handOverAccesses } from './sharing';
 
 /**
@@ -25,4 +26,23 @@ export function confirmEmail({ id, email, userId }: StoredEmail): void {
       deleteUser(other);
     }
   }
+}
+
+/**
+ * Somebody has proven the address of an account by a mail alone. While no address of it was proven, anybody can have signed up with this
+ * one and kept ways into the account: they end.
+ */
+export function settleOwner(user: StoredUser): void {
+  const primary = primaryEmailOf(user.id);
+  if (!primary || hasProvenAddress(user.id)) return;
+  endKeys(user.id);
+  for (const { id } of emails.where({ userId: user.id })) if (id !== primary.id) emails.remove(id);
+  users.update(user.id, { providers: [] });
+  forgetTwoFactor(user.id);
+  const roles = accesses.where({ organizationId: user.organizationId });
+  // administrators reach everything in an organization
+  if (roles.some(({ userId, roleId }) => userId === user.id && roleId === 'organizationOwner')) {
+    for (const role of roles) if (role.roleId === 'organizationAdmin') changeRole(role, 'organizationUser');
+  }
+  confirmEmail(primary);
 }

@@ -279,7 +279,7 @@ export function makeManagedUser(organization: StoredOrganization, { name, email 
 export function provisionUser(organization: StoredOrganization, { name, email }: { name: string; email: string }): StoredUser {
   const address = normalizeEmail(email);
   const user = createUser({ fullname: name.trim() || address.split('@')[0], email: address, organizationId: organization.id });
-  mailMembership(user, organization.name);
+  mailMembership(user, organization);
   recordActivity({
     type: activityTypes.CREATED_ORGANIZATION_USER,
     organizationId: organization.id,
@@ -295,7 +295,7 @@ export function inviteMember(organization: StoredOrganization, { name, email }: 
   const address = normalizeEmail(email);
   const known = findRecipient(address);
   const user = known ? found(users.get(known.userId)) : createUser({ fullname: name, email: address });
-  if (!known) mailMembership(user, organization.name);
+  if (!known) mailMembership(user, organization);
   if (!accesses.first({ organizationId: organization.id, userId: user.id })) giveRole(organization.id, user.id, 'organizationUser');
   return toOrganizationUser(user, organization.id);
 }

@@ -151,7 +151,9 @@ export function notify(receiverId: number, news: News): void {
   const shown = seenBy(receiver, () => toNotification(stored));
   if (shown) pushToUser(receiverId, 'notifications', 'create', [shown]);
   else notifications.remove(stored.id);
-  if (shown && !isListMuted && settings.notificationSettings?.[trigger]?.email) mailNotification(receiver, shown);
+  // who has not signed up gets an invitation, and could open nothing else
+  const isMailed = !isListMuted && receiver.registered_at && settings.notificationSettings?.[trigger]?.email;
+  if (shown && isMailed) mailNotification(receiver, shown);
 }
 
 const mailSubjects: Record<NotificationType, string> = {

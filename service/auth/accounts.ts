@@ -9,15 +9,16 @@ import {
   lists,
   organizations,
   type Session,
+  type StoredOrganization,
   type StoredUser,
   sessions,
   users,
   userTags,
   workspaces,
 } from '../db/tables';
-import { accountDeleted } from '../events';
+import { accountDeleted, keysEnded } from '../events';
 import { deleteFile, files, type StoredFile } from '../files/files';
-import { caller } from '../http/caller';
+import { caller, isProgram } from '../http/caller';
 import { Failure, failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { pushList, pushWorkspace, syncOrganization } from '../http/pushes';
@@ -42,29 +43,54 @@ export function normalizeEmail(text: string) {
 }
 
 /**
- * An address has two records while one account claims it unconfirmed and somebody has been invited under it. `confirmEmail`
- * settles which one stays.
+ * An address has several records while accounts claim it unconfirmed or somebody has been invited under it. `confirmEmail` settles
+ * which one stays.
  */
 const recordsOf = (email: string) => emails.where({ email: email.trim().toLowerCase() });
 
-/** For signing in, and to tell whether an address is taken. Never share with its user: that is `findRecipient`. */
+/** For operators. Never share with its user: that is `findRecipient`. */
 export function findEmail(email: string) {
   const records = recordsOf(email);
   return records.find(({ isVerified }) => isVerified) ?? records.at(0);
 }
 
+/** Whether somebody has proven that the address is theirs. A mere claim keeps nobody else from using it. */
+export const isEmailTaken = (email: string) => recordsOf(email).some(({ isVerified }) => isVerified);
+
+/** So many accounts that claim an address are looked at, or anybody could slow down its owner's sign-in. */
+const MOST_CLAIMS = 5;
+
+/** Who has confirmed the address, else the accounts that claim it, the newest first. */
+function claimsTo(email: string) {
+  const records = recordsOf(email).filter(({ userId }) => users.get(userId)?.registered_at);
+  const confirmed = records.filter(({ isVerified }) => isVerified);
+  return confirmed.length ? confirmed : records.reverse().slice(0, MOST_CLAIMS);
+}
+
+export const primaryEmailOf = (userId: number) => emails.where({ userId }).find(({ isPrimary }) => isPrimary);
+export const hasProvenAddress = (userId: number) => emails.where({ userId }).some(({ isVerified }) => isVerified);
+
+/** Whether somebody without an account has been invited under the address. */
+export const isInvited = (email: string) => recordsOf(email).some(({ userId }) => !users.get(userId)?.registered_at);
+
 /** Who gets what is shared with an address: the user who has confirmed it, or the person invited under it. */
 export const findRecipient = (email: string) =>
   recordsOf(email).find(({ isVerified, userId }) => isVerified || !users.get(userId)?.registered_at);
 
-function checkPassword(password: string) {
+export function hashNewPassword(password: string) {
   if (password.length < 8 || !/\d/.test(password)) throw failure('PASSWORD_CHECK_FAILED');
   if (commonPasswords.has(password.toLowerCase())) throw failure('PASSWORD_BLACKLISTED');
+  return hashPassword(password);
+}
+
+/** How somebody signs in is changed in a session of their own: not by a program that acts for them. */
+export function demandOwnSession() {
+  if (isProgram() || !caller().session) throw failure('FORBIDDEN', 'This takes a session of your own.');
 }
 
 /** Forms of people with a password that the service made send an empty one. */
 export function demandPassword(user: StoredUser, password: string) {
-  if (user.isPasswordGenerated && password === '') return;
+  if (user.isPasswordGenerated && password === '') return demandOwnSession();
   const forgetTries = limitTries(`password of ${user.id}`, 20, 10);
   if (!isPassword(password, user.passwordHash)) throw failure('PASSWORD_MISMATCH');
   forgetTries();
@@ -83,10 +109,16 @@ export function endSessions(userId: number) {
   for (const { id } of sessions.where({ userId })) sessions.remove(id);
 }
 
-export function setPassword(userId: number, password: string) {
-  checkPassword(password);
-  users.update(userId, { passwordHash: hashPassword(password), isPasswordGenerated: false });
+/** Shuts everybody out who could act for the user without a password: devices, programs, and holders of the API key. */
+export function endKeys(userId: number) {
+  users.update(userId, { apiKeyHash: null, sealedApiKey: null });
   endSessions(userId);
+  keysEnded.emit(userId);
+}
+
+export function setPassword(userId: number, password: string) {
+  users.update(userId, { passwordHash: hashNewPassword(password), isPasswordGenerated: false });
+  endKeys(userId);
 }
 
 const initialsOf = (name: string) => {
@@ -121,9 +153,9 @@ export function createUser({
   wantsNewsletter = false,
   isVerified = false,
 }: NewUser): StoredUser {
-  if (password !== undefined) checkPassword(password);
-  // An unconfirmed claim to an address keeps nobody from being invited under it.
-  if (email && (password === undefined ? findRecipient : findEmail)(email)) {
+  const passwordHash = password === undefined ? null : hashNewPassword(password);
+  // An unconfirmed claim to an address keeps nobody from being invited under it, and an invitation nobody from signing up.
+  if (email && (password === undefined ? findRecipient : isEmailTaken)(email)) {
     // sign-up screens show the description as it is
     throw new Failure({ ...TavrinErrorCodes.RESOURCE_ALREADY_EXISTS, description: 'This e-mail address already has an account.' });
   }
@@ -140,7 +172,7 @@ export function createUser({
     settings: {},
     appInstances: [],
     providers: [],
-    passwordHash: password ? hashPassword(password) : null,
+    passwordHash,
     isPasswordGenerated: !password,
     apiKeyHash: null,
     sealedApiKey: null,
@@ -155,14 +187,15 @@ export function createUser({
   if (email) emails.insert({ userId: user.id, email, isPrimary: true, isVerified });
 
   userTags.insert({ userId: user.id, name: 'Starred', colorHex: '#f5b301', sortOrder: 1, isPrimary: true });
-  const organization = organizationId ?? makePrivateOrganization(fullname);
-  accesses.insert({ userId: user.id, organizationId: organization, roleId: organizationId ? 'organizationUser' : 'organizationOwner' });
-  return users.update(user.id, { organizationId: organization });
+  if (!organizationId) return givePrivateOrganization(user);
+  accesses.insert({ userId: user.id, organizationId, roleId: 'organizationUser' });
+  return users.update(user.id, { organizationId });
 }
 
-const makePrivateOrganization = (name: string) =>
-  organizations.insert({
-    name,
+/** From then on nobody else manages the account. */
+function givePrivateOrganization(user: StoredUser): StoredUser {
+  const { id: organizationId } = organizations.insert({
+    name: user.fullname,
     ...plainAppearance,
     showAsOrganization: false,
     allowManualProvisioning: false,
@@ -171,16 +204,29 @@ const makePrivateOrganization = (name: string) =>
     canUsersChangeTheirUsernames: true,
     canUsersDeleteThemselves: true,
     settings: {},
-  }).id;
+  });
+  accesses.insert({ userId: user.id, organizationId, roleId: 'organizationOwner' });
+  return users.update(user.id, { organizationId });
+}
+
+/** An organization manages an account only when its holder has agreed. Whoever signs up another way stays a member, no more. */
+export function endManagement(user: StoredUser): void {
+  const { organizationId } = user;
+  const isOwner = accesses.first({ organizationId, userId: user.id })?.roleId === 'organizationOwner';
+  if (!isOwner) givePrivateOrganization(user);
+}
 
 const DAY = 24 * 60 * 60 * 1000;
 
 /** Mails the link that proves an address. */
 export function mailVerification(emailId: number, { didRegister = false } = {}) {
-  const { email, shortId } = found(emails.get(emailId));
+  const { email, shortId, userId } = found(emails.get(emailId));
   const timestamp = String(Date.now());
   const path = `/emails/verify/${shortId}/${timestamp}/${sign('verify', email, timestamp)}${didRegister ? '?didRegister=true' : ''}`;
-  sendMail(email, 'Confirm your address', 'Open the link to confirm that this address is yours.', path);
+  // whoever has not done it should not lend the address to somebody else's account
+  const name = users.get(userId)?.fullname;
+  const what = didRegister ? `Somebody has signed up with this address as "${name}"` : `"${name}" has added this address to an account`;
+  sendMail(email, 'Confirm your address', `${what}. Open the link to confirm it, but only if it was you.`, path);
 }
 
 /** Mails the link with which an invited person signs up. */
@@ -188,16 +234,33 @@ export function mailInvitation(emailId: number) {
   const { email, shortId } = found(emails.get(emailId));
   const timestamp = String(Date.now());
   const link = new URLSearchParams({ verify: shortId, timestamp, hash: sign('verify', email, timestamp) });
-  const name = caller().user?.fullname ?? 'Somebody';
+  const inviter = caller().user;
+  emails.update(emailId, { invitedBy: inviter?.id });
+  const name = inviter?.fullname ?? 'Somebody';
   const hint = recordsOf(email).length > 1 ? ' If you have an account already, confirm this address there instead.' : '';
   sendMail(email, `${name} invites you`, `${name} wants to work with you. Open the link to sign up.${hint}`, `/register?${link}`);
 }
 
-/** Mails the link with which a member of an organization sets the first password. */
-export function mailMembership(user: StoredUser, organizationName: string) {
-  const email = found(emails.first({ userId: user.id })).email;
+/** Mails the link with which a member of an organization sets the first password, and agrees to be managed by it. */
+export function mailMembership(user: StoredUser, { id, name }: Pick<StoredOrganization, 'id' | 'name'>) {
+  const { email } = found(primaryEmailOf(user.id));
   const path = `/organization-invite/${user.shortId}/${passwordLinkHash(user)}`;
-  sendMail(email, `Join ${organizationName}`, `You are invited to "${organizationName}". Open the link to choose a password.`, path);
+  const consequence =
+    user.organizationId === id
+      ? ` You then agree that "${name}" manages your account: it can change your name, take over your workspaces and delete the account.`
+      : '';
+  sendMail(email, `Join ${name}`, `You are invited to "${name}". Open the link to choose a password.${consequence}`, path);
+}
+
+/** Mails links that set a new password: to who has confirmed the address, else for each account that was signed up with it. */
+export function mailPasswordLinks(address: string) {
+  const records = claimsTo(address).filter(({ userId, isPrimary, isVerified }) => isVerified || (isPrimary && !hasProvenAddress(userId)));
+  for (const { email, userId } of records) {
+    const user = found(users.get(userId));
+    const which = records.length > 1 ? ` for the account "${user.username}"` : '';
+    const text = `Open the link to choose a new password${which}. It works once, for one day.`;
+    sendMail(email, 'Reset your password', text, `/passwordreset/finish/${user.shortId}/${passwordLinkHash(user)}`);
+  }
 }
 
 export function demandVerification(email: string, timestamp: string, hash: string) {
@@ -205,16 +268,18 @@ export function demandVerification(email: string, timestamp: string, hash: strin
   if (Date.now() - Number(timestamp) > 7 * DAY) throw failure('TIMESTAMP_INVALID');
 }
 
-/** A link that sets a password works once: the password is part of what is signed. */
-export function passwordLinkHash(user: StoredUser, time = Date.now()) {
-  return `${time}.${sign('password', user.id, time, user.passwordHash ?? '')}`;
+/** What a link that sets a password stands for. It works once, and proves the address to which it was mailed. */
+const passwordLinkParts = ({ id, passwordHash }: StoredUser, time: number) =>
+  ['password', id, time, passwordHash ?? '', primaryEmailOf(id)?.email ?? ''] as const;
+function passwordLinkHash(user: StoredUser, time = Date.now()) {
+  return `${time}.${sign(...passwordLinkParts(user, time))}`;
 }
 
 /** Answers the user of such a link. */
 export function demandPasswordLink(userShortId: string, hash: string): StoredUser {
   const user = users.first({ shortId: userShortId });
   const time = Number(hash.split('.')[0]);
-  if (!user || !isSigned(hash.split('.')[1] ?? '', 'password', user.id, time, user.passwordHash ?? '')) throw failure('HASH_INVALID');
+  if (!user || !isSigned(hash.split('.')[1] ?? '', ...passwordLinkParts(user, time))) throw failure('HASH_INVALID');
   if (Date.now() - time > DAY) throw failure('TIMESTAMP_INVALID');
   return user;
 }
@@ -275,7 +340,16 @@ export function deleteUser(user: StoredUser) {
   });
 }
 
-export function findUser(emailOrUsername: string): StoredUser | undefined {
+/** The accounts that somebody may mean who signs in: several claim an address until one confirms it, and the password decides. */
+export function findUsers(emailOrUsername: string): StoredUser[] {
   const name = emailOrUsername.trim();
-  return users.get(findEmail(name)?.userId) ?? users.first({ username: name });
+  const claimants = claimsTo(name).map(({ userId }) => found(users.get(userId)));
+  return claimants.length ? claimants : users.where({ username: name });
+}
+
+/** The one of them with that password. It is checked for unknown names too: the answer takes as long and says as little. */
+export function findByPassword(emailOrUsername: string, password: string): StoredUser | undefined {
+  const meant = findUsers(emailOrUsername);
+  if (!meant.length) isPassword(password, null);
+  return meant.find(({ passwordHash }) => isPassword(password, passwordHash));
 }

@@ -14,7 +14,19 @@ const header = (request: IncomingMessage, name: string) => String(request.header
 function tokenOf(request: IncomingMessage, route: Route) {
   const [, bearer] = /^Bearer\s+(\S+)$/i.exec(header(request, 'authorization')) ?? [];
   if (bearer || !route.cookie) return bearer ?? null;
-  return /(?:^|;\s*)access_token=([^;]+)/.exec(header(request, 'cookie'))?.[1] ?? null;
+  return cookieOf(request, 'access_token') ?? null;
+}
+
+const cookieOf = (request: IncomingMessage, name: string) =>
+  header(request, 'cookie')
+    .split(/;\s*/)
+    .find((cookie) => cookie.startsWith(`${name}=`))
+    ?.slice(name.length + 1);
+
+/** A mail to somebody else may hold it: the port is the service's own, whatever the sender writes into the header "Host". */
+function originOf(request: IncomingMessage) {
+  const scheme = 'encrypted' in request.socket ? 'https' : 'http';
+  return new URL(`${scheme}://${header(request, 'host').replace(/:\d*$/, '')}:${request.socket.localPort}`).origin;
 }
 
 function basicCredentialsOf(request: IncomingMessage): Caller['basicCredentials'] {
@@ -43,7 +55,6 @@ export function identify(request: IncomingMessage, route: Route): Caller {
   if (token && !session && !user && route.access !== 'public') throw failure('UNAUTHENTICATED');
 
   const appType = header(request, 'tavrin-app-type');
-  const isEncrypted = 'encrypted' in request.socket;
   return {
     user: user ?? null,
     session,
@@ -53,9 +64,10 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     basicCredentials: basicCredentialsOf(request),
     sparkId: header(request, 'tavrin-spark-id') || null,
     captcha: { key: header(request, 'tavrin-captcha-key'), solution: header(request, 'tavrin-captcha-solution') },
+    signUpProof: cookieOf(request, 'signed_up'),
     appType: appTypes.includes(appType) ? (appType as AppType) : 'fendra',
     language: header(request, 'accept-language').split(/[,;]/)[0] || 'en',
     ip: addressOf(request),
-    origin: `${isEncrypted ? 'https' : 'http'}://${header(request, 'host')}`,
+    origin: originOf(request),
   };
 }

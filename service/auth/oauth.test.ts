@@ -87,9 +87,9 @@ it('gives a program nothing that outlasts what the user allows, or the user', as
   const { access_token } = await letIn(ada.token);
   expect((await actWith(access_token, 'GET', 'users/me')).body).toMatchObject({ id: ada.id, api_key: null });
   expect((await actWith(access_token, 'PUT', 'users/me/apikey')).status).toBe(403);
-  const { token: renewed } = (await actWith(access_token, 'POST', 'auth/logout-other-devices')).body;
-  expect((await actWith(renewed, 'DELETE', `users/me/oauth/client-access/${id}`)).status).toBe(204);
-  expect((await actWith(renewed, 'GET', 'users/me')).status).toBe(401);
+  expect((await actWith(access_token, 'POST', 'auth/logout-other-devices')).status).toBe(403);
+  expect((await actWith(access_token, 'DELETE', `users/me/oauth/client-access/${id}`)).status).toBe(204);
+  expect((await actWith(access_token, 'GET', 'users/me')).status).toBe(401);
 
   const login = { emailOrUsername: emails[0].email, password };
   const { token } = (await request(service.url, 'POST', '/api/v1/auth/login', login)).body;

@@ -3,7 +3,7 @@ import { uniqBy } from 'lodash-es';
 import type { ConnectedApp, OAuthClient, OAuthCredentials, OAuthRequest, OAuthTokens } from '../../src/shared/records';
 import { now, table } from '../db/database';
 import { type StoredUser, sessions } from '../db/tables';
-import { accountDeleted } from '../events';
+import { accountDeleted, keysEnded } from '../events';
 import { caller, isProgram } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { openSession } from './accounts';
@@ -82,7 +82,7 @@ export function endAccess(place: { clientId: number } | { userId: number }): voi
   for (const { id } of sessions.where(place)) sessions.remove(id);
 }
 
-accountDeleted.listen((userId) => endAccess({ userId }));
+for (const event of [accountDeleted, keysEnded]) event.listen((userId) => endAccess({ userId }));
 
 export function deleteClient({ id }: StoredClient): void {
   endAccess({ clientId: id });

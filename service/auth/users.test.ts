@@ -42,10 +42,11 @@ it('makes a proven address the primary one', async () => {
   expect(added).toMatchObject({ email: 'countess@example.com', isPrimary: false, isVerified: false });
   const mails = (await request(service.url, 'GET', '/mails')).body as string;
   const [, timestamp, hash] = /\/emails\/verify\/\w+\/(\d+)\/([\w-]+)/.exec(mails)!;
-  const verify = (proof: object) => request(service.url, 'PUT', `/api/v1/emails/${added.id}/verify`, { timestamp, hash, ...proof });
-  expect((await verify({ timestamp: String(Number(timestamp) + 1) })).body.error.code).toBe('E2');
+  const path = `/api/v1/emails/${added.id}/verify`;
+  expect((await ada.request('PUT', path, { timestamp: String(Number(timestamp) + 1), hash })).body.error.code).toBe('E2');
+  expect((await ada.request('PUT', path, { timestamp, hash })).status).toBe(200);
   // whoever only holds the link learns no more than the addresses
-  expect(Object.keys((await verify({})).body.user)).toEqual(['id', 'emails']);
+  expect(Object.keys((await request(service.url, 'PUT', path, { timestamp, hash })).body.user)).toEqual(['id', 'emails']);
   const primary = await ada.request('PUT', `/api/v1/emails/${added.id}/setToPrimary`, { password });
   expect(primary.body.user).toMatchObject({ email: 'countess@example.com', emails: [{ isPrimary: false }, { isPrimary: true }] });
 });

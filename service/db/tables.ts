@@ -41,6 +41,8 @@ export interface StoredUser extends Omit<User, 'displayname' | 'email' | 'emailC
 
 export interface StoredEmail extends Email {
   userId: number;
+  /** Who has sent the newest invitation to it. */
+  invitedBy?: number | null;
 }
 
 export interface Session {

@@ -19,6 +19,8 @@ export interface Caller {
   basicCredentials?: [id: string, secret: string];
   /** The sender's own connection: it gets no push for what it did itself. */
   sparkId: string | null;
+  /** From the cookie of a browser in which somebody has signed up. */
+  signUpProof?: string;
   /** With what visitors send: they have to solve one. */
   captcha: { key: string; solution: string };
   appType: AppType;

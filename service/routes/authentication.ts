@@ -1,31 +1,36 @@
 import { upperFirst } from 'lodash-es';
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { toOwnAccess } from '../access/accesses';
-import { confirmEmail } from '../access/confirmation';
+import { confirmEmail, settleOwner } from '../access/confirmation';
 import { sendMail } from '../activity/mails';
 import {
   createUser,
+  demandOwnSession,
   demandPassword,
   demandPasswordLink,
   demandVerification,
   devices,
+  endManagement,
   endSessions,
-  findEmail,
+  findByPassword,
   findRecipient,
-  findUser,
+  hashNewPassword,
+  isEmailTaken,
+  mailPasswordLinks,
   mailVerification,
   normalizeEmail,
   openSession,
-  passwordLinkHash,
+  primaryEmailOf,
   setPassword,
 } from '../auth/accounts';
 import { demandCaptcha, makeCaptcha } from '../auth/captcha';
 import { toCurrentUser } from '../auth/people';
 import { isPassword } from '../auth/secrets';
+import { signUpCookie } from '../auth/signUpCookie';
 import { tokenCookie } from '../auth/tokenCookie';
 import { demandSecondFactor, endTwoFactor, finishTwoFactor, startTwoFactor } from '../auth/twoFactor';
 import { now } from '../db/database';
-import { accesses, emails, organizations, sessions, users } from '../db/tables';
+import { accesses, emails, organizations, type StoredEmail, sessions, users } from '../db/tables';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
@@ -41,21 +46,42 @@ function demandSame(body: { newPassword: string; newPasswordConfirmation: string
   if (body.newPassword !== body.newPasswordConfirmation) throw failure('API_VALIDATION_FAILED', 'The two passwords differ.');
 }
 
-/** Signs up. Whoever follows an invitation becomes the person whom the others have invited, with all that was shared. */
-function register({ fullname, email, password, marketingConsent, passedUrlParams: link }: Registration) {
-  if (link?.verify) {
-    const invited = emails.first({ shortId: link.verify });
-    if (!invited) throw failure('HASH_INVALID');
-    demandVerification(invited.email, link.timestamp ?? '', link.hash ?? '');
-    if (users.get(invited.userId)?.registered_at) throw failure('RESOURCE_ALREADY_EXISTS', 'The invitation was accepted already.');
-    setPassword(invited.userId, password);
-    confirmEmail(invited);
-    users.update(invited.userId, { fullname, registered_at: now(), wantsNewsletter: marketingConsent });
-    return toCurrentUser(invited.userId);
+/** Signs up. The answer is the same for an address that has an account: its owner learns of it by mail. */
+function signUp({ fullname, email: address, password, marketingConsent }: Registration) {
+  const email = normalizeEmail(address ?? '');
+  const answer = { emails: [{ email, isPrimary: true, isVerified: false }] };
+  if (isEmailTaken(email)) {
+    hashNewPassword(password);
+    const text = 'Somebody wanted to sign up with this address, which has an account already. If it was you, sign in.';
+    sendMail(email, 'You have an account already', text, '/login');
+    return withHeaders(answer, signUpCookie());
   }
-  const user = createUser({ fullname, email: normalizeEmail(email ?? ''), password, wantsNewsletter: marketingConsent });
+  const user = createUser({ fullname, email, password, wantsNewsletter: marketingConsent });
   mailVerification(found(emails.first({ userId: user.id })).id, { didRegister: true });
-  return toCurrentUser(user.id);
+  return withHeaders(answer, signUpCookie(user.id));
+}
+
+/** Whoever follows an invitation becomes the person whom the others have invited, with all that was shared. */
+function acceptInvitation({ fullname, password, marketingConsent, passedUrlParams: link }: Registration) {
+  const invited = findInvitation(link?.verify ?? '', link?.timestamp ?? '', link?.hash ?? '');
+  if (users.get(invited.userId)?.registered_at) throw failure('RESOURCE_ALREADY_EXISTS', 'The invitation was accepted already.');
+  setPassword(invited.userId, password);
+  confirmEmail(invited);
+  endManagement(users.update(invited.userId, { fullname, registered_at: now(), wantsNewsletter: marketingConsent }));
+  return toCurrentUser(invited.userId);
+}
+
+function findInvitation(emailShortId: string, timestamp: string, hash: string) {
+  const invited = emails.first({ shortId: emailShortId });
+  if (!invited) throw failure('HASH_INVALID');
+  demandVerification(invited.email, timestamp, hash);
+  return invited;
+}
+
+/** What the sign-up page of an invitation says: the mail's reader knows the address. */
+function describeInvitation({ email, userId, invitedBy }: StoredEmail) {
+  const person = found(users.get(userId));
+  return { email, fullname: person.registered_at ? '' : person.fullname, invitedBy: users.get(invitedBy)?.fullname ?? 'Tavrin' };
 }
 
 const registration = fields({
@@ -116,16 +142,23 @@ function signInThrough(provider: Provider, target: URL) {
 }
 
 export default [
-  route('POST /api/v1/auth/register', 'public', { body: registration, handle: ({ body }) => register(body) }),
+  route('POST /api/v1/auth/register', 'public', {
+    body: registration,
+    handle: ({ body }) => (body.passedUrlParams?.verify ? acceptInvitation(body) : signUp(body)),
+  }),
+
+  route('GET /api/v1/auth/invitations/:emailShortId', 'public', {
+    query: { timestamp: text, hash: text },
+    handle: ({ params, query }) => describeInvitation(findInvitation(params.emailShortId, query.timestamp, query.hash)),
+  }),
 
   route('POST /api/v1/auth/login', 'public', {
     body: { emailOrUsername: text, password: text, token: optional(orNull(text)) },
     handle({ body: { emailOrUsername, password, token: code } }) {
       const forgetTries = limitTries(`login ${emailOrUsername.trim().toLowerCase()}`, 10, 10);
       limitTries(`login from ${caller().ip}`, 5000, 10);
-      const user = findUser(emailOrUsername);
-      // the password is checked for unknown names too: the answer takes as long and says as little
-      if (!isPassword(password, user?.passwordHash) || !user) throw failure('PASSWORD_MISMATCH');
+      const user = findByPassword(emailOrUsername, password);
+      if (!user) throw failure('PASSWORD_MISMATCH');
       if (organizations.get(user.organizationId)?.canUsersLoginWithPassword === false) throw failure('SAML_LOGIN_REQUIRED');
       demandSecondFactor(user.id, code);
       forgetTries();
@@ -141,6 +174,7 @@ export default [
   route('PUT /api/v1/users/me/twofactor/setup', 'user', {
     body: secondFactor,
     handle({ user, body }) {
+      demandOwnSession();
       const forgetTries = limitTries(`code of ${user.id}`, 10, 10);
       demandPassword(user, body.password);
       const backupCodes = finishTwoFactor(user.id, body.token);
@@ -152,6 +186,7 @@ export default [
   route('DELETE /api/v1/users/me/twofactor/setup', 'user', {
     body: secondFactor,
     handle({ user, body }) {
+      demandOwnSession();
       const forgetTries = limitTries(`code of ${user.id}`, 10, 10);
       demandPassword(user, body.password);
       endTwoFactor(user.id, body.token);
@@ -182,6 +217,7 @@ export default [
 
   route('POST /api/v1/auth/logout-other-devices', 'user', {
     handle({ user }) {
+      demandOwnSession();
       endSessions(user.id);
       return { token: openSession({ userId: user.id }) };
     },
@@ -223,10 +259,8 @@ export default [
     handle({ body }) {
       limitTries(`password reset ${body.email.trim().toLowerCase()}`, 10, 60);
       limitTries(`password reset from ${caller().ip}`, 100, 60);
-      const email = found(findEmail(body.email));
-      const user = found(users.get(email.userId));
-      const path = `/passwordreset/finish/${user.shortId}/${passwordLinkHash(user)}`;
-      sendMail(email.email, 'Reset your password', 'Open the link to choose a new password. It works once, for one day.', path);
+      // the answer does not tell who has an account
+      mailPasswordLinks(body.email);
     },
   }),
 
@@ -236,9 +270,20 @@ export default [
       const user = demandPasswordLink(body.userShortId, body.hash);
       demandSame(body);
       setPassword(user.id, body.newPassword);
+      settleOwner(user);
     },
   }),
 
+  route('GET /api/v1/organization-invites/:userShortId/:hash', 'public', {
+    handle({ params }) {
+      const user = demandPasswordLink(params.userShortId, params.hash);
+      const role = accesses
+        .where({ userId: user.id })
+        .find(({ organizationId, roleId }) => organizationId && roleId !== 'organizationOwner');
+      const organization = found(organizations.get(role?.organizationId));
+      return { email: primaryEmailOf(user.id)?.email, name: organization.name, isManaged: user.organizationId === organization.id };
+    },
+  }),
   route('POST /api/v1/organization-invites/confirm', 'public', {
     body: { hash: text, password: text, userShortId: text },
     handle({ body }) {
@@ -247,7 +292,7 @@ export default [
       setPassword(user.id, body.password);
       users.update(user.id, { registered_at: now() });
       if (user.organizationId) syncOrganization(user.organizationId);
-      const email = emails.first({ userId: user.id });
+      const email = primaryEmailOf(user.id);
       if (email) confirmEmail(email);
       return { email: email?.email };
     },
@@ -256,6 +301,7 @@ export default [
   route('PUT /api/v1/users/me/changePassword', 'user', {
     body: { oldPassword: text, ...newPassword },
     handle({ user, body }) {
+      demandOwnSession();
       demandPassword(user, body.oldPassword);
       demandSame(body);
       setPassword(user.id, body.newPassword);

@@ -21,9 +21,10 @@ import {
   toOrganizationUser,
 } from '../access/organizations';
 import { transferTo } from '../access/sharing';
+import { deleteAccount } from '../access/succession';
 import { recordActivity } from '../activity/activities';
 import { sendMail } from '../activity/mails';
-import { deleteUser, findRecipient } from '../auth/accounts';
+import { findRecipient } from '../auth/accounts';
 import { isAddress, isAmong } from '../auth/ipAddresses';
 import { toUser } from '../auth/people';
 import { isSigned, makeToken, seal, sign } from '../auth/secrets';
@@ -31,7 +32,7 @@ import { now } from '../db/database';
 import { accesses, lists, organizations, type StoredOrganization, type StoredUser, users, workspaces } from '../db/tables';
 import { deleteFile, storeImage } from '../files/files';
 import { caller } from '../http/caller';
-import { Failure, failure, found } from '../http/errors';
+import { describedFailure, Failure, failure, found } from '../http/errors';
 import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, record, text } from '../http/parameters';
 import { syncMe, syncOrganization } from '../http/pushes';
 import { route, type Upload } from '../http/route';
@@ -131,7 +132,12 @@ export default [
       'canUsersLoginWithTrello',
       'allowManualProvisioning',
     ),
-    handle: ({ organization, body }) => toDetails(changeOrganization(organization, body)),
+    handle({ organization, body }) {
+      if (body.canUsersLoginWithPassword === false && !organization.samlIsEnabled) {
+        throw describedFailure('API_VALIDATION_FAILED', 'This would lock everybody out. Turn on single sign-on first.');
+      }
+      return toDetails(changeOrganization(organization, body));
+    },
   }),
   route('PUT /api/v1/organizations/:organizationId/settings', 'organization: updateOrganization', {
     body: settings,
@@ -232,6 +238,8 @@ export default [
     body: { fullname: optional(filledText), username: optional(filledText), initials: optional(text) },
     handle({ organization, params, body }) {
       const user = findManaged(organization, params.userId);
+      const isOwner = accesses.first({ organizationId: organization.id, userId: user.id })?.roleId === 'organizationOwner';
+      if (isOwner && caller().user?.id !== user.id) throw failure('NOT_ELIGIBLE', 'The owner decides on their own name.');
       const holder = body.username && users.first({ username: body.username });
       if (holder && holder.id !== user.id) throw failure('RESOURCE_ALREADY_EXISTS', 'The user name is taken.');
       const changed = users.update(user.id, body);
@@ -252,7 +260,7 @@ export default [
         if (roleId === 'listOwner' && isOurs(lists.get(listId)?.workspaceId)) transferTo({ listId: listId! }, heir);
         if (roleId === 'workspaceOwner' && isOurs(workspaceId)) transferTo({ workspaceId: workspaceId! }, heir);
       }
-      deleteUser(user);
+      deleteAccount(user);
       recordActivity({
         type: CODES.activityTypes.DEPRECATED_ORGANIZATION_USER,
         organizationId: organization.id,

@@ -1,7 +1,6 @@
 /** Single sign-on of an organization. No identity provider is contacted: a local page stands in for it. */
 import { escapeMarkup } from '../../src/shared/utils/html';
-import { findUser, openSession } from '../auth/accounts';
-import { isPassword } from '../auth/secrets';
+import { findByPassword, findUsers, openSession } from '../auth/accounts';
 import { demandSecondFactor } from '../auth/twoFactor';
 import { organizations } from '../db/tables';
 import { caller } from '../http/caller';
@@ -37,7 +36,7 @@ export default [
   route('GET /api/v1/auth/saml', 'public', {
     query: { emailOrUsername: filledText },
     handle({ query }) {
-      const organization = organizations.get(findUser(query.emailOrUsername)?.organizationId);
+      const organization = organizations.get(findUsers(query.emailOrUsername)[0]?.organizationId);
       // the same for a name that nobody has: it tells nothing about who has an account
       if (!organization?.samlIsEnabled) throw failure('FORBIDDEN');
       return [{ samlUrl: signInUrlOf(organization.id) }];
@@ -56,8 +55,8 @@ export default [
         // the same counters as for signing in with a password: this page gives no further tries
         const forgetTries = limitTries(`login ${emailOrUsername.trim().toLowerCase()}`, 10, 10);
         limitTries(`login from ${caller().ip}`, 5000, 10);
-        const user = findUser(emailOrUsername);
-        if (!isPassword(password, user?.passwordHash) || user?.organizationId !== organization.id) throw failure('PASSWORD_MISMATCH');
+        const user = findByPassword(emailOrUsername, password);
+        if (user?.organizationId !== organization.id) throw failure('PASSWORD_MISMATCH');
         demandSecondFactor(user.id, code);
         forgetTries();
         return redirect(`/login?token=${openSession({ userId: user.id })}`);

@@ -6,19 +6,22 @@ import type { AppType, CurrentUser } from '../../src/shared/records';
 import { buildListEmailAddress } from '../../src/shared/utils/tasks';
 import { isBlocked, userIdsOf } from '../access/accesses';
 import { rememberPerson } from '../access/acquaintances';
-import { confirmEmail } from '../access/confirmation';
+import { confirmEmail, settleOwner } from '../access/confirmation';
 import { mayKnowName } from '../access/profiles';
 import { accessesOf, collaboratorIdsOf, demand, grantOf } from '../access/rights';
+import { deleteAccount } from '../access/succession';
 import { sendMail } from '../activity/mails';
 import {
   changeApiKey,
-  deleteUser,
   demandByOrganization,
+  demandOwnSession,
   demandPassword,
   demandVerification,
   devices,
-  findEmail,
   findRecipient,
+  hasProvenAddress,
+  isEmailTaken,
+  isInvited,
   mailInvitation,
   mailVerification,
   normalizeEmail,
@@ -26,11 +29,12 @@ import {
 } from '../auth/accounts';
 import { toCurrentUser, toUser } from '../auth/people';
 import { seal } from '../auth/secrets';
+import { hasSignedUpHere } from '../auth/signUpCookie';
 import { now, recordsWith, table } from '../db/database';
 import { emails, lists, organizations, type StoredUser, users } from '../db/tables';
 import { seedDemo } from '../demo';
 import { deleteFile, fileAddress, storeImage } from '../files/files';
-import { caller, isProgram } from '../http/caller';
+import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { boolean, fields, filledText, integer, json, oneOf, optional, orNull, record, stamp, text } from '../http/parameters';
 import { syncAccesses, syncMe } from '../http/pushes';
@@ -173,7 +177,7 @@ export default [
   }),
   route('PUT /api/v1/users/me/apikey', 'user', {
     handle({ user }) {
-      if (isProgram()) throw failure('FORBIDDEN');
+      demandOwnSession();
       changeApiKey(user.id);
       return changeMe(user, {});
     },
@@ -215,10 +219,12 @@ export default [
   route('POST /api/v1/users/me/emails', 'user', {
     body: { email: text, password: text },
     handle({ user, body }) {
+      demandOwnSession();
       demandByOrganization(user, 'canUsersChangeTheirEmails');
       demandPassword(user, body.password);
       const email = normalizeEmail(body.email);
-      if (findEmail(email)) throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');
+      if (isEmailTaken(email) || emails.first({ userId: user.id, email }))
+        throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');
       const isPrimary = emails.where({ userId: user.id }).length === 0;
       mailVerification(emails.insert({ userId: user.id, email, isPrimary, isVerified: false }).id);
       return changeMe(user, {});
@@ -226,6 +232,7 @@ export default [
   }),
   route('DELETE /api/v1/emails/:emailAllId', 'user', {
     handle({ user, params }) {
+      demandOwnSession();
       demandByOrganization(user, 'canUsersChangeTheirEmails');
       const email = ownEmail(params.emailAllId, user);
       if (email.isPrimary) throw failure('NOT_ELIGIBLE', 'The primary address stays.');
@@ -236,6 +243,7 @@ export default [
   route('PUT /api/v1/emails/:emailAllId/setToPrimary', 'user', {
     body: { password: text },
     handle({ user, params, body }) {
+      demandOwnSession();
       demandPassword(user, body.password);
       const email = ownEmail(params.emailAllId, user);
       if (!email.isVerified) throw failure('NOT_ELIGIBLE', 'The address is not verified.');
@@ -251,13 +259,21 @@ export default [
     handle({ user, params, body }) {
       const email = found(emails.find(params.emailAllId));
       demandVerification(email.email, body.timestamp, body.hash);
-      confirmEmail(email);
-      syncMe(email.userId);
+      const isOwn = user?.id === email.userId;
+      // the mail to a new user does it alone, once; that to a further address may have been sent to a stranger
+      const isNewUser = email.isPrimary && !hasProvenAddress(email.userId) && Boolean(users.get(email.userId)?.registered_at);
+      if (!email.isVerified) {
+        const isSafe = isOwn || (isNewUser && hasSignedUpHere(email.userId));
+        // what was shared with an invited person goes to nobody who may have lured that person into a click
+        if (!isSafe && (!isNewUser || isInvited(email.email))) throw failure('FORBIDDEN', 'Sign in to the account of this address.');
+        if (isSafe) confirmEmail(email);
+        else settleOwner(found(users.get(email.userId)));
+        syncMe(email.userId);
+      }
       const owner = toCurrentUser(email.userId);
-      if (user?.id === owner.id) return { user: owner };
+      if (isOwn) return { user: owner };
       const answer = { user: { id: owner.id, emails: owner.emails } };
-      // the mail to a new user signs in, once; that to a further address, which may be a stranger's, never
-      const signsIn = !user && email.isPrimary && !email.isVerified && !owner.isTwoFactorAuthenticationEnabled;
+      const signsIn = isNewUser && !user && !owner.isTwoFactorAuthenticationEnabled;
       return signsIn ? { ...answer, token: openSession({ userId: owner.id }) } : answer;
     },
   }),
@@ -267,11 +283,12 @@ export default [
     handle({ user, body }) {
       demandByOrganization(user, 'canUsersDeleteThemselves');
       demandPassword(user, body.password);
-      deleteUser(user);
+      deleteAccount(user);
     },
   }),
   route('DELETE /api/v1/users/me/providers/:providerUUID', 'user', {
     handle({ user, params }) {
+      demandOwnSession();
       const providers = user.providers.filter(({ uuid }) => uuid !== params.providerUUID);
       if (providers.length === user.providers.length) throw failure('NOT_FOUND');
       if (!providers.length && user.isPasswordGenerated) throw failure('NOT_ELIGIBLE', 'This is the only way to sign in.');
@@ -333,7 +350,7 @@ export default [
   }),
   route('GET /api/v1/users/isEmailAvailable', 'user', {
     query: { query: text },
-    handle: ({ query }) => !findEmail(query.query),
+    handle: ({ query }) => !isEmailTaken(query.query),
   }),
   route('GET /api/v1/users/:userAllId/public', 'user', {
     handle({ user, params }) {

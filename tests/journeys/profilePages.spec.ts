@@ -37,7 +37,7 @@ test('a user changes the primary address, reads the personal data, and chooses f
   const me = () => ask(ada, 'GET', 'users/me');
   const email = `second.${ada.id}@example.com`;
   await ask(ada, 'POST', 'users/me/emails', { email, password });
-  await confirmAddress(service, email);
+  await confirmAddress(service, email, ada);
   await signIn(page, ada);
   await openProfile(page);
   await visit(page, email, 'Make it my primary address');

@@ -1,0 +1,17 @@
+import { caller } from '../http/caller';
+import { makeToken, sign } from './secrets';
+
+const WEEK = 7 * 24 * 60 * 60;
+const proofOf = (userId: number) => sign('signed up', userId);
+
+/**
+ * Stays in the browser in which somebody has signed up. Whoever opens the mailed link elsewhere may be the owner of an address with which
+ * somebody else has signed up. Without a user it proves nothing.
+ */
+export const signUpCookie = (userId?: number) => {
+  const secure = caller().origin.startsWith('https:') ? '; Secure' : '';
+  const proof = userId === undefined ? makeToken() : proofOf(userId);
+  return { 'set-cookie': `signed_up=${proof}; Path=/api/v1/emails; HttpOnly; SameSite=Strict; Max-Age=${WEEK}${secure}` };
+};
+
+export const hasSignedUpHere = (userId: number): boolean => caller().signUpProof === proofOf(userId);
