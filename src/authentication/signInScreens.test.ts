@@ -41,6 +41,7 @@ function makeScreen({ name, passedUrlParams = {}, provide = {} }: Options) {
           Promise.resolve({ open: (options: unknown) => Promise.resolve(opened.push({ dialog, parameters, options })) }),
       },
       TavrinOrganizationService: {},
+      TavrinRest: { get: () => Promise.resolve({ email: 'ada@x.example', fullname: 'Ada L.', invitedBy: 'Bob' }) },
       TavrinUrlService: { marketingPageIds: {}, getAbsoluteMarketingPath: () => '', getAppIconWithBackgroundPath: () => '' },
       ...provide,
       AuthenticationService: { sanitizeNextState: (state: string) => state ?? null, ...provide.AuthenticationService },

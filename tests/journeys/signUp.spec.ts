@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
-import { signUp } from '../fixtures/service';
+import { mailedLink, signUp } from '../fixtures/service';
 
 const signIn = async (page: Page, name: string, password: string) => {
   await page.getByLabel('E-mail or user name').fill(name);
@@ -32,9 +32,14 @@ test('a new user signs up, opens the link of the mail and meets the setup; mista
   await password.fill('Harbour-2026x');
   await expect(page.getByText('Use 8 characters or more')).toHaveCount(0);
   await submit.click();
-  await expect(page.getByText('This e-mail address already has an account.')).toBeVisible();
-  await expect(page.getByText('Use another address, or sign in')).toBeVisible();
+  // the page does not tell who has an account: the mail does
+  await expect(page.getByRole('dialog', { name: 'Check your mail' })).toContainText(known.emails[0].email);
+  expect((await mailedLink(service, known.emails[0].email)).pathname).toBe('/login');
 
+  await page.goto('/register');
+  await page.getByLabel('I accept the terms').press(' ');
+  await name.fill('Mara Lind');
+  await password.fill('Harbour-2026x');
   await email.fill(address);
   await password.press('Enter');
   await expect(page.getByRole('dialog', { name: 'Check your mail' })).toContainText(address);
@@ -74,12 +79,9 @@ test('a forgotten password is replaced by way of a mail', async ({ page, context
   await page.goto('/login');
   await page.getByRole('button', { name: 'Forgot your password?' }).click();
   const email = page.getByLabel('E-mail', { exact: true });
-  await email.fill('nobody@example.org');
-  await page.keyboard.press('Enter');
-  await expect(page.getByText('Nobody has signed up with this address')).toBeVisible();
   await email.fill(address);
   await page.keyboard.press('Enter');
-  await expect(page.getByText('The link is on its way')).toBeVisible();
+  await expect(page.getByText('the link is on its way')).toBeVisible();
   await page.getByRole('button', { name: 'Done' }).click();
   await expect(page.getByLabel('E-mail or user name')).toHaveCount(1);
 

@@ -70,7 +70,7 @@ export function makeEmailHandler($injector: Injector, scope: angular.IScope) {
       );
 
   const canEmailDetailsBeOpened = ({ isPrimary, isVerified }: Email) =>
-    !isPrimary && (!isVerified || organization$.getValue()?.canUsersChangeTheirEmails === true);
+    !isVerified || (!isPrimary && organization$.getValue()?.canUsersChangeTheirEmails === true);
 
   const EmailDetails = (opened: Email) =>
     $injector.get('TavrinUiDialogService').createDialog({

@@ -50,15 +50,12 @@ lazyModule('tavrin.auth.passwordReset').factory(
                 screen.showSuccessPage = true;
               } catch (failure: any) {
                 const error = failure?.data?.error;
-                if (error?.statusCode === 404) errorMessage$.setValue($translate.instant('PASSWORD_RESET_INIT.FORM.UNKNOWN_EMAIL'));
-                else {
-                  ToastService.create({
-                    type: ToastService.ERROR,
-                    title: $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'),
-                    message: error?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description,
-                    showOkayButton: true,
-                  });
-                }
+                ToastService.create({
+                  type: ToastService.ERROR,
+                  title: $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'),
+                  message: error?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description,
+                  showOkayButton: true,
+                });
               } finally {
                 screen.resetInProgress = false;
               }

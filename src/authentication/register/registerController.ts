@@ -1,11 +1,19 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { path } from '../../shared/addresses';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
 
 /** Whoever sends a visitor here can leave the address for the form. */
 const prefillKey = 'tavrin.register.email.prefill';
+
+interface Invitation {
+  email: string;
+  /** As the colleague has typed it. */
+  fullname: string;
+  invitedBy: string;
+}
 
 lazyModule('tavrin.auth.register').controller(
   'RegisterController',
@@ -23,6 +31,7 @@ lazyModule('tavrin.auth.register').controller(
       'TavrinGlobalEventService',
       'TavrinLanguageService',
       'tavrinLazyLoad',
+      'TavrinRest',
       'TavrinUrlService',
       'utils',
     ],
@@ -40,6 +49,7 @@ lazyModule('tavrin.auth.register').controller(
       TavrinGlobalEventService,
       TavrinLanguageService,
       tavrinLazyLoad,
+      TavrinRest,
       TavrinUrlService,
       utils,
     ) {
@@ -71,6 +81,7 @@ lazyModule('tavrin.auth.register').controller(
         toggleAcceptedTerms,
         showPassword$,
         togglePassword,
+        invitation: null as Invitation | null,
         showSpinner: false,
         submitted: false,
         invalidEmailError: false,
@@ -120,6 +131,17 @@ lazyModule('tavrin.auth.register').controller(
           $state.go('login', { nextState, email: screen.user.email });
         },
       });
+
+      if (screen.userWasInvited) {
+        // a link that has ended is told when the form is sent
+        TavrinRest.get(path`auth/invitations/${verify}`, { timestamp, hash }).then(
+          (invitation: Invitation) => {
+            screen.invitation = invitation;
+            screen.user.fullname ||= invitation.fullname;
+          },
+          () => {},
+        );
+      }
 
       /** True when everything may be sent; else the fields say what is missing. */
       function check(): boolean {

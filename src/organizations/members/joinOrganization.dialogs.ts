@@ -2,16 +2,25 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { path } from '../../shared/addresses';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
+
+interface Invitation {
+  email: string;
+  /** Of the organization. */
+  name: string;
+  /** Whoever accepts lets the organization manage the account. */
+  isManaged: boolean;
+}
 
 lazyModule('tavrin.dialogs')
   /** A person without an account accepts the invitation into an organization by choosing a password. */
   .factory(
     'OrganizationInviteDialog',
     inject(
-      ['$state', '$translate', 'TavrinStore', 'TavrinUiDialogService'],
-      ($state, $translate, TavrinStore, TavrinUiDialogService) =>
+      ['$state', '$translate', 'TavrinRest', 'TavrinStore', 'TavrinUiDialogService'],
+      ($state, $translate, TavrinRest, TavrinStore, TavrinUiDialogService) =>
         ({ hash, userShortId }) =>
           TavrinUiDialogService.createDialog({
             title: $translate.instant('ORGANIZATION_INVITE'),
@@ -19,7 +28,11 @@ lazyModule('tavrin.dialogs')
             dialogClassNames: ['tavrin-ui-dialog--medium'],
             templateUrl: '/lazy-modules/tavrin.dialogs/organization-invite-dialog',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+              const invitation$ = ObservableValue<Invitation | null>(null);
+              // without it the page says less; a link that has ended is told when the password is sent
+              TavrinRest.get(path`organization-invites/${userShortId}/${hash}`).then(invitation$.setValue, () => {});
               const { password$, confirmation$, errorMessage$ } = expose($scope, {
+                invitation$,
                 password$: ObservableValue(''),
                 confirmation$: ObservableValue(''),
                 isPasswordShown$: ObservableValue(false),

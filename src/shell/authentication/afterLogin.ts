@@ -7,9 +7,11 @@ const returnUrlKey = 'tavrin-url-before-session-end';
 export function makeWayAfterLogin($injector: Injector) {
   const $state = $injector.get('$state');
 
-  function sanitizeNextState(name: unknown) {
-    const stateName = String(name ?? '').replace(/^\W+/, '');
-    return (stateName && $state.get(stateName)?.name) || null;
+  function sanitizeNextState(given: unknown) {
+    const stateName = String(given ?? '').replace(/^\W+/, '');
+    const name = (stateName && $state.get(stateName)?.name) || null;
+    // who has just signed in is led on
+    return name && /^(login|logout|register)$/.test(name) ? null : name;
   }
 
   return {

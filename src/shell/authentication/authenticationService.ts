@@ -228,6 +228,7 @@ module('kelbro.authentication').factory(
 
         sanitizeNextState: wayAfterLogin.sanitizeNextState,
         onAfterLogin: wayAfterLogin.onAfterLogin,
+        returnAfterLogin: wayAfterLogin.rememberUrl,
         hasSessionEnded: () => hasSessionEnded(),
         startActiveUserAuth() {
           isOwnChange = true;

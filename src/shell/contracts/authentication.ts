@@ -42,6 +42,8 @@ export interface AuthenticationService {
   /** The name of a state that exists, or null. */
   sanitizeNextState(name: unknown): string | null;
   onAfterLogin(options: { nextState?: string | null }): angular.IPromise<unknown> | undefined;
+  /** The next sign-in in this tab leads back to the page that is open. */
+  returnAfterLogin(): void;
   /** Whether the session has ended elsewhere. The user is told then, and signs in again. */
   hasSessionEnded(): PromiseLike<boolean>;
   /** The next change of the current user is this page's own doing. */

@@ -2,16 +2,20 @@ import { expect, test, vi } from 'vitest';
 import { ada, openAddress } from './testing/openAddress';
 
 const owner = { ...ada, emails: [{ shortId: 'mail', isVerified: true }] };
+const newUser = { ...ada, emails: [{ shortId: 'mail', isVerified: false }] };
 
 /** Who opens the link, its end, what the service answers, the button pressed -> where it leads, and what else happens. */
 const cases = [
   { user: null, answer: 'ok', state: 'login' },
   { user: ada, answer: 'ok', state: 'index', profile: true, toast: true },
   { user: owner, link: '?didRegister=true', answer: 'unasked', state: 'index' },
+  { user: newUser, link: '?didRegister=true', answer: 'ok', state: 'index' },
   { user: ada, link: '?didRegister=true', answer: 'unasked', signsOut: true },
   { user: ada, answer: 'E3', state: 'index', profile: true, question: 'Already verified' },
   { user: ada, answer: 'E1', state: 'index', profile: true, question: 'Expired', sendsAgain: true },
   { user: null, answer: 'E2', state: 'login', question: 'Expired' },
+  { user: null, answer: 'A5', state: 'login', toast: true, returns: true },
+  { user: ada, answer: 'A5', state: 'index', question: undefined },
   { user: null, answer: 'S1', state: 'verifyEmail', error: true },
 ];
 
@@ -32,6 +36,9 @@ test.each(cases)('the link that verifies an address, case %$', async ({ user, li
     onChange: () => () => {},
     verifyEmail: async () => {
       if (answer !== 'ok') throw { code: answer, name: 'Expired' };
+    },
+    returnAfterLogin: () => {
+      seen.returns = true;
     },
     openProfileDialog: () => {
       seen.profile = true;

@@ -3,9 +3,9 @@ import { type Injector, inject } from '../../framework/injectables';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
 import { resolvePartials } from './routerService';
-import { signOutAndReload } from './signInStates';
+import { askToSignOut, signOutAndReload } from './signInStates';
 
-const { NOT_ELIGIBLE, TIMESTAMP_INVALID, HASH_INVALID } = TavrinErrorCodes;
+const { FORBIDDEN, NOT_ELIGIBLE, TIMESTAMP_INVALID, HASH_INVALID } = TavrinErrorCodes;
 
 interface Link {
   emailShortId: string;
@@ -22,9 +22,9 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
   const text = (id: string) => $translate.instant(id);
   const didRegister = String(flag) === 'true';
 
-  if (authentication.isRegistered() && didRegister) {
-    const isVerified = authentication.currentUser?.emails?.some(({ shortId, isVerified: done }) => shortId === emailShortId && done);
-    if (isVerified) $state.go('index');
+  const own = authentication.currentUser?.emails?.find(({ shortId }) => shortId === emailShortId);
+  if (authentication.isRegistered() && didRegister && own?.isVerified !== false) {
+    if (own) $state.go('index');
     else await signOutAndReload($injector);
     return;
   }
@@ -40,6 +40,14 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
     await authentication.verifyEmail({ emailAllId: emailShortId, timestamp, hash, didRegister });
   } catch (failure: any) {
     const error = errorOf(failure);
+
+    // an address is confirmed in a session of its account: who reads the mail need not be who has added the address
+    if (error?.code === FORBIDDEN.code) {
+      if (authentication.isRegistered()) return askToSignOut($injector, 'EMAIL_VERIFICATION_FAILED.OTHER_ACCOUNT');
+      authentication.returnAfterLogin();
+      $injector.get('ToastService').create({ type: 'warning', message: text('EMAIL_VERIFICATION_FAILED.SIGN_IN'), showOkayButton: true });
+      return $state.go('login');
+    }
 
     if (error?.code === NOT_ELIGIBLE.code) {
       await ignoreCancel(
