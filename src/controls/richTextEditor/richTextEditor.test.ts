@@ -290,6 +290,37 @@ test('HTML: commands, source and what comes from elsewhere', async () => {
   await vi.waitFor(() => expect(editor.host.text).toContain('<i>dropped</i>'));
 });
 
+test.each([
+  '<p>a <mark>b</mark> <tt>c</tt> <big style="color:#800000;">d</big> <label>e</label> f</p>',
+  '<details open=""><summary>More</summary><p>inside</p></details><center>text</center>',
+  '<p>see <video src="/a.mp4" controls=""></video> and <svg viewBox="0 0 1 1"><path d="M0 0h1"></path></svg></p>',
+])('HTML: tags that the editor does not know survive an edit: %s', async (text) => {
+  const editor = await edit('html', text);
+  await userEvent.keyboard('!');
+  await vi.waitFor(() => expect(editor.host.writes).toBeGreaterThan(0));
+  const plain = (html: string) => html.replace(/<div>|<\/div>|<br>|\n|!/g, '').toLowerCase();
+  expect(plain(editor.host.text)).toBe(plain(text));
+});
+
+test('HTML: paragraphs of word processors come without empty lines and black letters, a screenshot is stored', async () => {
+  const upload = vi.fn(async ({ name }: File) => ({ id: 1, shortId: name, listId: 1, fileName: name }));
+  const editor = await edit('html', '', upload);
+  const area = editor.find('.tavrin-html-editor__area');
+  const paragraphs = ['First', 'Second'].map((word) => `<p class=MsoNormal><span style="color:#000000">${word}</span><o:p></o:p></p>`);
+  const marked = '<p><span style="color: black; background-color: yellow">Third</span></p>';
+  paste(area, { 'text/html': paragraphs.join('') + marked });
+  await vi.waitFor(() => expect(editor.host.text).toContain('Third'));
+  expect([...area.children].map(({ textContent }) => textContent).filter((text, index, all) => text || index < all.length - 1)).toEqual([
+    'First',
+    'Second',
+    'Third',
+  ]);
+  expect(editor.host.text.match(/color: ?[^;"]+/g)).toEqual(['color:black', 'color:yellow']);
+
+  paste(area, {}, [new File(['x'], 'screen.png', { type: 'image/png' })]);
+  await vi.waitFor(() => expect(editor.host.text).toContain('<img src="/files/screen.png" alt="screen.png">'));
+});
+
 test('markdown: files, pictures in the text and cells of a spreadsheet are pasted each in their way', async () => {
   const upload = vi.fn(async (file: File) => {
     if (file.name === 'bad.png') throw new Error('refused');

@@ -1,14 +1,37 @@
 import Squire from 'squire-rte';
+import { putInStandIns, takeOutStandIns } from './standIns';
 
 interface Options {
   html: string;
   /** Makes any markup safe to show. */
   sanitize: (html: string) => string;
   onChange: (html: string) => void;
+  /** The markup of a stored picture; undefined when it could not be stored. */
+  storePicture: (file: File) => PromiseLike<string | undefined>;
 }
 
-/** Tags of office programs that nobody else knows: "o:p" is a paragraph. */
-const withoutOfficeTags = (html: string) => html.replace(/(<\/?)o:(?=\w)/gi, '$1');
+/** Tags of office programs that nobody else knows: "o:p" is a paragraph, unless it only ends one. */
+const withoutOfficeTags = (html: string) => html.replace(/<o:p\b[^<>]*>((?:\s|&nbsp;)*)<\/o:p>/gi, '$1').replace(/(<\/?)o:(?=\w)/gi, '$1');
+
+/** Black, white and the greys next to them: the colour of a page's own text, which cannot be read in the other theme. */
+function isColorOfPage(color: string): boolean {
+  if (/^(?:black|white|windowtext|canvastext)$/i.test(color)) return true;
+  const channels = /^rgba?\((\d+), (\d+), (\d+)/.exec(color)?.slice(1).map(Number);
+  if (!channels) return false;
+  const [lowest, highest] = [Math.min(...channels), Math.max(...channels)];
+  return highest - lowest < 24 && (highest < 90 || lowest > 200);
+}
+
+function dropColorsOfPage(root: ParentNode) {
+  for (const element of root.querySelectorAll<HTMLElement>('[style]')) {
+    const { color, backgroundColor } = element.style;
+    const hasGround =
+      backgroundColor && !/^(?:transparent|initial|inherit|rgba\(.*, 0\)|white|rgb\(255, 255, 255\))$/.test(backgroundColor);
+    if (!hasGround && isColorOfPage(color)) element.style.removeProperty('color');
+  }
+  for (const element of root.querySelectorAll('font[color]'))
+    if (/^(?:#?0{6}|black|#?f{6}|white)$/i.test(element.getAttribute('color')!)) element.removeAttribute('color');
+}
 
 const withoutText = 'iframe, link, meta, noscript, script, style, template, title, xml';
 
@@ -16,8 +39,9 @@ const withoutText = 'iframe, link, meta, noscript, script, style, template, titl
  * Other programs put a whole document into the clipboard, and pages have elements that texts don't. The sanitizer would show their tags
  * as text, so their contents take their place.
  */
-function readForeignMarkup(html: string, sanitize: Options['sanitize']) {
-  const { body } = new DOMParser().parseFromString(`<body>${withoutOfficeTags(html)}`, 'text/html');
+function readForeignMarkup(html: string, sanitize: Options['sanitize'], isPasted: boolean) {
+  const { body } = new DOMParser().parseFromString(`<body>${withoutOfficeTags(takeOutStandIns(html))}`, 'text/html');
+  if (isPasted) dropColorsOfPage(body);
   for (const element of body.querySelectorAll(withoutText)) element.remove();
   const elements = [...body.querySelectorAll('*')];
   const names = new Set(elements.map(({ localName }) => localName));
@@ -45,19 +69,26 @@ const formats = {
 } as const;
 
 /** An editing area for HTML. It keeps its selection while something else has the focus. */
-export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange }: Options) {
+export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, storePicture }: Options) {
+  let isPasted = false;
   const editor = new Squire(root, {
     addLinks: false,
-    sanitizeToDOMFragment: (markup) => document.createRange().createContextualFragment(sanitize(readForeignMarkup(markup, sanitize))),
+    sanitizeToDOMFragment(markup) {
+      const fragment = document.createRange().createContextualFragment(sanitize(readForeignMarkup(markup, sanitize, isPasted)));
+      putInStandIns(fragment);
+      return fragment;
+    },
     didError: (error) => console.error(error),
   });
-  const getHtml = () => withLineBreaks(editor.getHTML());
+  const getHtml = () => withLineBreaks(takeOutStandIns(editor.getHTML()));
   let lastHtml = '';
   const showWhetherEmpty = () =>
     root.classList.toggle('tavrin-html-editor__area--empty', !root.textContent && !root.querySelector('img, li'));
 
   function setHtml(markup: string) {
+    isPasted = false;
     editor.setHTML(markup);
+    isPasted = true;
     lastHtml = getHtml();
     showWhetherEmpty();
   }
@@ -75,6 +106,22 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange }
   editor.addEventListener('pasteImage', ({ detail }: any) => {
     const markup: string = detail.clipboardData.getData('text/html');
     if (markup) editor.insertHTML(markup, true);
+    else for (const file of detail.clipboardData.files) void insertPicture(file);
+  });
+
+  /** It stands where the caret was, also when the user goes on typing while it is stored. */
+  async function insertPicture(file: File) {
+    const place = editor.getSelection().cloneRange();
+    place.collapse(false);
+    const markup = await storePicture(file);
+    if (!markup || !root.contains(place.startContainer)) return;
+    place.insertNode(document.createRange().createContextualFragment(sanitize(markup)));
+    // behind it, where the next one follows
+    place.collapse(false);
+  }
+  // a picture belongs to this text: nobody else takes it as well
+  root.addEventListener('paste', (event) => {
+    if (event.clipboardData?.files.length && !event.clipboardData.getData('text/html')) event.stopPropagation();
   });
 
   // a text without markup, or a file, would replace the page or arrive as one line

@@ -2,6 +2,7 @@ import { onScopeEnd } from '../../binding/scopeEnd';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
+import type { FileRecord } from '../../shared/records';
 import { writeAttributes, writeLink } from '../embedMarkup';
 import type { RichTextButtonApi } from './buttonApi';
 import { completeAddress, type Insertion } from './insertions';
@@ -14,8 +15,26 @@ const spaceAroundSource = 60;
 lazyModule('tavrin.controls.richTextEditor').directive(
   'tavrinTextfieldHtml',
   inject(
-    ['$translate', 'askForInsertion', 'TavrinEmbedRenderService', 'TavrinUrlService', 'tavgularComponentBindings', 'utils'],
-    ($translate, askForInsertion, TavrinEmbedRenderService, TavrinUrlService, tavgularComponentBindings, utils) => ({
+    [
+      '$translate',
+      'askForInsertion',
+      'MarkdownService',
+      'TavrinEmbedRenderService',
+      'TavrinFileService',
+      'TavrinUrlService',
+      'tavgularComponentBindings',
+      'utils',
+    ],
+    (
+      $translate,
+      askForInsertion,
+      MarkdownService,
+      TavrinEmbedRenderService,
+      TavrinFileService,
+      TavrinUrlService,
+      tavgularComponentBindings,
+      utils,
+    ) => ({
       restrict: 'E',
       scope: {},
       template:
@@ -24,15 +43,43 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         '<textarea class="tavrin-html-editor__source" spellcheck="false" hidden></textarea>' +
         '</div>',
       link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
-        const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi } = tavgularComponentBindings(
-          scope,
-          attributes,
-          { placeholder$: '<', initialValue: '*', autofocus: '*', onChange: '&', onFocus: '?&', onBlur: '?&', initButtonApi: '&' } as const,
-        );
+        const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile, onLateText } =
+          tavgularComponentBindings(scope, attributes, {
+            placeholder$: '<',
+            initialValue: '*',
+            autofocus: '*',
+            onChange: '&',
+            onFocus: '?&',
+            onBlur: '?&',
+            initButtonApi: '&',
+            uploadFile: '?&',
+            onLateText: '?&',
+          } as const);
         const area = element.find('.tavrin-html-editor__area')[0] as HTMLElement;
         const source = element.find('.tavrin-html-editor__source')[0] as HTMLTextAreaElement;
         const report = (value: string) => onChange({ value });
-        const editor = makeSquireEditor(area, { html: utils.sanitizeHTML(initialValue), sanitize: utils.sanitizeHTML, onChange: report });
+        async function storePicture(file: File): Promise<string | undefined> {
+          try {
+            const stored: Partial<FileRecord> | undefined = await uploadFile?.({ file });
+            if (!stored?.shortId) return undefined;
+            if (!area.isConnected) {
+              // the host takes what comes after the editor has gone
+              onLateText?.({ text: MarkdownService.getMarkdownForInlineFile({ file: stored }) });
+              return undefined;
+            }
+            const src = TavrinFileService.imageUrl({ fileId: stored.shortId, listId: stored.listId ?? undefined });
+            return `<img ${writeAttributes({ src, alt: stored.fileName })}>`;
+          } catch {
+            // who uploads has told why
+            return undefined;
+          }
+        }
+        const editor = makeSquireEditor(area, {
+          html: utils.sanitizeHTML(initialValue),
+          sanitize: utils.sanitizeHTML,
+          onChange: report,
+          storePicture,
+        });
 
         function toggleSource() {
           const isShown = !source.hidden;

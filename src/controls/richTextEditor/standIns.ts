@@ -1,0 +1,44 @@
+/**
+ * The editing area takes elements that it does not know for blocks and clears them away. While a text is edited, elements that it
+ * knows stand for them. The attribute names what they stand for.
+ */
+const attribute = 'data-stands-for';
+const inline = ['mark', 'tt', 'big', 'label'];
+const blocks = ['details', 'summary', 'center', 'nav', 'fieldset'];
+/** Nobody types into them. */
+const whole = 'video, audio, svg, area';
+
+function exchange(element: Element, name: string): Element {
+  const other = element.ownerDocument.createElement(name);
+  for (const { name: key, value } of element.attributes) if (key !== attribute) other.setAttribute(key, value);
+  other.append(...element.childNodes);
+  element.replaceWith(other);
+  return other;
+}
+
+export function putInStandIns(root: ParentNode & Node): void {
+  for (const element of root.querySelectorAll(whole)) {
+    if (!root.contains(element)) continue;
+    const picture = document.createElement('img');
+    picture.alt = element.localName;
+    if (element.localName === 'svg')
+      picture.src = `data:image/svg+xml,${encodeURIComponent(new XMLSerializer().serializeToString(element))}`;
+    picture.setAttribute(attribute, element.outerHTML);
+    element.replaceWith(picture);
+  }
+  for (const element of root.querySelectorAll(inline.join())) exchange(element, 'data').setAttribute(attribute, element.localName);
+  for (const element of root.querySelectorAll(blocks.join())) exchange(element, 'section').setAttribute(attribute, element.localName);
+}
+
+/** Markup with the elements that were meant. It may come from elsewhere, and is as safe as before. */
+export function takeOutStandIns(html: string): string {
+  if (!html.includes(attribute)) return html;
+  const template = document.createElement('template');
+  template.innerHTML = html;
+  for (const element of template.content.querySelectorAll(`[${attribute}]`)) {
+    const meant = element.getAttribute(attribute)!;
+    if (element.localName === 'img') element.outerHTML = meant;
+    else if ([...inline, ...blocks].includes(meant)) exchange(element, meant);
+  }
+  return template.innerHTML;
+}
