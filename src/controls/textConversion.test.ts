@@ -45,6 +45,7 @@ test.each<[TextType, TextType, string | null, string, keepsLinebreaks?: boolean]
   [HTML, PLAIN, 'a<br>b<br />c<BR>d', 'a\nb\ncd'],
   [HTML, PLAIN, 'a<br >b', 'a b', false],
   [HTML, PLAIN, '<p>a</p><p title="x>y">b</p>', 'ab'],
+  [HTML, PLAIN, '<p>a</p><p><b>b</b>c</p>', 'a bc', false],
   [HTML, PLAIN, '1 < 2 &amp;&nbsp;&#39;<!-- <b> -->x<img alt="a', '1 < 2 & \'x<img alt="a'],
   [PLAIN, HTML, 'a\r\nb\rc', 'a<br>b<br>c'],
   [PLAIN, HTML, 'a\r\nb', 'a\r\nb', false],

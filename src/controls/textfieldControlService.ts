@@ -19,8 +19,10 @@ const options = [
 const replaceBreakElements = (html: string, replacement: string) => html.replace(/<br\s*\/?>/g, replacement);
 const replaceLineBreaks = (text: string, replacement: string) => text.replace(/\r\n|\r|\n/g, replacement);
 
+/** On one line, the last word of a block must not run into the next one. */
+const separateBlocks = (html: string) => html.replace(/(<\/(?:p|div|h\d|li|blockquote|pre|t[rdh])>)(?=<[a-z])/gi, '$1 ');
 const htmlToPlain = (html: string, keepsLinebreaks: boolean) =>
-  decodeEntities(removeTags(replaceBreakElements(html, keepsLinebreaks ? '\n' : ' ')));
+  decodeEntities(removeTags(keepsLinebreaks ? replaceBreakElements(html, '\n') : replaceBreakElements(separateBlocks(html), ' ')));
 
 module('kelbro.ui.controls').factory(
   'TextfieldControlService',
