@@ -76,6 +76,16 @@ test('one value is edited at a time: the first click elsewhere only ends the edi
   expect(calls).toEqual(['update a', 'update b']);
 });
 
+test('a click that ends the edit and closes the details saves once', async () => {
+  const { click, modes, calls } = showControls();
+  click('.a p');
+  await expect.poll(modes).toEqual(['edit', 'read']);
+  click('i');
+  release();
+  release = () => {};
+  expect(calls).toEqual(['update a']);
+});
+
 test('a click elsewhere while an ended edit is being saved opens the next one', async () => {
   const { click, modes, press, scopes, injector } = showControls();
   let saved = () => {};

@@ -57,6 +57,8 @@ lazyModule('tavrin.dialogs').directive(
 
         async function setToRead(selected?: JQLite | null) {
           if (!selected) return;
+          // a click beside the details may end the edit and close them as well: it is saved once
+          if (ending?.selected === selected[0]) return void (await ending.isSaved);
           const current = { selected: selected[0], isSaved: saveAndRest(selected) };
           ending = current;
           await current.isSaved;
