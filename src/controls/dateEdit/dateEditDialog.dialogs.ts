@@ -145,11 +145,26 @@ const makeController = (parameters: Parameters) =>
         reminder: hasReminder$.getValue() ? { offset: reminder.offset as string } : null,
       });
 
+      const getAlarm = ({ date: start, reminder: chosen }: DateEditResult) => {
+        const pair = splitDurationString(chosen?.offset);
+        return start?.isValid() && pair
+          ? start
+              .clone()
+              .subtract(pair[0], pair[1] as 'day')
+              .valueOf()
+          : null;
+      };
+      /** The server refuses such a reminder. One that has gone off already stays as it was. */
+      function isReminderInPast(): boolean {
+        const alarm = getAlarm(buildResult());
+        return alarm !== null && alarm <= Date.now() && alarm !== getAlarm(initialResult);
+      }
+
       function isValid(): boolean {
         if (!readStart().isValid()) return false;
         if (hasEnd$.getValue() && !isEndValid(readStart(), readEnd(), hasTime())) return false;
         if (hasDuration$.getValue() && !(isDurationNumberValid$.getValue() && durationUnit$.getValue())) return false;
-        return !hasReminder$.getValue() || Boolean(reminder.offset);
+        return !hasReminder$.getValue() || (Boolean(reminder.offset) && !isReminderInPast());
       }
 
       const initialResult = buildResult();
@@ -277,6 +292,7 @@ const makeController = (parameters: Parameters) =>
           if (known) durationUnit$.setValue(known);
         },
 
+        isReminderInPast,
         toggleReminder: () => hasReminder$.setValue(!hasReminder$.getValue()),
 
         goToToday() {

@@ -171,6 +171,15 @@ test('"today" is for the side that was touched last', async () => {
   expect(result?.endDate.format()).toBe(moment().startOf('day').hour(12).minute(15).format());
 });
 
+test('a reminder in the past is refused before it is sent', async () => {
+  const remind = async (days: number) => {
+    const dialog = await open({ date: moment().add(days, 'days') });
+    dialog.click('REMINDERS.REMINDER');
+    return (await dialog.close()).result?.reminder;
+  };
+  expect([await remind(-1), await remind(3)]).toEqual([undefined, { offset: '1 day' }]);
+});
+
 test('it does not open without a title', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(() => kit.injector.get('DateEditDialog')({ title: '' })).toThrow('title');
