@@ -12,6 +12,7 @@ const modalParameters = {
   listEntry: { type: 'object' },
   reloadListEntry: { type: 'boolean', default: true },
   replyToActivity: { type: ['object', 'null'], default: null },
+  editTitle: { type: 'boolean', default: false },
 } as const;
 
 const confirmationParameters = {

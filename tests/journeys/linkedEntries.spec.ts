@@ -108,6 +108,23 @@ test('references are added, created, reordered and removed, offline too, and the
   await expect(titlesIn(page.locator('.tavrin-ui-dialog-window--modal'))).toHaveText(['Paint']);
 });
 
+test('an entry made in a reference field opens with the cursor in its title', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const [list, rooms] = [await makeList(ada), await makeList(ada, { name: 'Rooms' })];
+  const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${rooms.id}`);
+  await makeField(ada, list, 'Where', 'References', { childListUUID, multiple: true, allowSearch: false, allowCreation: true });
+  const [paint] = await makeEntries(ada, list, ['Paint']);
+  await signIn(page, ada);
+  await open(page, list, paint);
+  await field(page, 'Where').getByText('Add an entry').click();
+  await expect(page.locator('.tavrin-inline-edit-input')).toBeFocused();
+  await page.keyboard.type('Hall');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(async () => (await ask(ada, 'POST', `lists/${rooms.id}/entries/filter`, { filter: null }))[0]?.displayString)
+    .toBe('Hall');
+});
+
 test('subentries are typed, chosen, nested, dragged and detached, and no ancestor is offered', async ({ page, network, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);

@@ -75,9 +75,11 @@ export function connectLinkControl($injector: Injector, place: Parameters<Connec
       if (!referenceUpdateInProgress$.getValue()) await writeReferences(getReferences().filter((other) => other !== uuid));
     },
 
-    openEntry: (list: List, listEntry: ReferencedEntry) =>
+    openEntry: (list: List, listEntry: ReferencedEntry, options: { editTitle?: boolean } = {}) =>
       ignoreCancel(
-        $injector.get('EntryService').openEntryModal({ list, listEntry: { ...listEntry }, reloadListEntry: Boolean(listEntry.id) }),
+        $injector
+          .get('EntryService')
+          .openEntryModal({ list, listEntry: { ...listEntry }, reloadListEntry: Boolean(listEntry.id), ...options }),
       ),
 
     /** For hosts that open the control only to add something, once its loads have ended. */

@@ -73,7 +73,7 @@ const controller = inject(
       const uuid = utils.createUUID();
       const created = await TavrinStore.dispatch<ListEntry>(TavrinStore.entry({ listId: list.id, uuid }).create({ uuid }));
       await add(created);
-      await control.openEntry(list, created);
+      await control.openEntry(list, created, { editTitle: true });
     }
 
     expose($scope, {

@@ -52,6 +52,7 @@ declare module '../../framework/injectables' {
       listEntry: Partial<ListEntry>;
       reloadListEntry?: boolean;
       replyToActivity?: object | null;
+      editTitle?: boolean;
       closeOnStateChange?: boolean;
       collapsed?: boolean;
       scrollDownInitially?: boolean;

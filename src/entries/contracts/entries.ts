@@ -25,6 +25,8 @@ export interface EntryService {
     listEntry: Partial<ListEntry>;
     reloadListEntry?: boolean;
     replyToActivity?: object | null;
+    /** Begins with the cursor in the title, while that is empty. */
+    editTitle?: boolean;
   }): angular.IPromise<any>;
   /** True: take the archived entries out of the references to them. */
   openDeprecationConfirmationForEntriesContainingReferences(parameters: {

@@ -22,6 +22,7 @@ const describe = (collapsed: boolean, scrollDownInitially: boolean) =>
     collapsed: flag(collapsed),
     scrollDownInitially: flag(scrollDownInitially),
     replyToActivity: { type: ['object', 'null'], default: null },
+    editTitle: flag(false),
     showActivities: flag(true),
   }) as const;
 export type DetailsParameters = ReturnType<typeof validateParameters<ReturnType<typeof describe>>>;
@@ -229,6 +230,7 @@ export function setUpDetails({
     canRemind: AuthenticationService.isRegistered(),
 
     showActivities,
+    editTitle: parameters.editTitle,
     chatInputLogic,
     supportedActivityFilters$,
     selectedActivityFilter$,

@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
-import { computed, expose } from '../../../binding/screen';
+import { ObservableValue } from '../../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { textTypes } from '../../../shared/constants/texts';
@@ -34,6 +35,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
   controller: inject(
     [
       '$attrs',
+      '$element',
       '$scope',
       'CollectionService',
       'TavrinStore',
@@ -44,6 +46,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
     ],
     (
       $attrs,
+      $element,
       $scope,
       CollectionService,
       TavrinStore,
@@ -57,6 +60,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
         listEntry$: '<',
         listElements$: '<',
         dynamicFontSize: '!*',
+        startsInEdit: '?*',
       } as const);
       const list$: Observable<List> = bindings.list$;
       const listEntry$: Observable<ListEntry> = bindings.listEntry$;
@@ -87,6 +91,14 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
       }
 
       const canEdit$ = observeMayEdit($scope, TavrinStore, list$, listEntry$);
+      if (bindings.startsInEdit && !textAndTextType$.getValue().text) {
+        const startEdit = () => $element.find('[tavrin-inline-edit]').data('tavrinInlineEditApi')?.start();
+        // the editor is there once the template has been linked
+        onScopeEnd(
+          $scope,
+          ObservableValue.when(canEdit$, () => setTimeout(startEdit)),
+        );
+      }
 
       expose($scope, {
         canEdit$,
