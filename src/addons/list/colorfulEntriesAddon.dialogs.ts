@@ -2,12 +2,9 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { List, ListElement } from '../../shared/records';
 import type { Addon } from '../contracts';
-
-/** Every other close saves. */
-const discarding: unknown[] = [reasonsToCloseDialog.cancelButtonClicked, reasonsToCloseDialog.clickOutside];
+import { isDiscarded } from '../settings/isDiscarded';
 
 lazyModule('tavrin.dialogs').factory(
   'ColorfulEntriesAddonDialog',
@@ -28,9 +25,10 @@ lazyModule('tavrin.dialogs').factory(
               element$.setValue(elements.find(({ uuid }) => uuid === storedUuid) ?? options$.getValue()[0]);
             }, console.error);
 
-          $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+          $dialog.setCloseHandler(async (request) => {
+            const { isCancel, resolve, reject } = request;
             const uuid = element$.getValue()?.uuid;
-            if (isCancel && (!uuid || discarding.includes(reasonToClose))) return reject();
+            if (isDiscarded(request) || (isCancel && !uuid)) return reject();
             if (!uuid) return;
             if (uuid !== storedUuid) {
               savingInProgress$.setValue(true);

@@ -5,16 +5,14 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { emailFields } from '../../shared/constants/addons';
-import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { apps } from '../../shared/editions';
 import { CODES, type List, type ListElement, type User } from '../../shared/records';
 import { buildListEmailAddress } from '../../shared/utils/tasks';
 import type { Addon } from '../contracts';
+import { isDiscarded } from '../settings/isDiscarded';
 import { type ElementIds, type EmailField, getPossibleElementsForEmailField, UNASSIGNED, withDefaultElements } from './emailMapping';
 
 const MAX_EXAMPLES = 10;
-/** Every other close saves. */
-const discarding: unknown[] = [reasonsToCloseDialog.cancelButtonClicked, reasonsToCloseDialog.clickOutside];
 const makeHash = () => Date.now().toString(32);
 const positionTitle = (position: string) => `LIST_ADD_ONS.EMAIL_TO_LIST.POSITIONS.${position.toUpperCase()}`;
 const fieldTitle = (field: EmailField) => `LIST_ADD_ONS.EMAIL_TO_LIST.FIELDS.${snakeCase(field).toUpperCase()}`;
@@ -172,8 +170,9 @@ lazyModule('tavrin.dialogs').factory(
             },
           );
 
-          $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
-            if (!initialized$.getValue() || (isCancel && discarding.includes(reasonToClose))) return reject();
+          $dialog.setCloseHandler(async (request) => {
+            const { resolve, reject } = request;
+            if (!initialized$.getValue() || isDiscarded(request)) return reject();
             const settings = { hash: hash$.getValue(), position: position$.getValue(), elementIds: elementIds$.getValue() };
             if (!isEqual(settings, stored)) {
               savingInProgress$.setValue(true);

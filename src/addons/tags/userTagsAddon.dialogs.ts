@@ -7,6 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { UserTag } from '../../shared/records';
 import type { Addon } from '../contracts';
+import { isDiscarded } from '../settings/isDiscarded';
 import { pickTagColor } from './tagRules';
 
 /** A tag that is not saved yet has no id. */
@@ -57,11 +58,12 @@ lazyModule('tavrin.dialogs').factory(
             newName$.setValue('');
           }
 
-          $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
+          $dialog.setCloseHandler(async (request) => {
+            const { reasonToClose, resolve, reject } = request;
             const settings = addonSettings$.getValue();
             const isEdited = areTagsEdited() || !isEqual(settings, storedSettings() ?? {});
             if (reasonToClose === reasonsToCloseDialog.clickOutside && $dialog.mode === 'dropdown' && isEdited) return;
-            if (isCancel && reasonToClose !== reasonsToCloseDialog.replacedDetailsDialogs) return reject();
+            if (isDiscarded(request)) return reject();
 
             // a name that was typed without Enter is not lost
             createTag();

@@ -3,9 +3,9 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { userAddons } from '../../shared/constants/addons';
-import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { DialogPage } from '../../ui/contracts';
 import type { Addon } from '../contracts';
+import { isDiscarded } from '../settings/isDiscarded';
 import type { RecentListsSettings } from '../userAddonState';
 
 /** The settings of the recent lists, and of the add-ons that are only on or off. */
@@ -27,8 +27,9 @@ lazyModule('tavrin.dialogs').factory(
           const savingInProgress$ = ObservableValue<boolean>(false);
           let disableInProgress = false;
 
-          $dialog.setCloseHandler(({ isCancel, reasonToClose, resolve, reject }) => {
-            if (disableInProgress || (isCancel && reasonToClose !== reasonsToCloseDialog.replacedDetailsDialogs)) return reject();
+          $dialog.setCloseHandler((request) => {
+            const { resolve, reject } = request;
+            if (disableInProgress || isDiscarded(request)) return reject();
             savingInProgress$.setValue(true);
             return AuthenticationService.updateUserSettings({ [addon.key]: addonSettings$.getValue() })
               .then(resolve, reject)
