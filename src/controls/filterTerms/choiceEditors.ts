@@ -10,6 +10,10 @@ import { editorDirective } from './termEditor';
 
 const { EVERYTIME, CUSTOM } = dateTimeFilterModi;
 const levels = [...Array(10).keys()];
+const checkedOptions = [
+  { checked: 'selected', titleId: 'CONTROLS.CHECKBOX.FILTER_CHECKED' },
+  { checked: 'notSelected', titleId: 'CONTROLS.CHECKBOX.FILTER_UNCHECKED' },
+] as const;
 /** More only on request. */
 const defaultLimit = 15;
 
@@ -19,18 +23,16 @@ lazyModule('tavrin.controls.filter')
     inject(['connectTermEditor', 'ObservableValue'], (connectTermEditor, ObservableValue) =>
       editorDirective('/lazy-modules/tavrin.controls.filter/checkboxFilter', (scope, attributes) => {
         const editor = connectTermEditor(scope, attributes);
-        const isSelected$ = ObservableValue<boolean>(editor.filterTerm.checked === 'selected');
-
-        function setChecked(checked: 'selected' | 'notSelected') {
-          if (editor.filterTerm.checked === checked) return;
-          isSelected$.setValue(checked === 'selected');
-          editor.change({ checked });
-        }
-        if (!isSelected$.getValue()) setChecked('notSelected');
+        const checked$ = ObservableValue(editor.filterTerm.checked);
 
         expose(editor, {
-          isSelected$,
-          toggleSelected: () => setChecked(editor.filterTerm.checked === 'selected' ? 'notSelected' : 'selected'),
+          checked$,
+          checkedOptions,
+          /** The chosen one again: the term no longer restricts anything. */
+          choose({ checked }: (typeof checkedOptions)[number]) {
+            checked$.setValue(checked$.getValue() === checked ? undefined : checked);
+            editor.change({ checked: checked$.getValue() });
+          },
         });
       }),
     ),
@@ -50,14 +52,13 @@ lazyModule('tavrin.controls.filter')
               : $translate.instant('CONTROLS.HIERARCHY.FILTER_ROOT'),
           }));
           type Option = (typeof hierarchyLevelOptions)[number];
-          const selectedHierarchyLevel$ = ObservableValue<Option>(hierarchyLevelOptions[Number(editor.filterTerm.level ?? 0)]);
+          const selectedHierarchyLevel$ = ObservableValue<Option | null>(hierarchyLevelOptions[Number(editor.filterTerm.level ?? -1)] ?? null);
 
           function setHierarchyLevel(option: Option | null) {
-            if (!option || editor.filterTerm.level === option.level) return;
+            if (selectedHierarchyLevel$.getValue() === option) return;
             selectedHierarchyLevel$.setValue(option);
-            editor.change({ level: option.level });
+            editor.change({ level: option?.level });
           }
-          setHierarchyLevel(selectedHierarchyLevel$.getValue());
 
           expose(editor, {
             selectDialogTitle: $translate.instant('ELEMENTCATEGORIES.HIERARCHY'),
@@ -75,6 +76,7 @@ lazyModule('tavrin.controls.filter')
                 displayKey: 'name',
                 options: hierarchyLevelOptions,
                 initialOption: selectedHierarchyLevel$.getValue(),
+                nullable: true,
               }),
           });
         }),
