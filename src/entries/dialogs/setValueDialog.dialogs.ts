@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
 import type { SetValueResult } from '../../workspaces/contracts';
-import { type BulkMode, getBulkModes, settableCategories } from './bulkModes';
+import { type BulkMode, getBulkModes, getEmptyValue, isBlank, settableCategories } from './bulkModes';
 
 /** Asks which field of many entries is to change, and how. It changes nothing itself. */
 lazyModule('tavrin.dialogs').factory(
@@ -44,7 +44,7 @@ lazyModule('tavrin.dialogs').factory(
 
             const selectedListElement$ = ObservableValue(selectedListElement ?? selectableListElements[0]);
             const bulkActions$ = computed($scope, [selectedListElement$], (element) => getBulkModes(element, categoryOf(element)));
-            const mode$ = ObservableValue(bulkActions$.getValue().find(({ disabled }) => !disabled)?.mode ?? 'set');
+            const mode$ = ObservableValue<BulkMode['mode']>(bulkActions$.getValue().find(({ disabled }) => !disabled)?.mode ?? 'set');
             const selectedBulkAction$ = computed(
               $scope,
               [bulkActions$, mode$],
@@ -54,9 +54,12 @@ lazyModule('tavrin.dialogs').factory(
             const isDisabled$ = computed(
               $scope,
               [selectedBulkAction$, value$, replaceWith$],
-              // a number that cannot be read must not empty the field of every entry
-              ({ disabled, mode }, value, replaceWith) =>
-                disabled || value === undefined || (mode === 'replace' && replaceWith === undefined),
+              ({ disabled, mode }, value, replaceWith) => {
+                if (disabled || mode === 'empty') return disabled;
+                // A number that cannot be read is undefined, and must not empty the field of every entry.
+                if (mode !== 'replace') return isBlank(value);
+                return value === undefined || replaceWith === undefined || (isBlank(value) && isBlank(replaceWith));
+              },
             );
 
             expose($scope, {
@@ -95,15 +98,27 @@ lazyModule('tavrin.dialogs').factory(
             $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
               if (isCancel) return reject();
               if (isDisabled$.getValue()) return undefined;
-              const isConfirmed = await TavrinConfirmService.confirmAsBoolean({
-                title: $translate.instant('BULK_OPERATIONS.CHANGE_VALUE_OF_ENTRIES_BUTTON', changeValuesTranslateParams),
-                text: $translate.instant('BULK_OPERATIONS.CONFIRM', changeValuesTranslateParams),
-                okButtonText: $translate.instant('BUTTONS.CHANGE'),
-              });
-              if (!isConfirmed) return undefined;
               const mode = mode$.getValue();
+              const listElement = selectedListElement$.getValue();
+              const words = { ...changeValuesTranslateParams, field: listElement.name };
+              const isConfirmed = await TavrinConfirmService.confirmAsBoolean(
+                mode === 'empty'
+                  ? {
+                      title: $translate.instant('BULK_OPERATIONS.EMPTY_FIELD', words),
+                      text: $translate.instant('ENTRY_DELETE_CONFIRMATION.TEXT'),
+                      okButtonText: $translate.instant('BULK_OPERATIONS.TABS.EMPTY'),
+                      okButtonClass: 'tavrin-button-danger',
+                    }
+                  : {
+                      title: $translate.instant('BULK_OPERATIONS.CHANGE_VALUE_OF_ENTRIES_BUTTON', words),
+                      text: $translate.instant('BULK_OPERATIONS.CONFIRM', words),
+                      okButtonText: $translate.instant('BUTTONS.CHANGE'),
+                    },
+              );
+              if (!isConfirmed) return undefined;
+              if (mode === 'empty') return resolve({ value: getEmptyValue(categoryOf(listElement)?.name), mode: 'set', listElement });
               const replacement = mode === 'replace' ? { replaceWith: replaceWith$.getValue() } : {};
-              return resolve({ value: value$.getValue(), ...replacement, mode, listElement: selectedListElement$.getValue() });
+              return resolve({ value: value$.getValue(), ...replacement, mode, listElement });
             });
           }),
         }),
