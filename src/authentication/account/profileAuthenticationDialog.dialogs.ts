@@ -56,6 +56,7 @@ const controller = inject(
         createDialog({
           title: $translate.instant('PASSWORD_CHANGE_DIALOG.HEADING'),
           isForm: true,
+          isAction: true,
           templateUrl: '/templates/authentication/profile/change-password-dialog',
           controller: 'MyProfileChangePasswordController',
           resolve: { profile: () => tavrinLazyLoad.load('tavrin.user.profile') },

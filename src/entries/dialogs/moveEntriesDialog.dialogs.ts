@@ -223,6 +223,7 @@ lazyModule('tavrin.dialogs').factory(
       return TavrinUiDialogService.createDialog<ListEntry[]>({
         title: $translate.instant(`${action}_TO_LIST`, { ...SharedAppLogic.getEntryInterpolateParamsForList(move.list) }),
         dialogClassNames: ['modal-tavrin-move-entries', 'tavrin-ui-dialog--medium'],
+        isAction: true,
         templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-move-entries-dialog',
         controller: makeController(move, $translate.instant(action, getEntryNames($injector, move.list))),
       });

@@ -14,6 +14,7 @@ lazyModule('tavrin.dialogs').factory(
         TavrinUiDialogService.createDialog<Blob>({
           title: $translate.instant('EXPORT_FILES'),
           dialogClassNames: ['tavrin-ui-dialog--small'],
+          isAction: true,
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-export-files-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const total$ = ObservableValue<number>(0);

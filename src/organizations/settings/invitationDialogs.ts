@@ -62,6 +62,7 @@ lazyModule('tavrin.organization.settings')
         ({ appType, ...state }) =>
           settings.createPage({
             titleId: 'SHARE_DIALOG.ACTIONS.INVITE',
+            isAction: true,
             templateUrl: '/lazy-modules/tavrin.organization.settings/invitation-dialog',
             controller: inject(
               [
@@ -172,8 +173,8 @@ lazyModule('tavrin.organization.settings')
                     }),
                 });
 
-                $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
-                  if (isCancel || reasonToClose === $dialog.reasonsToClose.backButtonClicked) return reject();
+                $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
+                  if (isCancel) return reject();
                   if (!canSend$.getValue()) return;
                   const workspaces = workspaces$.getValue();
                   const lists = lists$.getValue().filter((list) => !isReachedThroughWorkspace(list));

@@ -28,6 +28,7 @@ lazyModule('tavrin.dialogs').factory(
         TavrinUiDialogService.createDialog({
           title: $translate.instant('PASSWORD_PROTECTED_ACCESSES'),
           isForm: true,
+          isAction: true,
           templateUrl: '/lazy-modules/tavrin.dialogs/create-password-protected-access-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const days = $translate.instant('DATE_AND_TIME.DURATION_UNITS.DAYS');

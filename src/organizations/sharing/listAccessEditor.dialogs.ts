@@ -25,6 +25,7 @@ function createEditor($injector: Injector, { title, submitTitle, list, offeredRo
   return $injector.get('TavrinUiDialogService').createDialog({
     title: title || $injector.get('$translate').instant('ACCESS'),
     isForm: true,
+    isAction: true,
     templateUrl: '/lazy-modules/tavrin.dialogs/list-access-editor',
     controller: inject(
       ['$dialog', '$scope', 'TavrinStore', 'TransferOwnershipService'],

@@ -72,6 +72,7 @@ lazyModule('tavrin.dialogs').factory(
         return TavrinUiDialogService.createDialog({
           title: user?.fullname ?? getGroupName(group),
           isForm: true,
+          isAction: true,
           templateUrl: '/lazy-modules/tavrin.dialogs/role-access-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const roleId$ = ObservableValue<RoleId | null>(initialRoleId);

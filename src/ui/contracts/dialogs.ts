@@ -62,6 +62,8 @@ export interface DialogOptions {
   isForm?: boolean;
   /** The last page's result answers for all pages of the container. */
   isWizard?: boolean;
+  /** Its button does something beyond the pages beneath: the Back arrow cancels the page and does not press that button. */
+  isAction?: boolean;
   /** In pixels; 450 by default, null for the free space. */
   maxHeightInDropdownMode?: number | null;
   maxWidthInDropdownMode?: number | null;

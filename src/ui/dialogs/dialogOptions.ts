@@ -35,6 +35,7 @@ export function checkOptions(utils: Pick<Utils, 'validateParameters'>, options: 
     submitOnEnter: flag(false),
     isForm: flag(mode === 'modal'),
     isWizard: flag(false),
+    isAction: flag(false),
     maxHeightInDropdownMode: limit(450),
     maxWidthInDropdownMode: limit(null),
     useAsMaster: flag(false),

@@ -170,6 +170,60 @@ test('the last page of a wizard answers for all, and an addition that comes too 
   expect(late.outcome).toEqual({ reason: 'bye' });
 });
 
+test('going back submits a page that sets something, and cancels one that acts', async () => {
+  const kit = dialogKit();
+  const { open, asked, getTitles } = pagesOf(kit);
+  open('settings');
+  await kit.settle();
+  for (const [title, options] of Object.entries({ choice: {}, role: { isAction: true } })) {
+    open(title, options);
+    await kit.settle();
+    kit.boxes().find('.tvi-scroll-left').trigger('click');
+    await kit.settle();
+  }
+  expect(asked).toEqual(['choice: submit, back button clicked', 'role: cancel, back button clicked']);
+  expect(getTitles()).toEqual(['settings']);
+});
+
+test('a click outside leaves a form open that holds a typed text, with all pages beneath it', async () => {
+  const kit = dialogKit();
+  const { open, getTitles } = pagesOf(kit);
+  const clickOutside = async () => {
+    // the first moments belong to the click that has opened the dialog
+    await kit.settle(500);
+    for (const type of ['mousedown', 'mouseup', 'click']) document.body.dispatchEvent(new MouseEvent(type, { bubbles: true }));
+    await kit.closed();
+    return getTitles();
+  };
+  const type = (text: string) => {
+    const field = kit.boxes().find('input:last').last()[0] as HTMLInputElement;
+    field.focus();
+    field.value = text;
+  };
+  open('hub', { isForm: false });
+  await kit.settle();
+  open('field', { isForm: true, template: '<input value="Notes">' });
+  await kit.settle();
+  type('Minutes');
+  expect(await clickOutside()).toEqual(['hub', 'field']);
+  // as it was
+  type('Notes');
+  expect(await clickOutside()).toEqual([]);
+
+  // the page has asked whether it may go, or what was typed is only searched for
+  open('asks', { isForm: true, template: '<input>' }, async ({ reject }) => {
+    await Promise.resolve();
+    reject();
+  });
+  await kit.settle();
+  type('text');
+  expect(await clickOutside()).toEqual([]);
+  open('search', { isForm: true, template: '<input role="searchbox">' });
+  await kit.settle();
+  type('text');
+  expect(await clickOutside()).toEqual([]);
+});
+
 test('one Escape closes one thing, and global shortcuts pass', async () => {
   const kit = dialogKit();
   const events = kit.injector.get('TavrinGlobalEventService');

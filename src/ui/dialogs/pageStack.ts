@@ -12,8 +12,10 @@ interface Needs {
   ObservableValue: ObservableValueFactory;
   /** The page with which the container was created. */
   first: DialogConfig;
-  reasons: { replacedDetailsDialogs: CloseReason };
+  reasons: { replacedDetailsDialogs: CloseReason; clickOutside: CloseReason; swipeToDismiss: CloseReason };
   hasRoomForMasterAndDetails(): boolean;
+  /** Whether closing the page would throw away a text. */
+  hasTypedText(page: DialogConfig): boolean;
   /** The next change of pages slides in that direction. */
   slideTo(page: 'next' | 'previous' | null): void;
   /** Tells at once whoever waits for a promise, and not only after the user's next key. */
@@ -39,7 +41,7 @@ const pagesFromTop = (pages: readonly DialogConfig[]) => pages.filter(({ isClose
  * its close handler whether it closes. Closing asks one page at a time: what is asked for meanwhile is dropped.
  */
 export function makePageStack(needs: Needs) {
-  const { $q, ObservableValue, first, reasons, hasRoomForMasterAndDetails, slideTo, digest, leave } = needs;
+  const { $q, ObservableValue, first, reasons, hasRoomForMasterAndDetails, hasTypedText, slideTo, digest, leave } = needs;
   const submitInProgress$ = ObservableValue<readonly string[]>([]);
   const cancelInProgress$ = ObservableValue<readonly string[]>([]);
   const layout$ = ObservableValue(arrange([first]));
@@ -66,8 +68,15 @@ export function makePageStack(needs: Needs) {
     setPages(rest);
   }
 
-  async function close({ page, isSubmit = false, reason, removal = 'slide', afterwards = () => {} }: CloseStep) {
-    if (page.isClosed || isLeaving || isAsking()) return;
+  /** They happen while the user means something else. */
+  const isAccidental = (reason: CloseReason | undefined) => reason === reasons.clickOutside || reason === reasons.swipeToDismiss;
+  const isHalfFilled = (page: DialogConfig) => Boolean(page.isForm) && hasTypedText(page);
+
+  /** Whether the page goes. */
+  async function close({ page, isSubmit = false, reason, removal = 'slide', afterwards = () => {} }: CloseStep): Promise<boolean> {
+    if (page.isClosed || isLeaving || isAsking()) return page.isClosed;
+    // A half-filled form is not thrown away by accident, unless its handler has asked the user first.
+    let isKept = isAccidental(reason) && (isHalfFilled(page) || (Boolean(page.isWizard) && getPages().some(isHalfFilled)));
     let isDecided = false;
     let isDecidedAtOnce = false;
     let hasEnded = false;
@@ -87,13 +96,14 @@ export function makePageStack(needs: Needs) {
       isSubmit,
       isCancel: !isSubmit,
       resolve: (result) => decide(() => page.deferred.resolve(result)),
-      reject: () => decide(() => page.deferred.reject(reason)),
+      reject: () => isKept || decide(() => page.deferred.reject(reason)),
     };
 
     const inProgress$ = isSubmit ? submitInProgress$ : cancelInProgress$;
     inProgress$.setValue([first.id]);
     try {
       const answer = $q.when(page.closeHandler(request));
+      isKept = false;
       isDecidedAtOnce = isDecided;
       if (isDecidedAtOnce) {
         digest();
@@ -108,11 +118,17 @@ export function makePageStack(needs: Needs) {
     if (!isDecidedAtOnce) inProgress$.setValue([]);
     hasEnded = true;
     if (page.isClosed) await afterwards();
+    return isDecided;
   }
 
+  /** False when a page that stays keeps those beneath it, too. */
   async function closeAbove(page: DialogConfig, reason: CloseReason | undefined) {
     const pages = getPages();
-    for (const above of pagesFromTop(pages.slice(pages.indexOf(page) + 1))) await close({ page: above, reason });
+    for (const above of pagesFromTop(pages.slice(pages.indexOf(page) + 1))) {
+      const isGone = await close({ page: above, reason });
+      if (!isGone && isAccidental(reason)) return false;
+    }
+    return true;
   }
 
   /** A master page alone has nothing to show beside it. */
@@ -205,8 +221,7 @@ export function makePageStack(needs: Needs) {
 
     async cancel(page: DialogConfig, reason: CloseReason | undefined) {
       if (page.isClosed || !getPages().includes(page)) return;
-      await closeAbove(page, reason);
-      await close({ page, reason, afterwards: () => closeLonelyMaster(reason) });
+      if (await closeAbove(page, reason)) await close({ page, reason, afterwards: () => closeLonelyMaster(reason) });
     },
   };
 }

@@ -12,6 +12,7 @@ import { coverPageBehind, makeDialogFocus } from './focus';
 import { makePageStack } from './pageStack';
 import { followPlace, followToggleElement } from './place';
 import { followScrolling } from './scrolling';
+import { followTypedText } from './typedText';
 
 const windowClass = 'tavrin-ui-dialog-window';
 const slideClasses = { next: 'tavrin-ui-dialog--transition-to-next-page', previous: 'tavrin-ui-dialog--transition-to-previous-page' };
@@ -72,6 +73,7 @@ module('tavrin.ui').directive(
         const isBoundToItsPlace = created.mode === 'inline' && Boolean(created.inlineContainer);
         const toggleElement = created.toggleElement && (angular.element(created.toggleElement as Element) as JQLite);
 
+        const hasTypedText = followTypedText(box[0]);
         let unregister = () => {};
 
         const slideTo = (page: keyof typeof slideClasses | null) => {
@@ -85,6 +87,7 @@ module('tavrin.ui').directive(
           first: created,
           reasons: reasonsToClose,
           hasRoomForMasterAndDetails: TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails,
+          hasTypedText: ({ id }) => hasTypedText(box[0].querySelector(`[dialog-id="${id}"]`)),
           slideTo,
           digest: () => inDigest($scope, () => {}),
           leave,
@@ -218,7 +221,7 @@ module('tavrin.ui').directive(
 
           onBackButtonClicked() {
             const page = layout$.getValue().details.at(-1);
-            if (page) stack[page.isWizard ? 'cancel' : 'submit'](page, reasonsToClose.backButtonClicked);
+            if (page) stack[page.isWizard || page.isAction ? 'cancel' : 'submit'](page, reasonsToClose.backButtonClicked);
           },
           onSubmitButtonClicked() {
             const page = layout$.getValue().all.at(-1);

@@ -1,0 +1,133 @@
+import type { Page } from '@playwright/test';
+import { listViewModi } from '../../src/shared/constants/views';
+import { expectAccessible } from '../fixtures/accessibility';
+import { front, openDialogs, row, topDialog } from '../fixtures/dialogs';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
+import { signIn } from '../fixtures/screens';
+import { ask, signUp } from '../fixtures/service';
+
+const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).filter({ visible: true }).last();
+
+/** Everything that the page changes on the server, but for what it only notes about the user's screens. */
+function followWrites(page: Page) {
+  const writes: string[] = [];
+  page.on('request', (request) => {
+    const { pathname } = new URL(request.url());
+    const isWrite = request.method() !== 'GET' && /^\/api\/v1\/(lists|workspaces)\//.test(pathname);
+    if (isWrite && !/filter$|sync|count/.test(pathname)) writes.push(`${request.method()} ${pathname}`);
+  });
+  return writes;
+}
+
+test('going back from a page whose button acts does nothing', async ({ page, service }) => {
+  const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
+  const list = await makeList(ada, { titles: ['Boiler', 'Pump'] });
+  const target = await makeList(ada, { name: 'Archive of 2025' });
+  await shareList(ada, list, zoe, 'listUser');
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await button(page, 'List settings').click();
+  const writes = followWrites(page);
+
+  await row(page, 'Copy entries to another list').click();
+  await expect(button(page, 'Copy')).toBeEnabled();
+  await button(page, 'Back').click();
+  await expect(row(page, 'Copy entries to another list')).toBeVisible();
+
+  await row(page, /^Members/).click();
+  await row(page, 'Zoe').click();
+  await row(page, 'Viewer').click();
+  await button(page, 'Back').click();
+  await expect(row(page, 'Zoe')).toContainText('Editor');
+
+  await row(page, 'Add a link with a password').click();
+  await button(page, 'Back').click();
+  await row(page, 'Add a link with a password').click();
+  await topDialog(page).getByRole('textbox').filter({ visible: true }).first().fill('For the auditors');
+  await topDialog(page).locator('input[type="password"]').fill('engine1843');
+  await button(page, 'Back').click();
+  await expect(row(page, 'Add a link with a password')).toBeVisible();
+  await expect(row(page, 'For the auditors')).toHaveCount(0);
+
+  expect(writes).toEqual([]);
+  expect(await ask(ada, 'POST', `lists/${target.id}/entries/filter`, { filter: null, limit: 10 })).toEqual([]);
+});
+
+test('only its button switches an add-on on', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada);
+  await makeField(ada, list, 'Stage', 'Categories');
+  await signIn(page, ada);
+  await page.goto(list.path);
+  const writes = followWrites(page);
+  const leave = { Escape: () => page.keyboard.press('Escape'), 'Back of the browser': () => page.goBack() };
+  for (const name of ['Email to list', 'Colourful entries'])
+    for (const [way, go] of Object.entries(leave))
+      await test.step(`${name}, ${way}`, async () => {
+        if ((await openDialogs(page).count()) === 0) {
+          await page.goto('/');
+          await page.goto(list.path);
+          await button(page, 'List settings').click();
+          await row(page, 'Add-ons').click();
+        }
+        await page.locator('.tavrin-addons .tavrin-ui-list__row', { hasText: name }).getByRole('button', { name: 'Add' }).click();
+        await expect(button(page, 'Enable')).toBeEnabled();
+        const before = await openDialogs(page).count();
+        await go();
+        await expect.poll(() => openDialogs(page).count()).toBeLessThan(before);
+      });
+  expect(writes).toEqual([]);
+});
+
+test('a field is emptied in many entries only when that was chosen', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Boiler', 'Pump'] });
+  const notes = await makeField(ada, list, 'Notes', 'Textfield');
+  await makeEntry(ada, list, 'Valve', { [`${notes.uuid}_text`]: 'Leaks' });
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await button(page, 'List settings').click();
+  await row(page, 'Set a value in all shown entries').click();
+  await expect(row(page, /^Field/)).toContainText('Title');
+  await expect(button(page, 'Change')).toBeDisabled();
+
+  await row(page, /^Field/).click();
+  await button(page, 'Notes').click();
+  await row(page, /^Action/).click();
+  await button(page, 'Empty').click();
+  await expectAccessible(page);
+  await button(page, 'Change').click();
+  await page
+    .getByRole('alertdialog', { name: 'Empty “Notes” in 3 entries?' })
+    .getByRole('button', { name: 'Empty' })
+    .click();
+  await expect
+    .poll(async () =>
+      (await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 })).map((entry: Record<string, unknown>) => [
+        entry[list.titleKey],
+        entry[`${notes.uuid}_text`] || null,
+      ]),
+    )
+    .toEqual(expect.arrayContaining(['Boiler', 'Pump', 'Valve'].map((title) => [title, null])));
+});
+
+test('the menu of a column filters when something was set in it', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  const ready = await makeField(ada, list, 'Ready', 'Checkbox');
+  await makeEntry(ada, list, 'Pump', { [`${ready.uuid}_checked`]: true });
+  await signIn(page, ada);
+  await page.goto(await makeView(ada, list, listViewModi.TABLE, 'Table'));
+  const count = page.getByRole('button', { name: /^(\d+ of )?\d+ (entries|entry)/ });
+  const header = page.getByRole('columnheader', { name: 'Ready' });
+  await header.hover();
+  await header.getByRole('button', { name: 'Options for Ready' }).click();
+  await expect(button(page, 'is checked')).toBeVisible();
+  await expect(count).toHaveText('2 entries');
+  await button(page, 'is checked').click();
+  await expect(count).toContainText('1 of 2');
+  await expectAccessible(page);
+  await button(page, 'is checked').click();
+  await expect(count).toHaveText('2 entries');
+});
