@@ -30,7 +30,9 @@ lazyModule('tavrin.dialogs').factory(
         ['$dialog', '$scope', 'FilterDialogService', 'ObservableValue', 'SubscriptionService', 'TavrinConfirmService', 'TavrinStore'],
         ($dialog, $scope, FilterDialogService, ObservableValue, SubscriptionService, TavrinConfirmService, TavrinStore) => {
           const isOwner = FilterDialogService.hasOwnerRightsForFilter(filter);
-          const { name$, isPublic$ } = observeFilter($scope, filter, ObservableValue);
+          const { name$ } = observeFilter($scope, filter, ObservableValue);
+          /** Kept here until the filter is saved: its row, which holds this dialog, stands in another section then. */
+          const isPublic$ = ObservableValue(filter.isPublic);
 
           const isSubscribed$ = ObservableValue<boolean>(false);
           const readSubscription = () => {
@@ -67,7 +69,10 @@ lazyModule('tavrin.dialogs').factory(
               if (isOwner && filter.id) void subscription.toggle();
             },
             SaveFilterDialog: () =>
-              tavrinLazyLoad.makeDialog('tavrin.dialogs', 'SaveFilterDialog')({ list, elements, filter: filter.clone() }),
+              tavrinLazyLoad.makeDialog(
+                'tavrin.dialogs',
+                'SaveFilterDialog',
+              )({ list, elements, filter: Object.assign(filter.clone(), { isPublic: isPublic$.getValue() }) }),
             useClone(saved: ListFilter) {
               clone = saved;
               $dialog.submit(reasons.clone);
@@ -99,6 +104,8 @@ lazyModule('tavrin.dialogs').factory(
           // what fails on the way leaves the dialog open
           $dialog.setCloseHandler(async ({ reasonToClose, resolve }) => {
             if (reasonToClose === reasons.clone) {
+              // what was changed is in the copy only
+              restore();
               if (clone) resolve(clone);
               return;
             }
@@ -107,6 +114,7 @@ lazyModule('tavrin.dialogs').factory(
               resolve(FilterDialogService.createDefaultFilter() as ListFilter);
               return;
             }
+            filter.isPublic = isPublic$.getValue();
             if (!isEqual(refused, filter.serializeToJSON())) {
               resolve(await save());
               return;

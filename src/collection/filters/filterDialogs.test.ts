@@ -159,6 +159,21 @@ test('closing the details of a filter saves it, whatever closes them, when the u
   expect(() => injector.get('FilterDetailsDialog')({ list: { id: 1 }, elements: [], filter: {} } as any)).toThrow();
 });
 
+test('what is saved as a copy leaves the filter as it was', async () => {
+  const filter = saved(1);
+  const before = filter.serializeToJSON();
+  const { scope, close, submitted } = run(injector.get('FilterDetailsDialog')({ list: { id: 1 } as any, elements: [title], filter }));
+  const isPublic = filter.isPublic;
+  filter.addTerm(title);
+  scope.togglePublic();
+  // the row that holds the dialog would go to another section
+  expect(filter.isPublic).toBe(isPublic);
+  const copy = saved(2);
+  scope.useClone(copy);
+  expect((await close(submitted.at(-1)!)).resolved).toBe(copy);
+  expect(filter.serializeToJSON()).toEqual(before);
+});
+
 test('a filter that the server keeps refusing can be left, and is then as before', async () => {
   const filter = saved(1);
   const before = filter.serializeToJSON();
