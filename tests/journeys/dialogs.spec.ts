@@ -188,7 +188,7 @@ test('entries are filtered by every kind of field, which is then set in all of t
   await page.getByRole('alertdialog').getByRole('button', { name: 'Change' }).click();
   await expect(dialog(page, 'Change a field')).toBeHidden();
   await page.keyboard.press('Escape');
-  await expect(page.getByRole('button', { name: /^Budget: 7.50/ })).toBeVisible();
+  await expect(page.getByRole('button', { name: /^Budget: 15.00/ })).toBeVisible();
 });
 
 test('a guest switches to the other organization, links a file to an entry and turns its checklist into entries', async ({

@@ -98,10 +98,7 @@ test('a field is emptied in many entries only when that was chosen', async ({ pa
   await button(page, 'Empty').click();
   await expectAccessible(page);
   await button(page, 'Change').click();
-  await page
-    .getByRole('alertdialog', { name: 'Empty “Notes” in 3 entries?' })
-    .getByRole('button', { name: 'Empty' })
-    .click();
+  await page.getByRole('alertdialog', { name: 'Empty “Notes” in 3 entries?' }).getByRole('button', { name: 'Empty' }).click();
   await expect
     .poll(async () =>
       (await ask(ada, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 10 })).map((entry: Record<string, unknown>) => [

@@ -10,10 +10,6 @@ import { editorDirective } from './termEditor';
 
 const { EVERYTIME, CUSTOM } = dateTimeFilterModi;
 const levels = [...Array(10).keys()];
-const checkedOptions = [
-  { checked: 'selected', titleId: 'CONTROLS.CHECKBOX.FILTER_CHECKED' },
-  { checked: 'notSelected', titleId: 'CONTROLS.CHECKBOX.FILTER_UNCHECKED' },
-] as const;
 /** More only on request. */
 const defaultLimit = 15;
 
@@ -27,9 +23,8 @@ lazyModule('tavrin.controls.filter')
 
         expose(editor, {
           checked$,
-          checkedOptions,
           /** The chosen one again: the term no longer restricts anything. */
-          choose({ checked }: (typeof checkedOptions)[number]) {
+          choose(checked: 'selected' | 'notSelected') {
             checked$.setValue(checked$.getValue() === checked ? undefined : checked);
             editor.change({ checked: checked$.getValue() });
           },
@@ -52,7 +47,9 @@ lazyModule('tavrin.controls.filter')
               : $translate.instant('CONTROLS.HIERARCHY.FILTER_ROOT'),
           }));
           type Option = (typeof hierarchyLevelOptions)[number];
-          const selectedHierarchyLevel$ = ObservableValue<Option | null>(hierarchyLevelOptions[Number(editor.filterTerm.level ?? -1)] ?? null);
+          const selectedHierarchyLevel$ = ObservableValue<Option | null>(
+            hierarchyLevelOptions[Number(editor.filterTerm.level ?? -1)] ?? null,
+          );
 
           function setHierarchyLevel(option: Option | null) {
             if (selectedHierarchyLevel$.getValue() === option) return;

@@ -98,7 +98,7 @@ test.each<[ElementCategoryName, stored: object, what: string, Step | null, after
     'Checkbox',
     { checked: 'selected', active: true },
     'the same choice again',
-    (at) => at.editor.choose({ checked: 'selected' }),
+    (at) => at.editor.choose('selected'),
     { checked: undefined },
     false,
   ],
