@@ -5,6 +5,7 @@ import { jQuery } from '../../framework/jquery';
 import { type BoardContext, classes, whenRendered } from './boardContext';
 import type { CardScroller } from './cardScroller';
 import type { Cell } from './cellData';
+import { getCachePath } from './combinations';
 import type { AddItemPosition } from './contracts';
 
 const STEP = 0.0001;
@@ -85,8 +86,12 @@ export function makeAddItemControl(context: BoardContext, { scope, cell, column,
     container.empty();
     if (!isOffered) return;
     controlScope = scope.$new();
-    expose(controlScope, { list: list$.getValue(), filter: model.buildFilterTree(cell), createListEntryPrototype, followNewCard });
+    const list = list$.getValue();
+    const storageKey = `tavrin-new-card-${getCachePath(cell)}-${list.id}`;
+    expose(controlScope, { list, storageKey, filter: model.buildFilterTree(cell), createListEntryPrototype, followNewCard });
     context.link.addItemControl(controlScope, (clone) => clone?.appendTo(container));
+    // a draft is in sight
+    column.toggleClass(classes.focusedColumn, Boolean($injector.get('SessionStorageService').getItem(storageKey)));
   }
   onScopeEnd(scope, context.offerInlineCreationOfEntries$.stream(build));
 

@@ -134,6 +134,9 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
         detailsViewChecklistDragAndDrop,
         dndScope: $scope.$new(),
 
+        /** The only one of a task has no lasting identifier before its first item. */
+        getDraftKey: ({ uuid }: Checklist) =>
+          `tavrin-new-checklist-item-${isImplicit ? listEntry$.getValue().uuid : uuid}-${list$.getValue().id}`,
         countChecked: ({ items }: Checklist) => items.filter(({ checked }) => checked).length,
         getPercentageForChecklist: ({ items }: Checklist) => getPercentageOfItems(items),
         getChecklistOptionsDialog: ({ uuid }: Checklist) =>

@@ -1,5 +1,5 @@
 import { ObservableValue } from '../../../binding/observableValue';
-import { expose } from '../../../binding/screen';
+import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { splitPastedText } from '../../splitPastedText';
@@ -14,13 +14,28 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChec
       '$scope',
       '$translate',
       'MultilineTextService',
+      'SessionStorageService',
       'TavrinConfirmService',
       'tavgularComponentBindings',
       'tavrinIsOnMobile',
     ],
-    ($attrs, $element, $scope, $translate, MultilineTextService, TavrinConfirmService, tavgularComponentBindings, isOnMobile) => {
-      const { createItems } = tavgularComponentBindings($scope, $attrs, { createItems: '&' } as const);
-      const text$ = ObservableValue('');
+    (
+      $attrs,
+      $element,
+      $scope,
+      $translate,
+      MultilineTextService,
+      SessionStorageService,
+      TavrinConfirmService,
+      tavgularComponentBindings,
+      isOnMobile,
+    ) => {
+      const { createItems, storageKey } = tavgularComponentBindings($scope, $attrs, { createItems: '&', storageKey: '*' } as const);
+      const text$ = ObservableValue(SessionStorageService.getItem(storageKey) ?? '');
+      onScopeEnd(
+        $scope,
+        text$.onChange((text) => (text ? SessionStorageService.setItem(storageKey, text) : SessionStorageService.removeItem(storageKey))),
+      );
       const hasFocus$ = ObservableValue(false);
 
       const create = (texts: readonly string[]) => createItems({ items: texts.map((text) => ({ text, checked: false })) });
