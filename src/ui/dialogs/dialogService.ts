@@ -8,6 +8,8 @@ import type { DialogConfig, DialogHandle, DialogOptions, OpenDialogContainer, Ta
 import { checkOptions, dockModes, modes } from './dialogOptions';
 import { makeDockSettings } from './dockSettings';
 
+const doubleClickMilliseconds = 500;
+
 const given = (options?: object) => pickBy(options, (value) => value !== undefined) as DialogOptions;
 
 /** Unless a dialog says otherwise: a submit gives nothing, a cancel rejects. */
@@ -111,6 +113,26 @@ module('tavrin.ui').factory(
         return deferred.promise;
       }
 
+      /** Templates and titles of the modal dialogs that are not in sight yet. */
+      const appearing = new Set<string>();
+      /** What a dialog needs may have to be loaded first. A second click on its button meanwhile must not open it twice. */
+      function showOnce(options: ReturnType<typeof checkOptions>, isPage: boolean): angular.IPromise<any> {
+        const { mode, templateUrl, title, onToggle } = options;
+        if (isPage || mode !== modes.modal || !templateUrl) return $q.resolve(show(options));
+        const name = `${templateUrl} ${title}`;
+        if (appearing.has(name)) return $q.reject(reasonsToCloseDialog.toggleButtonClicked);
+        appearing.add(name);
+        const end = () => void appearing.delete(name);
+        Object.assign(options, {
+          onToggle(state: { isOpen: boolean }) {
+            // the window catches the clicks from now on
+            if (state.isOpen) setTimeout(end, doubleClickMilliseconds);
+            onToggle(state);
+          },
+        });
+        return $q.resolve(show(options)).finally(end);
+      }
+
       function createDialog(defaults?: DialogOptions): DialogHandle {
         let latest: DialogConfig | undefined;
         const findOpen = () =>
@@ -128,7 +150,7 @@ module('tavrin.ui').factory(
               console.error('TavrinUiDialogService.createDialog: toggleElement could not be found.', checked);
               return $q.reject(new Error('toggleElement could not be found.'));
             }
-            const result = $q.resolve(show(checked));
+            const result = showOnce(checked, options?.containerKey !== undefined);
             // closing a dialog is no failure, also when nobody waits for its result
             result.catch(angular.noop);
             return result;
