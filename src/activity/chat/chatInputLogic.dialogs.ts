@@ -10,6 +10,9 @@ import type { ChatInput, PendingEnrichment } from '../contracts';
 const { LIST_ENTRY, LIST, WORKSPACE, USER } = activityModes;
 const nothing = () => ObservableValue(null);
 
+/** Attachments that wait for their comment, by place. Their text is kept by its field. */
+const waitingEnrichments = new Map<string, PendingEnrichment[]>();
+
 lazyModule('tavrin.dialogs').factory(
   'ChatInputLogic',
   inject(['SharedChatService'], (SharedChatService) => ({ listEntry$ = nothing(), list$ = nothing(), workspace$ = nothing() } = {}) => {
@@ -17,16 +20,22 @@ lazyModule('tavrin.dialogs').factory(
     const keyParts = [workspace && `--workspace--${workspace.id}`, list && `--list--${list.id}`, entry && `--list-entry--${entry.uuid}`];
     const { onChange, triggerChange } = ChangeCallbackMixin<Activity>();
 
+    const getUniqueKey = (postfix: string) => `tavrin-chat${keyParts.filter(Boolean).join('')}--${postfix}`;
+    const enrichmentsKey = getUniqueKey('enrichments');
+    const enrichments$ = ObservableValue<PendingEnrichment[]>(waitingEnrichments.get(enrichmentsKey) ?? []);
+    enrichments$.onChange((enrichments) => void waitingEnrichments.set(enrichmentsKey, enrichments));
+
     const input: ChatInput = {
       listEntry$,
       list$,
       workspace$,
       modus: entry ? LIST_ENTRY : list ? LIST : workspace ? WORKSPACE : USER,
       message$: ObservableValue(''),
-      enrichments$: ObservableValue<PendingEnrichment[]>([]),
+      enrichments$,
       replyTo$: ObservableValue<Activity | null>(null),
       audioRecorder$: ObservableValue<AudioRecorder | null>(null),
-      getUniqueKey: (postfix) => `tavrin-chat${keyParts.filter(Boolean).join('')}--${postfix}`,
+      isShown$: ObservableValue(false),
+      getUniqueKey,
       onCommentCreated: onChange,
 
       async create() {

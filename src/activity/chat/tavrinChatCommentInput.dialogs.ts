@@ -42,6 +42,8 @@ lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
       const isOnMobile = $injector.get('tavrinIsOnMobile');
       const { selectFiles, addEntryEnrichment, removeCommentEnrichment, addLinksOfText } = makePendingEnrichments($injector, input);
       const recording = makeVoiceRecording($injector, $scope, input, (file) => selectFiles([file]));
+      input.isShown$.setValue(true);
+      onScopeEnd($scope, () => input.isShown$.setValue(false));
       const commentInputElement$ = ObservableValue<JQLite | null>(null);
       const focus = () => commentInputElement$.getValue()?.[0].focus();
       /** Where the caret was when the field lost the focus. */

@@ -110,20 +110,24 @@ lazyModule('tavrin.dialogs').component('tavrinChatEnrichment', {
         { capture: true },
       );
 
-      const handleAnnotations: PreviewParameters['handleAnnotations'] =
-        chatInputLogic &&
-        (({ file, filePreviewDialog }) => {
-          const { enrichments$ } = chatInputLogic;
-          enrichments$.setValue([...enrichments$.getValue(), { uuid: utils.createUUID(), type: FILE, file }]);
-          filePreviewDialog.cancel();
-        });
+      /** A drawing waits in the input for the next comment. */
+      const getHandleAnnotations = (): PreviewParameters['handleAnnotations'] =>
+        chatInputLogic?.isShown$.getValue()
+          ? ({ file, filePreviewDialog }) => {
+              const { enrichments$ } = chatInputLogic;
+              enrichments$.setValue([...enrichments$.getValue(), { uuid: utils.createUUID(), type: FILE, file }]);
+              filePreviewDialog.cancel();
+            }
+          : undefined;
 
       expose($scope, {
         block$,
         openPreview() {
           const ofChat = getStoredFiles(activities$?.getValue() ?? []);
           const gallery = ofChat.length > 0 ? ofChat : getStoredFiles([activity$.getValue()]);
-          return ignoreCancel(files.openPreview({ file: block$.getValue().file as FileRecord, files: gallery, handleAnnotations }));
+          return ignoreCancel(
+            files.openPreview({ file: block$.getValue().file as FileRecord, files: gallery, handleAnnotations: getHandleAnnotations() }),
+          );
         },
       });
     },

@@ -26,6 +26,8 @@ export interface ChatInput extends ChatPlace {
   replyTo$: ObservableValue<Activity | null>;
   enrichments$: ObservableValue<PendingEnrichment[]>;
   audioRecorder$: ObservableValue<AudioRecorder | null>;
+  /** Whether there is a field for comments: a feed may have none, and readers may write none. */
+  isShown$: ObservableValue<boolean>;
   /** A storage key that is unique to the place. */
   getUniqueKey(postfix: string): string;
   /** Empties the input and sends what it held. Resolves with undefined when there was nothing to send. */

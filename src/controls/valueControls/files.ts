@@ -117,10 +117,12 @@ lazyModule('tavrin.controls.values').directive(
             file: file as FileRecord,
             entry: listEntry$.getValue(),
             element: listElement$.getValue(),
-            handleAnnotations({ file: annotated, filePreviewDialog }) {
-              uploadFilesForEntry([annotated]);
-              filePreviewDialog.cancel();
-            },
+            handleAnnotations: control.canEdit$.getValue()
+              ? ({ file: annotated, filePreviewDialog }) => {
+                  uploadFilesForEntry([annotated]);
+                  filePreviewDialog.cancel();
+                }
+              : undefined,
           });
         }
 

@@ -64,10 +64,12 @@ export function makeCardImages({ $injector, redraw }: { $injector: Injector; red
       files.openPreview({
         ...found,
         entry: card.listEntry$.getValue(),
-        async handleAnnotations({ file, filePreviewDialog }) {
-          await card.getTitleEdit().uploadFilesForEntry([file]);
-          filePreviewDialog.cancel();
-        },
+        handleAnnotations: card.mayEdit$.getValue()
+          ? async ({ file, filePreviewDialog }) => {
+              await card.getTitleEdit().uploadFilesForEntry([file]);
+              filePreviewDialog.cancel();
+            }
+          : undefined,
       });
     },
   };

@@ -4,6 +4,8 @@ interface DrawingConfiguration {
   lineColor?: string;
   /** Of a drawing without a picture beneath it. */
   backgroundColor?: string;
+  /** A drawing to go on with, as `getState` gave it. */
+  state?: string;
   /** A picture to draw on. */
   backgroundImageUrl?: string | null;
   lineWidth?: number;
@@ -30,6 +32,8 @@ export interface DrawingLogic {
   initialize(elements: { canvas: HTMLCanvasElement; scrollContainer: Element }): angular.IPromise<void>;
   /** The drawing as a PNG file. */
   buildResult(): angular.IPromise<{ file: File }>;
+  /** With all that can be changed in it; undefined while nothing is drawn. */
+  getState(): string | undefined;
   destroy(): void;
   discardActiveObject(): void;
   setForActiveObject(properties: object): void;

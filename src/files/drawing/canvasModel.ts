@@ -76,6 +76,13 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
       present = takeState();
       onHistoryChanged(false);
     },
+    /** Something was drawn since the history has started. */
+    getState: () => (past.length > 0 ? present : undefined),
+    /** One step, so that it can be undone. */
+    async restore(state: string) {
+      future = [state];
+      await travel(future, past);
+    },
     clear() {
       const { backgroundColor } = canvas;
       inOneStep(() => {

@@ -45,6 +45,7 @@ lazyModule('tavrin.dialogs').factory(
         lineWidth = 6,
         shortcuts = true,
         takesPastedFiles = true,
+        state,
       } = {}) => {
         const modi: readonly DrawingMode[] = [
           { id: 'TOUCH_SCROLL', name: 'Scroll', iconClassNames: 'fa fa-arrows', visible: tavrinIsOnTouchScreen },
@@ -214,6 +215,8 @@ lazyModule('tavrin.dialogs').factory(
           await setBackground().catch(() => {});
           if (isDestroyed) return;
           made.startHistory();
+          if (state) await made.restore(state);
+          if (isDestroyed) return;
           initialSizeIsSet$.setValue(true);
         }
 
@@ -227,6 +230,7 @@ lazyModule('tavrin.dialogs').factory(
                 return $q.reject(error);
               },
             ),
+          getState: () => made?.getState(),
           destroy() {
             isDestroyed = true;
             for (const end of ends.splice(0).reverse()) {

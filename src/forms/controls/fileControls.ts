@@ -11,6 +11,13 @@ import { getReadableFileSize } from '../../shared/utils/numbers';
 import { defaultMaxFileSize } from '../controlTypes';
 import { type ControlConnection, controlController } from '../frame/connectControl';
 
+interface ChosenFile {
+  key: string;
+  file: File;
+  label: string;
+  size: string;
+}
+
 interface HeldFiles {
   hasFiles$: ReadOnlyObservableValue<boolean>;
   getUploads(): PromiseLike<{ file: File; label: string }[]>;
@@ -37,7 +44,7 @@ function uploadOnSubmit(
 
   onScopeEnd(
     scope,
-    hasFiles$.onChange(countForProgress),
+    hasFiles$.stream(countForProgress),
     () => countForProgress(false),
     formHooks.onBeforeSubmit(async (entry) => {
       if (!hasFiles$.getValue()) return entry;
@@ -52,10 +59,14 @@ lazyModule('tavrin.forms')
   .component('tavrinFormViewFileInputControl', {
     templateUrl: '/lazy-modules/tavrin.forms/controls/file-input',
     controller: controlController((connection, $injector) => {
-      const { scope, control, demand } = connection;
+      const { scope, control, demand, memory } = connection;
       const maxFileSize = control.maxFileSize ?? defaultMaxFileSize;
       const limitText = `${$injector.get('$translate').instant('QUOTAS.MAX_FILE_SIZE')}: ${getReadableFileSize(maxFileSize)}`;
-      const chosen$ = ObservableValue<{ key: string; file: File; label: string; size: string }[]>([]);
+      const chosen$ = ObservableValue((memory?.keptInputs.get(control.key) as ChosenFile[] | undefined) ?? []);
+      onScopeEnd(
+        scope,
+        chosen$.onChange((chosen) => void memory?.keptInputs.set(control.key, chosen)),
+      );
       uploadOnSubmit(connection, $injector, {
         hasFiles$: computed(scope, [chosen$], ({ length }) => length > 0),
         getUploads: async () => chosen$.getValue(),
@@ -83,13 +94,14 @@ lazyModule('tavrin.forms')
   .component('tavrinFormViewDrawingInputControl', {
     templateUrl: '/lazy-modules/tavrin.forms/controls/drawing-input',
     controller: controlController((connection, $injector) => {
-      const { scope, formHooks, demand } = connection;
+      const { scope, control, formHooks, demand, memory } = connection;
       const drawingLogic = $injector.get('TavrinUiDrawingLogic')({
         lineColor: '#000',
         shortcuts: Boolean(formHooks),
         takesPastedFiles: false,
+        state: memory?.keptInputs.get(control.key) as string | undefined,
       });
-      onScopeEnd(scope, drawingLogic.destroy);
+      onScopeEnd(scope, () => void memory?.keptInputs.set(control.key, drawingLogic.getState()), drawingLogic.destroy);
       uploadOnSubmit(connection, $injector, {
         hasFiles$: drawingLogic.hasContent$,
         getUploads: async () => [{ ...(await drawingLogic.buildResult()), label: $injector.get('$translate').instant('FILES.DRAWING') }],

@@ -1,3 +1,4 @@
+import { isEqual, pickBy } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -165,10 +166,29 @@ export function InternalFormPageDialog(
           submitInProgress$.setValue(false);
         }
 
+        /** Without what the form itself has filled in, before the person came to its first page. */
+        const readAnswers = () => pickBy(resultEntry$.getValue(), (answer) => answer !== '' && answer !== null && !isEqual(answer, []));
+        let filledIn: ReturnType<typeof readAnswers> | undefined;
+        $element.one('focusin pointerdown', () => {
+          // answers of before a reload are the person's own
+          filledIn ??= state.memory.answeredKeys.size > 0 ? {} : readAnswers();
+        });
+        const hasAnswers = () =>
+          Object.keys(state.memory.heldFiles$.getValue()).length > 0 || (filledIn !== undefined && !isEqual(readAnswers(), filledIn));
+        const mayDiscard = () =>
+          TavrinConfirmService.confirmDelete({
+            title: $translate.instant('FORMS.DISCARD_ANSWERS'),
+            okButtonText: $translate.instant('BUTTONS.DISCARD'),
+          }).catch(() => false);
+
         async function cancel({ reasonToClose, reject }: CloseRequest<ListEntry>) {
           if (!isFirstPage) return reject();
           const isForced = forcedCloseReasons.includes(reasonToClose);
           if (!cancelable && !isForced) return;
+          // the key is easily pressed for something else, such as a list of suggestions
+          const isAccident =
+            reasonToClose === $dialog.reasonsToClose.escKeyPress || reasonToClose === $dialog.reasonsToClose.swipeToDismiss;
+          if (isAccident && hasAnswers() && !(await mayDiscard())) return;
           // only the person's own cancel discards the answers
           if (isForced || reasonToClose === stateChange) state.cache.flush();
           else state.cache.discard();

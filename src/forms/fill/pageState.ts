@@ -25,6 +25,8 @@ export interface FillingMemory {
   updatedElements: Map<number, ListElement>;
   /** By control key, the value key of files that wait for the submission. They count for the progress. */
   heldFiles$: Observable<Readonly<Record<string, string>>>;
+  /** Chosen files and drawings, by control key. */
+  keptInputs: Map<string, unknown>;
   /** The server asks for the captcha of every form in a transaction, also when the outer one has none. */
   addSubformCaptcha(captcha: CaptchaKind | null | undefined): void;
 }
@@ -89,6 +91,7 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
     createdEntries: new Map(),
     updatedElements: new Map(),
     heldFiles$: ObservableValue<Readonly<Record<string, string>>>({}),
+    keptInputs: new Map(),
     addSubformCaptcha(kind) {
       if (captchaKind$.getValue() === none.key && kind !== none.key) captchaKind$.setValue(tavrin.key);
     },

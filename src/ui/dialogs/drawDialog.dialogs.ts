@@ -7,8 +7,8 @@ import { lazyModule } from '../../framework/modules';
 lazyModule('tavrin.dialogs').factory(
   'TavrinUiDrawDialog',
   inject(
-    ['$q', '$translate', 'TavrinUiDialogService', 'TavrinUiDrawingLogic', 'utils'],
-    ($q, $translate, TavrinUiDialogService, TavrinUiDrawingLogic, utils) =>
+    ['$q', '$translate', 'TavrinConfirmService', 'TavrinUiDialogService', 'TavrinUiDrawingLogic', 'utils'],
+    ($q, $translate, TavrinConfirmService, TavrinUiDialogService, TavrinUiDrawingLogic, utils) =>
       (params = {}) => {
         const { transformResult, backgroundImageUrl } = utils.validateParameters(params, {
           transformResult: { type: 'function', default: identity },
@@ -24,10 +24,20 @@ lazyModule('tavrin.dialogs').factory(
             onScopeEnd($scope, drawingLogic.destroy);
             expose($scope, { drawingLogic });
 
-            $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
+            const mayDiscard = () =>
+              TavrinConfirmService.confirmDelete({
+                title: $translate.instant('FILES.DISCARD_DRAWING'),
+                okButtonText: $translate.instant('BUTTONS.DISCARD'),
+              }).catch(() => false);
+
+            $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
               // a finger that draws may look like a swipe
               if (reasonToClose === $dialog.reasonsToClose.swipeToDismiss) return;
-              if (!isSubmit) return reject(reasonToClose);
+              if (!isSubmit) {
+                const isMeant = reasonToClose === $dialog.reasonsToClose.cancelButtonClicked || !drawingLogic.hasContent$.getValue();
+                if (isMeant || (await mayDiscard())) reject(reasonToClose);
+                return undefined;
+              }
               // when something fails, the drawing stays
               return $q
                 .resolve(drawingLogic.buildResult())
