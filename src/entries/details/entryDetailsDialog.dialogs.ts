@@ -114,7 +114,9 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
       onScopeEnd(
         $scope,
         $rootScope.$on('tavrin-collection-listentries-deleted', (_event, entries: readonly ListEntry[] = []) => {
-          if (entries.some((entry) => entry.uuid === uuid && entry.listId === listId)) $dialog.cancel();
+          if (!entries.some((entry) => entry.uuid === uuid && entry.listId === listId)) return;
+          $scope.$broadcast('tavrin-entry-details-entry-deleted', listEntry$.getValue());
+          $dialog.cancel();
         }),
       );
 

@@ -1,6 +1,8 @@
 import { inDigest } from '../../binding/digest';
 import { isReleaseOfGesture } from '../../binding/directives/press';
+import { offerLostText } from '../../binding/offerLostText';
 import { onScopeEnd } from '../../binding/scopeEnd';
+import { followTypedText } from '../../binding/typedText';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -18,8 +20,17 @@ const isOnIos = () => /iPad|iPhone|iPod/.test(navigator.userAgent);
 lazyModule('tavrin.dialogs').directive(
   'entryEventHandling',
   inject(
-    ['$q', 'EntryServiceArrowNavigation', 'TavrinGlobalEventService', 'TavrinShortcutLogic', 'TavrinStore', 'tavrinIsOnMobile', 'utils'],
-    ($q, controls, TavrinGlobalEventService, TavrinShortcutLogic, TavrinStore, tavrinIsOnMobile, utils) => ({
+    [
+      '$injector',
+      '$q',
+      'EntryServiceArrowNavigation',
+      'TavrinGlobalEventService',
+      'TavrinShortcutLogic',
+      'TavrinStore',
+      'tavrinIsOnMobile',
+      'utils',
+    ],
+    ($injector, $q, controls, TavrinGlobalEventService, TavrinShortcutLogic, TavrinStore, tavrinIsOnMobile, utils) => ({
       restrict: 'A',
       link(scope: angular.IScope, element: JQLite) {
         const { READ, SELECTED, EDIT } = controls.ControlModi;
@@ -28,6 +39,8 @@ lazyModule('tavrin.dialogs').directive(
         const body = angular.element(document.body);
 
         const scopeOf = (control?: JQLite | null): Control | undefined => control?.data(controls.DATA_SCOPE);
+        const readTypedTexts = followTypedText(element[0]);
+        let hasEnded = false;
         const updateScrollbar = () =>
           setTimeout(() =>
             element.find('.tavrin-entry-detail-popup-body').addBack('.tavrin-entry-detail-popup-body').trigger('tavrin-resize'),
@@ -84,6 +97,13 @@ lazyModule('tavrin.dialogs').directive(
           keys.releaseExclusiveKeyAccess();
         }
 
+        /** What was typed into a control whose field or entry somebody else has removed. */
+        function giveBack(selected: JQLite, name: string) {
+          const isEdited = scopeOf(selected)?.controlMode$.getValue() === EDIT && ending?.selected !== selected[0];
+          const text = isEdited ? readTypedTexts(selected[0]).join('\n') : '';
+          if (text) offerLostText($injector, $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name }), text);
+        }
+
         async function giveUp(selected: JQLite, event: unknown) {
           const control = scopeOf(selected)!;
           if (control.controlMode$.getValue() === EDIT) {
@@ -117,7 +137,10 @@ lazyModule('tavrin.dialogs').directive(
           controls.selectedControl = chosen;
           keys.requestExclusiveKeyAccess();
           // somebody removes the field: an edit that is gone must not keep the keys and the next click
-          onScopeEnd(control, () => forget(chosen));
+          onScopeEnd(control, () => {
+            if (!hasEnded && controls.selectedControl?.[0] === chosen[0]) giveBack(chosen, control.listElement$.getValue().name);
+            forget(chosen);
+          });
           control.controlMode$.setValue(SELECTED);
           utils.scrollIntoView({ element: chosen });
           control.controlMode$.setValue(EDIT);
@@ -174,7 +197,17 @@ lazyModule('tavrin.dialogs').directive(
           void setToEdit(place.find('.tavrin-control').addBack('.tavrin-control').first());
         });
 
+        scope.$on('tavrin-entry-details-entry-deleted', (_event, { displayString }: ListEntry) => {
+          const selected = controls.selectedControl;
+          if (!selected) return;
+          giveBack(selected, displayString ?? '');
+          // there is nothing left to save it in
+          scopeOf(selected)?.controlMode$.setValue(READ);
+          forget(selected);
+        });
+
         onScopeEnd(scope, () => {
+          hasEnded = true;
           leaveControl();
           body.off(name());
           page.off(name());

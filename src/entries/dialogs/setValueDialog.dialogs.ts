@@ -51,16 +51,12 @@ lazyModule('tavrin.dialogs').factory(
               (all, chosen) => all.find(({ mode }) => mode === chosen) as BulkMode,
             );
             const [value$, replaceWith$] = [ObservableValue<unknown>(null), ObservableValue<unknown>(null)];
-            const isDisabled$ = computed(
-              $scope,
-              [selectedBulkAction$, value$, replaceWith$],
-              ({ disabled, mode }, value, replaceWith) => {
-                if (disabled || mode === 'empty') return disabled;
-                // A number that cannot be read is undefined, and must not empty the field of every entry.
-                if (mode !== 'replace') return isBlank(value);
-                return value === undefined || replaceWith === undefined || (isBlank(value) && isBlank(replaceWith));
-              },
-            );
+            const isDisabled$ = computed($scope, [selectedBulkAction$, value$, replaceWith$], ({ disabled, mode }, value, replaceWith) => {
+              if (disabled || mode === 'empty') return disabled;
+              // A number that cannot be read is undefined, and must not empty the field of every entry.
+              if (mode !== 'replace') return isBlank(value);
+              return value === undefined || replaceWith === undefined || (isBlank(value) && isBlank(replaceWith));
+            });
 
             expose($scope, {
               changeValuesTranslateParams,

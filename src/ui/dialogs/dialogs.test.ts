@@ -224,6 +224,26 @@ test('a click outside leaves a form open that holds a typed text, with all pages
   expect(await clickOutside()).toEqual([]);
 });
 
+test('a second click while a dialog loads does not open it twice', async () => {
+  const kit = dialogKit();
+  kit.injector.get('$templateCache').put('/test/form', '<p>form</p>');
+  const form = {
+    template: undefined,
+    templateUrl: '/test/form',
+    title: 'New workspace',
+    resolve: { later: () => new Promise((load) => setTimeout(load, 50)) },
+  };
+  const [first, second, other] = [kit.open(form), kit.open(form), kit.open({ ...form, title: 'New list' })];
+  await kit.settle(100);
+  expect(kit.boxes().length).toBe(2);
+  expect([first.outcome, second.outcome]).toEqual([{}, { reason: 'toggle button clicked' }]);
+  for (const dialog of [first, other]) dialog.cancel();
+  await kit.closed();
+  kit.open(form);
+  await kit.settle(100);
+  expect(kit.boxes().length).toBe(1);
+});
+
 test('one Escape closes one thing, and global shortcuts pass', async () => {
   const kit = dialogKit();
   const events = kit.injector.get('TavrinGlobalEventService');

@@ -1,5 +1,6 @@
 import { inDigest } from '../../binding/digest';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { followTypedText } from '../../binding/typedText';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -12,7 +13,6 @@ import { coverPageBehind, makeDialogFocus } from './focus';
 import { makePageStack } from './pageStack';
 import { followPlace, followToggleElement } from './place';
 import { followScrolling } from './scrolling';
-import { followTypedText } from './typedText';
 
 const windowClass = 'tavrin-ui-dialog-window';
 const slideClasses = { next: 'tavrin-ui-dialog--transition-to-next-page', previous: 'tavrin-ui-dialog--transition-to-previous-page' };
@@ -73,7 +73,7 @@ module('tavrin.ui').directive(
         const isBoundToItsPlace = created.mode === 'inline' && Boolean(created.inlineContainer);
         const toggleElement = created.toggleElement && (angular.element(created.toggleElement as Element) as JQLite);
 
-        const hasTypedText = followTypedText(box[0]);
+        const readTypedTexts = followTypedText(box[0]);
         let unregister = () => {};
 
         const slideTo = (page: keyof typeof slideClasses | null) => {
@@ -87,7 +87,7 @@ module('tavrin.ui').directive(
           first: created,
           reasons: reasonsToClose,
           hasRoomForMasterAndDetails: TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails,
-          hasTypedText: ({ id }) => hasTypedText(box[0].querySelector(`[dialog-id="${id}"]`)),
+          hasTypedText: ({ id }) => readTypedTexts(box[0].querySelector(`[dialog-id="${id}"]`)).length > 0,
           slideTo,
           digest: () => inDigest($scope, () => {}),
           leave,

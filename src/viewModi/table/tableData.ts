@@ -1,6 +1,7 @@
 import { type DebouncedFunc, debounce, isEqual, partition } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
+import { offerLostText } from '../../binding/offerLostText';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
@@ -78,19 +79,8 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     onScopeEnd(scope, () => toast.dismiss());
   }
 
-  /** Somebody else removed the row of an open edit. */
-  function showLostText(text: string) {
-    const $translate = $injector.get('$translate');
-    $injector.get('ToastService').create({
-      type: 'warning',
-      title: $translate.instant('TABLE_VIEW.EDITED_ROW_REMOVED'),
-      message: text,
-      showOkayButton: true,
-      showCustomButton: true,
-      customButtonText: $translate.instant('BUTTONS.COPY_TO_CLIPBOARD'),
-      onCustomButtonClicked: () => utils.copyToClipboardWithToast(text),
-    });
-  }
+  const showLostText = (text: string) =>
+    void offerLostText($injector, $injector.get('$translate').instant('TABLE_VIEW.EDITED_ROW_REMOVED'), text);
 
   /* ---------------------------------------------------------------- rows */
 
