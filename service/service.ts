@@ -16,7 +16,7 @@ import { parseJson, toJsonBytes } from './http/json';
 import { limitRequests } from './http/limits';
 import { isOwnHost } from './http/ownHost';
 import { Reply } from './http/replies';
-import { type Given, type Match, makeRouter, type Route, runRoute } from './http/route';
+import { admit, type Given, type Match, makeRouter, type Route, runRoute } from './http/route';
 import { makeSockets } from './http/sockets';
 import { makeTestSwitches } from './http/testSwitches';
 import { seedDocumentation } from './lists/documentation';
@@ -116,11 +116,21 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     }
   }
 
+  /** Asked before a long body is read. A visitor who may upload files for a form is known by that right. */
+  const isKnown = (request: IncomingMessage, { route, params }: Match) =>
+    database.transaction(() => {
+      const caller = identify(request, route);
+      answering(caller, () => admit(route, params));
+      return caller.user !== null || caller.session !== null || route.access !== 'public';
+    });
+
   async function answer(request: IncomingMessage, response: ServerResponse, url: URL): Promise<Reply> {
     const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
     const match = url.pathname === '/' ? null : findRoute(method, url.pathname);
     if (match) {
-      const given = { query: queryOf(url), formerValues: formerValuesOf(request), ...(await readBody(request)) };
+      const { takesForms } = match.route;
+      const body = await readBody(request, { takesForms, isKnown: () => isKnown(request, match) });
+      const given = { query: queryOf(url), formerValues: formerValuesOf(request), ...body };
       return runWhenRead(request, response, match, given);
     }
 

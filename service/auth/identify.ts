@@ -3,6 +3,7 @@ import type { AppType } from '../../src/shared/records';
 import { accesses, type Session, sessions, users } from '../db/tables';
 import type { Caller } from '../http/caller';
 import { failure } from '../http/errors';
+import { isFromOwnPage } from '../http/ownHost';
 import type { Route } from '../http/route';
 import { hashToken } from './secrets';
 
@@ -68,6 +69,7 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     appType: appTypes.includes(appType) ? (appType as AppType) : 'fendra',
     language: header(request, 'accept-language').split(/[,;]/)[0] || 'en',
     ip: addressOf(request),
+    isFromForeignPage: !isFromOwnPage(request.headers),
     origin: originOf(request),
   };
 }

@@ -1,4 +1,4 @@
-import { caller } from '../http/caller';
+import { caller, demandOwnPage } from '../http/caller';
 
 const COOKIE_LIFETIME = 365 * 24 * 60 * 60;
 
@@ -7,6 +7,7 @@ const COOKIE_LIFETIME = 365 * 24 * 60 * 60;
  * cannot be hidden from scripts.
  */
 export const tokenCookie = (token: string, lifetime = COOKIE_LIFETIME) => {
+  demandOwnPage();
   const secure = caller().origin.startsWith('https:') ? '; Secure' : '';
   return { 'set-cookie': `access_token=${token}; Path=/; SameSite=Lax; Max-Age=${lifetime}${secure}` };
 };

@@ -4,32 +4,59 @@ import { parseJson } from './json';
 import { fields, optional, text, uuid } from './parameters';
 import type { Upload } from './route';
 
-const MAXIMAL_UPLOAD = 256 * 1024 * 1024;
+const MEGABYTE = 1024 * 1024;
+const MAXIMAL_UPLOAD = 256 * MEGABYTE;
 /** Parsing blocks every other request. */
-const MAXIMAL_JSON = 16 * 1024 * 1024;
+const MAXIMAL_JSON = 16 * MEGABYTE;
+/** Only those who are known send more. Files come from strangers in mails alone. */
+const MAXIMAL_UNKNOWN = { json: MEGABYTE, upload: 25 * MEGABYTE };
 
-async function readBytes(request: IncomingMessage, most: number) {
+interface Rules {
+  /** The body may be in form encoding. */
+  takesForms: boolean;
+  /** Whether the sender is known. Fails for somebody whom the route does not serve. */
+  isKnown(): boolean;
+}
+
+async function readBytes(request: IncomingMessage, [mostOfUnknown, most]: [number, number], isKnown: Rules['isKnown']) {
   const parts: Buffer[] = [];
   let size = 0;
+  let limit = mostOfUnknown;
+  let refusal: unknown;
   for await (const part of request) {
+    const wasWithin = size <= limit;
     size += part.length;
-    if (size <= most) parts.push(part);
-    // The rest is read and dropped: leaving the loop closes the connection, and the client would never get the error.
-    else if (size > 2 * MAXIMAL_UPLOAD) break;
+    if (size > limit && wasWithin && limit !== most) {
+      try {
+        if (isKnown()) limit = most;
+      } catch (error) {
+        refusal = error;
+      }
+    }
+    if (size <= limit) parts.push(part);
+    else {
+      parts.length = 0;
+      // The rest is read and dropped: leaving the loop closes the connection, and the client would never get the error.
+      if (size > 2 * MAXIMAL_UPLOAD) break;
+    }
   }
-  if (size > most) throw failure('BAD_REQUEST', `The request is too big: the limit is ${most / 1024 / 1024} MB.`);
+  if (refusal) throw refusal;
+  if (size > limit) throw failure('BAD_REQUEST', `The request is too big: the limit is ${limit / MEGABYTE} MB.`);
   return Buffer.concat(parts);
 }
 
 /** JSON, also with DELETE, or form data with one file. */
-export async function readBody(request: IncomingMessage): Promise<{ body: unknown; file?: Upload }> {
+export async function readBody(request: IncomingMessage, { takesForms, isKnown }: Rules): Promise<{ body: unknown; file?: Upload }> {
   const type = request.headers['content-type'] ?? '';
   const isUpload = type.startsWith('multipart/form-data');
-  const bytes = await readBytes(request, isUpload ? MAXIMAL_UPLOAD : MAXIMAL_JSON);
+  const bytes = await readBytes(
+    request,
+    isUpload ? [MAXIMAL_UNKNOWN.upload, MAXIMAL_UPLOAD] : [MAXIMAL_UNKNOWN.json, MAXIMAL_JSON],
+    isKnown,
+  );
   if (!bytes.length) return { body: undefined };
   if (isUpload) return readForm(bytes, type);
-  // programs of others ask for their tokens like this
-  if (type.startsWith('application/x-www-form-urlencoded'))
+  if (takesForms && type.startsWith('application/x-www-form-urlencoded'))
     return { body: Object.fromEntries(new URLSearchParams(bytes.toString('utf8'))) };
   return { body: parseJson(bytes.toString('utf8'), () => failure('BAD_REQUEST', 'The body is no JSON.')) };
 }

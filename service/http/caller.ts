@@ -4,6 +4,7 @@ import type { AppType } from '../../src/shared/records';
 import type { Holder } from '../access/rights';
 import { hasWritten } from '../db/database';
 import type { Session, StoredUser } from '../db/tables';
+import { failure } from './errors';
 import type { Push } from './pushes';
 
 /** Who sent the request that is being answered. */
@@ -28,6 +29,8 @@ export interface Caller {
   ip: string;
   /** The address under which the caller reaches the service, for links in mails. */
   origin: string;
+  /** Another site's page has sent the request, without asking the user. */
+  isFromForeignPage?: boolean;
   /** Set while an automation acts with the user's rights: activities name it as their author. */
   automation?: { uuid: string; name: string; organizationId: number };
 }
@@ -50,6 +53,11 @@ export const caller = () => request().caller;
 
 /** Whether the request can be given up for now, and run anew once the entries of this list have been read: not after it has written. */
 export const canWaitFor = (listId: number): boolean => Boolean(current?.canWaitFor(listId)) && !hasWritten();
+
+/** For what changes who is signed in in this browser. */
+export function demandOwnPage(): void {
+  if (caller().isFromForeignPage) throw failure('FORBIDDEN', 'Signing in from the page of another site is refused.');
+}
 
 /** Whether a program of others acts for the user: it is given nothing that would outlast what he has allowed. */
 export const isProgram = () => Boolean(caller().session?.clientId);

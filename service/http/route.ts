@@ -54,6 +54,8 @@ export interface Route {
   body: Body;
   /** The cookie of the browser lets the caller in: for files and pages that it loads by itself. */
   cookie: boolean;
+  /** Takes its body in form encoding too, which any page can send without being asked. */
+  takesForms: boolean;
   /** Whom the route serves without the right. */
   alsoFor: Exception;
   handle: (call: any) => unknown;
@@ -72,12 +74,20 @@ export function route<const Address extends `${Method} /${string}`, const A exte
     query,
     body,
     cookie = false,
+    takesForms = false,
     alsoFor = () => false,
     handle,
-  }: { query?: Q; body?: B; cookie?: boolean; alsoFor?: Exception; handle: (call: Call<Address, A, Q, B>) => unknown },
+  }: {
+    query?: Q;
+    body?: B;
+    cookie?: boolean;
+    takesForms?: boolean;
+    alsoFor?: Exception;
+    handle: (call: Call<Address, A, Q, B>) => unknown;
+  },
 ): Route {
   const [method, path] = address.split(' ') as [Method, string];
-  return { method, path, access, query: query ?? {}, body: body ?? {}, cookie, alsoFor, handle };
+  return { method, path, access, query: query ?? {}, body: body ?? {}, cookie, takesForms, alsoFor, handle };
 }
 
 const isParameter = (segment: string) => segment.startsWith(':');
@@ -133,7 +143,7 @@ const nothing: Grant = { roleId: null, permissions: [] };
 const tablesOf = { list: lists, workspace: workspaces, organization: organizations };
 
 /** What an access such as `list: updateList` gives to the handler; it fails without the right. */
-function admit({ access, alsoFor }: Route, params: Record<string, string>) {
+export function admit({ access, alsoFor }: Route, params: Record<string, string>) {
   const { user } = caller();
   if (access === 'public') return {};
   if (access === 'user' || access === 'admin') {

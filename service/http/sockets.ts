@@ -9,7 +9,7 @@ import { hashToken } from '../auth/secrets';
 import { accesses, sessions, users } from '../db/tables';
 import { stringifyFor } from '../lists/linkSecrets';
 import { answering, type Caller } from './caller';
-import { isOwnHost } from './ownHost';
+import { isFromOwnPage, isOwnHost } from './ownHost';
 import type { Audience, Push } from './pushes';
 
 interface Room {
@@ -70,10 +70,6 @@ function endsWith(name: string, left: string) {
   const room = resourceRoom.exec(name);
   return kind !== undefined && room !== null && room[3] === topicOfUserRoom[kind as keyof typeof topicOfUserRoom];
 }
-
-/** Browsers let any site open a socket, and name it in `Origin`. Other clients send none. */
-const isFromOwnPage = ({ headers: { host = '', origin } }: IncomingMessage) =>
-  isOwnHost(host) && (origin === undefined || (URL.canParse(origin) && isOwnHost(new URL(origin).host)));
 
 /** The push socket. `read` runs what needs the database. */
 export function makeSockets(read: <Result>(work: () => Result) => Result) {
@@ -142,7 +138,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
   return {
     upgrade(request: IncomingMessage, socket: Duplex, head: Buffer) {
       if (areRefused) return socket.destroy();
-      if (!isFromOwnPage(request))
+      if (!isOwnHost(request.headers.host ?? '') || !isFromOwnPage(request.headers))
         return socket.on('error', () => socket.destroy()).end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       server.handleUpgrade(request, socket, head, (webSocket) => {
         const connection: Connection = { id: uuid(), socket: webSocket, ip: addressOf(request), rooms: new Map() };

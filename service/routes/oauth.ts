@@ -75,6 +75,7 @@ export default [
     handle: ({ user, body }) => ({ redirectUri: agree(user.id, body.requestKey) }),
   }),
   route('POST /api/v1/oauth/token', 'public', {
+    takesForms: true,
     body: {
       grant_type: oneOf('authorization_code', 'refresh_token'),
       client_id: optional(text),

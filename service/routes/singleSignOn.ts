@@ -3,7 +3,7 @@ import { escapeMarkup } from '../../src/shared/utils/html';
 import { findByPassword, findUsers, openSession } from '../auth/accounts';
 import { demandSecondFactor } from '../auth/twoFactor';
 import { organizations } from '../db/tables';
-import { caller } from '../http/caller';
+import { caller, demandOwnPage } from '../http/caller';
 import { failure, toFailure } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { filledText, optional, text } from '../http/parameters';
@@ -48,8 +48,10 @@ export default [
   }),
 
   route('POST /api/v1/auth/saml/organizations/:organizationId/acs', 'public', {
+    takesForms: true,
     body: { emailOrUsername: text, password: text, code: optional(text) },
     handle({ params, body: { emailOrUsername, password, code } }) {
+      demandOwnPage();
       const organization = findWithSaml(params.organizationId);
       try {
         // the same counters as for signing in with a password: this page gives no further tries
