@@ -27,12 +27,15 @@ export function mayReadFile(file: StoredFile) {
   return isOwn || (file.audience === 'users' && user !== null);
 }
 
+/** As scripts or style sheets they would pass the client's content security policy, which trusts this server. */
+const isCode = (mimetype: string) => /script|css/i.test(mimetype);
+
 /** The bytes of a file. Whatever it is, nothing in it can run at this address. */
 export function sendFile(file: StoredFile, { asDownload = false } = {}) {
   const bytes = file.contentId && contents.read(file.contentId);
   if (!bytes || !mayReadFile(file)) throw failure('NOT_FOUND');
   return new Reply(bytes, {
-    'content-type': file.mimetype,
+    'content-type': isCode(file.mimetype) ? 'text/plain' : file.mimetype,
     'content-disposition': `${asDownload ? 'attachment' : 'inline'}; filename*=UTF-8''${encodeName(file.fileName)}`,
     'x-content-type-options': 'nosniff',
     'content-security-policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
