@@ -57,6 +57,10 @@ export function readClientFiles(folder: string): (path: string, request: Incomin
   };
 }
 
+/** The pages that the team chat frames: its tab, the settings of tab and connector, and the sign-in and sign-out before them. */
+const framedByTeamChat =
+  /^\/msteams\/(unsupported|authenticate|tab\/config|tab\/c\/[^/]+|connector\/config|bot\/logout|tab-logged-out|tab-landing|tab-redirect\/[^/]+|connector-landing|bot-logout)$/;
+
 /** The client's page. Its scripts come from here alone, and its styles carry the page's own nonce. */
 export function indexPage(html: string, path: string, host: string) {
   const nonce = randomBytes(16).toString('base64');
@@ -71,8 +75,8 @@ export function indexPage(html: string, path: string, host: string) {
     "object-src 'none'",
     "base-uri 'self'",
     "form-action 'self'",
-    // any site may embed published lists and forms, where nobody can sign in; other products frame the client under this path alone
-    ...(isPublicHost(host.toLowerCase()) ? [] : [path.startsWith('/msteams/') ? 'frame-ancestors *' : "frame-ancestors 'self'"]),
+    // any site may embed published lists and forms, where nobody can sign in; other products frame these pages alone
+    ...(isPublicHost(host.toLowerCase()) ? [] : [framedByTeamChat.test(path) ? 'frame-ancestors *' : "frame-ancestors 'self'"]),
   ].join('; ');
   return new Reply(html.replaceAll('TAVRIN_NONCE', nonce), {
     'content-type': 'text/html; charset=utf-8',

@@ -25,6 +25,7 @@ const runBlocks = {
   'tavrin.localization': ['language'],
   kelbro: [
     'loadingScreen',
+    'teamChatFrame',
     'secondPart',
     'pageTransitions',
     'initServices',

@@ -43,6 +43,7 @@ const started = [
   'tavrin.ui/dockedDialogsDragging',
   'tavrin.localization/language',
   'kelbro/loadingScreen',
+  'kelbro/teamChatFrame',
   'kelbro/secondPart',
   'kelbro/pageTransitions',
   'kelbro/initServices',

@@ -30,6 +30,25 @@ runBlock(
   }),
 );
 
+const statesInTeamChat = /^(legacy-)?msteams\b|^(list|entry)\b/;
+
+/** Any site could frame the pages of the team chat and lie over them, so the rest of the app opens in a window of its own. */
+runBlock(
+  'kelbro',
+  'teamChatFrame',
+  inject(['$state', '$transitions', '$window', 'tavrinIsInsideAnIframe'], ($state, $transitions, $window, isInsideAFrame) => {
+    // the address bar may have moved on
+    const [document] = performance.getEntriesByType('navigation');
+    if (!isInsideAFrame || !document || !new URL(document.name).pathname.startsWith('/msteams/')) return;
+    $transitions.onBefore({}, (transition) => {
+      const { name = '' } = transition.to();
+      if (statesInTeamChat.test(name)) return undefined;
+      $window.open($state.href(name, transition.params(), { absolute: true }), '_blank', 'noopener');
+      return false;
+    });
+  }),
+);
+
 /** Fetches a screen before anybody asks for it. Whoever then does asks again, and tells what went wrong. */
 const loadAhead = (name: string) => Promise.resolve(lazyModules.find((row) => row.name === name)?.load()).catch(() => {});
 
