@@ -1,4 +1,5 @@
-import type { FilterTree, OrderTerm } from '../../src/shared/records';
+import { CODES, type FilterTree, type OrderTerm } from '../../src/shared/records';
+import { getAllFilterTerms } from '../../src/shared/utils/filterTrees';
 import { failure } from '../http/errors';
 import { allId, boolean, type Check, fields, integer, listOf, number, oneOf, optional, orNull, record, text } from '../http/parameters';
 
@@ -44,9 +45,21 @@ const filterNode: Check<unknown> = fields({
   OR: optional(innerNode),
 });
 
+/** Each entry is compared with each term. The longest filters that clients make name the sets of labels behind a bar of a chart. */
+const MAXIMAL_TERMS = 1000;
+/** Such a term reads every field of an entry. Clients send one for each search field. */
+const MAXIMAL_SEARCHES = 20;
+
 /** Checked, and kept as it came: terms also hold keys that only the client reads. */
 export const filterTree: Check<FilterTree> = (value, name) => {
   filterNode(record(value, name), name);
+  const terms = getAllFilterTerms(value as FilterTree);
+  const searches = terms.filter(({ elementId }) => elementId === CODES.allElementsFilterId);
+  if (terms.length > MAXIMAL_TERMS || searches.length > MAXIMAL_SEARCHES)
+    throw failure(
+      'API_VALIDATION_FAILED',
+      `"${name}" may have ${MAXIMAL_TERMS} terms at most, ${MAXIMAL_SEARCHES} of them for all fields.`,
+    );
   return value as FilterTree;
 };
 

@@ -106,8 +106,11 @@ function addedFiles({ identifiers, payload }: Member, findRoute: Router) {
   return { [key]: [...(at(entry, key) ?? []), ...added.map(({ id }) => id)] };
 }
 
+const MAXIMAL_ANSWERS = 100;
+
 /** Visitors may only send a filled form with its subforms: the form asks for the captcha that counts for all of it. */
 function admitVisitor(members: readonly TransactionMember[]) {
+  if (members.length > MAXIMAL_ANSWERS) throw failure('API_VALIDATION_FAILED', `A form makes ${MAXIMAL_ANSWERS} entries at most.`);
   const names = members.map(({ action }) => action);
   const isForm =
     names.includes('SUBMIT_LIST_ENTRY_FORM') && names.every((name) => name === 'SUBMIT_LIST_ENTRY_FORM' || name === 'CREATE_LIST_ENTRY');

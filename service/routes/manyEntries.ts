@@ -6,14 +6,38 @@ import { recordActivity } from '../activity/activities';
 import { lists } from '../db/tables';
 import { findReachable, listRowsOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
 import { type BulkChange, changeMany, copyEntries, findCopies, type Move, moveToList, nameCopies } from '../entries/bulk';
-import { changeEntry, deleteForGood, givenEntry, makeSubentries, oneOrMany, removeEntries, restoreEntries } from '../entries/changes';
+import {
+  changeEntry,
+  deleteForGood,
+  demandFew,
+  givenEntry,
+  makeSubentries,
+  oneOrMany,
+  removeEntries,
+  restoreEntries,
+} from '../entries/changes';
 import { filterTree, order } from '../entries/queryParameters';
 import { adjustDates, criticalPaths } from '../entries/schedule';
 import { entriesOf, getEntry, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { findHoldersInTrees, findRemainingPlace, moveInTree, parentIn } from '../entries/trees';
 import { failure, found } from '../http/errors';
-import { allId, boolean, fields, integer, json, listOf, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
+import {
+  allId,
+  boolean,
+  type Check,
+  fields,
+  integer,
+  json,
+  listOf,
+  oneOf,
+  optional,
+  orNull,
+  record,
+  stamp,
+  text,
+  uuid,
+} from '../http/parameters';
 import { syncEntries } from '../http/pushes';
 import { route } from '../http/route';
 import { elementsOf, findElement, isOfCategory, isVisible } from '../lists/elements';
@@ -36,7 +60,14 @@ const anchor = { beforeAnchorUuid: optional(text) };
 const anchorOf = ({ beforeAnchorUuid }: { beforeAnchorUuid?: string }) =>
   beforeAnchorUuid === undefined ? undefined : beforeAnchorUuid === 'null' ? null : uuid(beforeAnchorUuid, 'beforeAnchorUuid');
 
-const wrapper = fields({ entry: givenEntry, targetDepth: optional(orNull(integer)) });
+/** The path of an entry names all above it. */
+const MAXIMAL_DEPTH = 200;
+const depth: Check<number> = (value, name) => {
+  const levels = integer(value, name);
+  if (levels > MAXIMAL_DEPTH) throw failure('API_VALIDATION_FAILED', `"${name}" must be ${MAXIMAL_DEPTH} at most.`);
+  return levels;
+};
+const wrapper = fields({ entry: givenEntry, targetDepth: optional(orNull(depth)) });
 
 const scheduleFields = (list: List, grant: Grant, { dependencyElementAllId, dateElementAllId }: Record<string, string>) => {
   const [dependencies, date] = [findElement(list.id, dependencyElementAllId), findElement(list.id, dateElementAllId)];
@@ -69,6 +100,7 @@ export default [
     query: anchor,
     body: listOf(wrapper),
     handle({ list, grant, params, query, body }) {
+      demandFew(grant, body);
       const parent = findReachable(list, grant, params.entryAllId);
       const place = { parent, element: findTree(list, params.elementAllId), anchor: anchorOf(query) };
       const subentries = makeSubentries(list, grant, place, body);
@@ -76,7 +108,7 @@ export default [
     },
   }),
   route('PUT /api/v1/lists/:listAllId/entries/:entryAllId/path', 'list: updateListEntries', {
-    body: { elementAllId: allId, beforeAnchorAllId: orNull(allId), targetDepth: integer, connected: optional(boolean) },
+    body: { elementAllId: allId, beforeAnchorAllId: orNull(allId), targetDepth: depth, connected: optional(boolean) },
     handle({ list, grant, params, body }) {
       const entry = findReachable(list, grant, params.entryAllId);
       const anchor = body.beforeAnchorAllId === null ? null : findReachable(list, grant, body.beforeAnchorAllId);
