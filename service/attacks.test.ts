@@ -1,6 +1,7 @@
 import { get, request as httpRequest } from 'node:http';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
+import { CODES } from '../src/shared/records';
 import { confirmAddress, mailedLink, password, request, signUp, type TestService, type TestUser } from '../tests/fixtures/service';
 import { indexPage } from './http/clientFiles';
 import { ask, codeOf, connect, makeList, meet, startWith, type TestList, uuid } from './testing';
@@ -331,6 +332,85 @@ describe('rights', () => {
   });
 });
 
+describe('forms', () => {
+  it('lets visitors who may only submit answer what the form asks, and nothing beside it', async () => {
+    const list = await makeList(ada, [{ name: 'Approved', elementcategory: 5 }]);
+    const { Title, Approved } = list.byName;
+    const controls = [{ key: 'name', type: 'textInput', elementId: Title.id, required: true }];
+    const settings = { captcha: 'none', pages: [{ key: 'a', title: 'You', controls }] };
+    const view = { uuid: uuid(), type: CODES.viewTypes.FORM, name: 'Form', isPublic: true, settings };
+    const form = await ask(ada, 'POST', `users/me/${list.path}/views`, view);
+    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
+    await letEveIn(list, { roleId: 'writeOnlyListUser' });
+
+    const answer = { [list.title]: 'Mallory', [`${Approved.uuid}_checked`]: true };
+    const create = { action: 'CREATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: uuid() }, payload: answer };
+    const submit = () => ({
+      action: 'SUBMIT_LIST_ENTRY_FORM',
+      identifiers: { listId: list.id, uuid: uuid() },
+      payload: { formViewId: form.id, entry: answer },
+    });
+    const own = await makeList(eve);
+    await own.add('Moved in');
+    for (const user of [visitor, eve]) {
+      expect(await statusOf(user, 'POST', `${list.path}/entries`, answer)).toBe(403);
+      expect(await statusOf(user, 'POST', `${list.path}/entries-bulk`, Array(1000).fill(answer))).toBe(403);
+      expect(await statusOf(user, 'POST', 'actions', { actions: [create, submit()] })).toBe(403);
+      // clients open the form wherever they offer a new entry
+      expect((await ask(user, 'GET', list.path)).settings.createEntriesUsingFormViewUUID).toBe(form.uuid);
+    }
+    expect(await statusOf(eve, 'PUT', `${own.path}/moveToList/${list.id}`, { listEntryUuids: [], shouldMoveAll: true })).toBe(403);
+    expect(await statusOf(visitor, 'POST', 'actions', { actions: Array.from({ length: 101 }, submit) })).toBe(400);
+    expect(await list.all()).toEqual([]);
+
+    expect(await statusOf(visitor, 'POST', `${list.path}/forms/${form.id}/entries`, answer)).toBe(200);
+    expect(await list.all()).toMatchObject([{ [list.title]: 'Mallory', [`${Approved.uuid}_checked`]: null }]);
+  });
+
+  it('ends a captcha after five wrong solutions', async () => {
+    const { key, numbers } = await ask(visitor, 'GET', 'auth/captcha/challenge?inWords=true');
+    const solve = (solution: number) => statusOf(visitor, 'POST', 'auth/captcha/solution', { key, solution: String(solution) });
+    const sum = numbers[0] + numbers[1];
+    expect(await solve(sum)).toBe(204);
+    expect([await solve(1), await solve(2), await solve(3), await solve(4), await solve(5)]).toEqual(Array(5).fill(400));
+    expect(await solve(sum)).toBe(429);
+  });
+});
+
+describe('foreign pages', () => {
+  const credentials = { emailOrUsername: 'eve@example.com', password };
+  const send = (path: string, body: string, type: string, origin?: string) =>
+    fetch(`${service.url}/api/v1/${path}`, {
+      method: 'POST',
+      body,
+      redirect: 'manual',
+      headers: { 'content-type': type, ...(origin && { origin }) },
+    });
+
+  it('do not sign the browser in', async () => {
+    await signUp(service, 'Mallory', { email: credentials.emailOrUsername });
+    const json = JSON.stringify(credentials);
+    const login = async (origin?: string) => (await send('auth/login', json, 'text/plain', origin)).status;
+    const otherPort = service.url.replace(/\d+$/, '1');
+    expect([await login(), await login(service.url)]).toEqual([200, 200]);
+    expect([await login('https://evil.example'), await login('null'), await login(otherPort)]).toEqual([403, 403, 403]);
+    const form = 'application/x-www-form-urlencoded';
+    expect((await send('auth/login', String(new URLSearchParams(credentials)), form)).status).toBe(400);
+    expect((await send('auth/google?redirectUrl=/login', '', form, 'https://evil.example')).status).toBe(403);
+  });
+
+  it('cannot load an uploaded file as a script', async () => {
+    const list = await makeList(ada, [{ name: 'Papers', elementcategory: 15 }]);
+    const body = new FormData();
+    body.set('file', new File(['alert(1)'], 'code.js', { type: 'text/javascript' }));
+    const headers = { authorization: `Bearer ${ada.token}` };
+    const url = `${service.url}/api/v1/${list.path}/elements/${list.byName.Papers.id}/files`;
+    const [file] = await (await fetch(url, { method: 'POST', body, headers })).json();
+    const response = await fetch(`${service.url}/api/v1/files/${file.shortId}`, { headers });
+    expect([response.status, response.headers.get('content-type')]).toEqual([200, 'text/plain']);
+  });
+});
+
 describe('leaks', () => {
   it('hides the name of a referred list that the caller may not see', async () => {
     const { id: workspaceId } = await ask(ada, 'POST', 'workspaces', { name: 'Board' });
@@ -425,6 +505,28 @@ describe('one request', () => {
     expect(await statusOf(ada, 'POST', 'users/me/entries/calendar', { ...calendar, dateFrom: '9998-12-01' })).toBe(200);
   });
 
+  it('makes a bounded number of entries, terms and levels', async () => {
+    const list = await makeList(ada, [{ name: 'Tree', elementcategory: 18 }]);
+    const filter = (count: number, elementId: number) => ({ filter: { AND: { TERMS: Array(count).fill({ elementId, text: 'a' }) } } });
+    const parent = await list.add('Top');
+    const subentries = `${list.path}/entries/${parent.id}/elements/${list.byName.Tree.id}/subentries-bulk`;
+    expect(await statusOf(ada, 'POST', `${list.path}/entries/filter`, filter(1001, list.byName.Title.id))).toBe(400);
+    expect(await statusOf(ada, 'POST', `${list.path}/entries/filter`, filter(21, CODES.allElementsFilterId))).toBe(400);
+    expect(await statusOf(ada, 'POST', subentries, [{ entry: {}, targetDepth: 201 }])).toBe(400);
+    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'listUser' });
+    expect(await statusOf(visitor, 'POST', `${list.path}/entries-bulk`, Array(1001).fill({}))).toBe(400);
+    expect(await list.all()).toHaveLength(1);
+  });
+
+  it('sends a long body only for somebody who is known', async () => {
+    const list = await makeList(ada);
+    const long = { settings: { text: 'x'.repeat(2 * 1024 * 1024) } };
+    expect(await statusOf(visitor, 'PUT', 'users/me/settings', long)).toBe(401);
+    expect(await statusOf(eve, 'PUT', list.path, long)).toBe(404);
+    expect(await statusOf(visitor, 'POST', 'auth/login', { ...long, emailOrUsername: 'a', password: 'b' })).toBe(400);
+    expect(await statusOf(ada, 'PUT', 'users/me/settings', long)).toBe(200);
+  });
+
   it('closes a socket that names too many rooms', async () => {
     const { socket } = await connect(service, null, Array(5000).fill('tavrin_room_list_1'));
     expect(await new Promise((resolve) => socket.on('close', resolve))).toBe(1009);
@@ -433,8 +535,11 @@ describe('one request', () => {
 });
 
 it.each([
-  ['localhost:4300', "frame-ancestors 'self'"],
-  ['public.localhost:4300', undefined],
-])('the page under %s has the framing rule %s', (host, rule) => {
-  expect(/frame-ancestors[^;]*/.exec(indexPage('', '/c/abc', host).headers['content-security-policy'])?.[0]).toBe(rule);
+  ['localhost:4300', '/c/abc', "frame-ancestors 'self'"],
+  ['localhost:4300', '/msteams/x', "frame-ancestors 'self'"],
+  ['localhost:4300', '/msteams/authenticated', "frame-ancestors 'self'"],
+  ['localhost:4300', '/msteams/tab/config', 'frame-ancestors *'],
+  ['public.localhost:4300', '/c/abc', undefined],
+])('the page %s%s has the framing rule %s', (host, path, rule) => {
+  expect(/frame-ancestors[^;]*/.exec(indexPage('', path, host).headers['content-security-policy'])?.[0]).toBe(rule);
 });

@@ -7,6 +7,8 @@ export interface Mail {
   to: string;
   subject: string;
   text: string;
+  /** The text with its formatting, if it has any. Nothing in it can run. */
+  html?: string;
   /** Address at this service, such as "/passwordreset/finish/…". */
   link: string | null;
   created_at: string;
@@ -15,5 +17,5 @@ export interface Mail {
 export const mails = table<Mail>('mails', { columns: ['to'] });
 
 /** `path` is where the mail's link leads. */
-export const sendMail = (to: string, subject: string, text: string, path?: string) =>
-  mails.insert({ to, subject, text, link: path ? `${caller().origin}${path}` : null });
+export const sendMail = (to: string, subject: string, text: string, path?: string, html?: string) =>
+  mails.insert({ to, subject, text, link: path ? `${caller().origin}${path}` : null, ...(html !== undefined && { html }) });

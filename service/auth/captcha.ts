@@ -2,6 +2,7 @@ import { randomInt } from 'node:crypto';
 import type { CaptchaChallenge } from '../../src/shared/records';
 import { table } from '../db/database';
 import { failure } from '../http/errors';
+import { limitTries } from '../http/limits';
 import { hashToken, makeToken } from './secrets';
 
 export const captchas = table<{ id: number; key: string; solution: string; created_at: string }>('captchas', {
@@ -9,6 +10,8 @@ export const captchas = table<{ id: number; key: string; solution: string; creat
 });
 
 const LIFETIME = 30 * 60_000;
+/** After these the visitor needs another one. */
+const MAXIMAL_TRIES = 5;
 
 /** The seven strokes of a digit as [x, y, x, y], and which of them a digit has. */
 const strokes = { a: '0 0 1 0', b: '1 0 1 1', c: '1 1 1 2', d: '0 2 1 2', e: '0 1 0 2', f: '0 0 0 1', g: '0 1 1 1' };
@@ -27,19 +30,24 @@ function draw(solution: string) {
   return `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 170 56" width="170" height="56"><path d="${paths.join('')}" style="fill: none; stroke: currentColor; stroke-width: 3; stroke-linecap: round"/></svg>`;
 }
 
-export function makeCaptcha(): CaptchaChallenge {
+/** The picture's digits, or a sum that a screen reader can read out: its two numbers, for a question in the client's language. */
+export function makeCaptcha({ inWords = false } = {}): CaptchaChallenge {
   for (const old of captchas.select('"created_at" < ?', new Date(Date.now() - LIFETIME).toISOString())) captchas.remove(old.id);
-  const solution = String(randomInt(0, 100_000)).padStart(5, '0');
+  const numbers = [randomInt(11, 50), randomInt(2, 50)] as const;
+  const solution = inWords ? String(numbers[0] + numbers[1]) : String(randomInt(0, 100_000)).padStart(5, '0');
   const key = makeToken();
   captchas.insert({ key, solution: hashToken(key + solution) });
-  return { key, html: draw(solution) };
+  return inWords ? { key, html: '', numbers } : { key, html: draw(solution) };
 }
 
 /** `use` ends the captcha: each opens the way for one request. */
 export function demandCaptcha(key: string, solution: string, { use = false } = {}) {
   const captcha = captchas.first({ key });
+  const forgetTries =
+    captcha && limitTries(`captcha ${captcha.id}`, MAXIMAL_TRIES, LIFETIME / 60_000, 'Too many tries. Ask for another captcha.');
   const isSolved =
     captcha && Date.parse(captcha.created_at) > Date.now() - LIFETIME && captcha.solution === hashToken(key + solution.trim());
   if (!isSolved) throw failure('BAD_REQUEST', 'The captcha is not solved.');
+  forgetTries?.();
   if (use) captchas.remove(captcha.id);
 }

@@ -14,6 +14,7 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from '../http/parameters';
 import { categoryOf, elementsOf, isOfCategory } from '../lists/elements';
+import { formOfSubmitter } from '../lists/views';
 import { adjustDependencies } from './dependencies';
 import { clearReferences, mirrorReferences, refreshThoseThatShow } from './references';
 import {
@@ -58,6 +59,16 @@ export const givenEntry: Check<GivenEntry> = (value, name) => {
   return { ...given, ...Object.fromEntries(checked) };
 };
 
+/** As many rows as a CSV file has that clients import in one request. */
+const MAXIMAL_NEW_ENTRIES = 50_000;
+/** For those whom nobody has let in. */
+const MAXIMAL_NEW_ENTRIES_OF_VISITORS = 1000;
+
+export function demandFew(grant: Grant, given: readonly unknown[]): void {
+  const most = grant.isPublic ? MAXIMAL_NEW_ENTRIES_OF_VISITORS : MAXIMAL_NEW_ENTRIES;
+  if (given.length > most) throw failure('API_VALIDATION_FAILED', `One request makes ${most} entries at most.`);
+}
+
 /** Fields may say that a new entry gets the day on which it is made: that of the user. */
 function defaultsOf(element: ListElement): Record<string, unknown> {
   const defaults = getEntryDefaultsForElement(element);
@@ -78,6 +89,11 @@ export interface Origin {
   originData: ListEntry['originData'];
   origin_created_at: Stamp;
   origin_updated_at: Stamp;
+}
+
+/** Who may not read entries adds them through the list's form, with its captcha, its required questions and its fields alone. */
+function demandForm(list: List, grant: Grant): void {
+  if (formOfSubmitter(list, grant)) throw failure('MISSING_PERMISSIONS', 'This role adds entries through the form of the list.');
 }
 
 /** Stores a new entry. Trees are arranged by whoever makes one or many of them. */
@@ -106,7 +122,8 @@ function storeEntry(list: List, grant: Grant, given: GivenEntry, sortOrder: numb
   return entry;
 }
 
-export function makeEntry(list: List, grant: Grant, given: GivenEntry): StoredEntry {
+export function makeEntry(list: List, grant: Grant, given: GivenEntry, { isFromForm = false } = {}): StoredEntry {
+  if (!isFromForm) demandForm(list, grant);
   const { id } = storeEntry(list, grant, given, placeOf(list, given.sortOrder));
   arrangeTrees(list.id);
   const entry = found(getEntry(id));
@@ -133,6 +150,7 @@ export function makeSubentries(
   { parent, element, anchor }: { parent: StoredEntry; element: ListElement; anchor?: Uuid | null },
   given: readonly GivenSubentry[],
 ): StoredEntry[] {
+  demandForm(list, grant);
   const top = subentryPathToDepth(parent[`${element.uuid}_path`]) + 1;
   const childrenOf = new Map<number, Uuid[]>();
   /** The last entry of each depth that can still get children. */
@@ -170,6 +188,7 @@ export interface ManyOptions {
 
 /** Makes many entries at the end of the list, in order. */
 export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry[], options: ManyOptions = {}): StoredEntry[] {
+  demandForm(list, grant);
   const last = outermostPlace(list.id, 'highest');
   const start = last === undefined ? places.defaultStart : last + 1;
   const placeAt = ({ sortOrder }: GivenEntry, index: number) =>

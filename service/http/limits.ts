@@ -20,9 +20,9 @@ function add(what: string, minutes: number) {
 }
 
 /** Counts a try, and refuses it once there were too many. Answers the function that forgets them. */
-export function limitTries(what: string, most: number, minutes: number) {
+export function limitTries(what: string, most: number, minutes: number, message?: string) {
   const { count, forget } = add(what, minutes);
-  if (count > most) throw failure('API_LIMIT_EXCEEDED');
+  if (count > most) throw failure('API_LIMIT_EXCEEDED', message);
   return forget;
 }
 

@@ -60,11 +60,12 @@ it('takes filled forms of visitors who have solved the captcha, and mails what t
 
   // together with the entries that it refers to, as clients send it
   const send = (actions: object[], headers = {}) => request(service.url, 'POST', '/api/v1/actions', { actions }, headers);
-  const entry = (action: string, payload: object) => ({ action, identifiers: { listId: list.id, uuid: uuid() }, payload });
-  const members = [
-    entry('CREATE_LIST_ENTRY', { [`${Title.uuid}_text`]: 'Guest of Carl' }),
-    entry('SUBMIT_LIST_ENTRY_FORM', { formViewId: form.id, entry: answers }),
-  ];
+  const submission = (entry: object) => ({
+    action: 'SUBMIT_LIST_ENTRY_FORM',
+    identifiers: { listId: list.id, uuid: uuid() },
+    payload: { formViewId: form.id, entry },
+  });
+  const members = [submission({ [`${Title.uuid}_text`]: 'Guest of Carl' }), submission(answers)];
   expect((await send(members)).body.error.code).toBe('C1');
   expect(Object.keys(await list.byTitle())).toEqual(['Carl']);
   expect((await send(members, await solve())).status).toBe(200);
@@ -82,12 +83,13 @@ it('lets a visitor who may only write refer to the entries of the same transacti
   for (const list of [vessels, loans]) await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
   const [unseen, own] = [(await vessels.add('Unseen')).uuid, uuid()];
   const key = `${loans.byName.Vessel.uuid}_references`;
+  const elementId = loans.byName.Vessel.id;
   const form = await ask(ada, 'POST', `users/me/${loans.path}/views`, {
     type: CODES.viewTypes.FORM,
     uuid: uuid(),
     name: 'Form',
     isPublic: true,
-    settings: { captcha: 'none' },
+    settings: { captcha: 'none', pages: [{ key: 'a', title: 'Loan', controls: [{ key: 'v', type: 'referencesInput', elementId }] }] },
   });
   const actions = [
     { action: 'CREATE_LIST_ENTRY', identifiers: { listId: vessels.id, uuid: own }, payload: {} },

@@ -1,13 +1,13 @@
-import { CODES, type FormControl, type FormSettings, type List, type ListEntry } from '../../src/shared/records';
+import { pickBy } from 'lodash-es';
+import { toPlainText } from '../../src/shared/compute/plainText';
+import { CODES, type FormControl, type FormSettings, type List } from '../../src/shared/records';
 import { getPrimaryKey } from '../../src/shared/utils/entryMatchers';
-import { getConfirmationEmailTemplatePlaceholderRegex, getDefaultFormConfirmationEmailTemplate } from '../../src/shared/utils/html';
-import { sendMail } from '../activity/mails';
 import { demandCaptcha } from '../auth/captcha';
+import type { GivenEntry } from '../entries/changes';
 import { isEmptyValue } from '../entries/values';
-import { makeValueTexts } from '../entries/valueTexts';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
-import { categoryOf, visibleElements } from './elements';
+import { categoryOf, elementsOf, visibleElements } from './elements';
 import { views, visibleViews } from './views';
 
 /** The form of a list with that id, if the caller may see it. */
@@ -28,11 +28,29 @@ export function demandFormCaptcha({ captcha = CODES.captchaOptions.tavrin }: For
   solved.add(given);
 }
 
+type Page = NonNullable<FormSettings['pages']>[number];
+
+/** A form that nobody has edited asks for the title, as clients show it. */
+function pagesOf(list: List, { pages }: FormSettings): Page[] {
+  if (pages?.length) return pages;
+  const title = elementsOf(list.id).find(({ isPrimary }) => isPrimary);
+  return [{ key: 'default', title: list.name, controls: [{ key: 'title', type: 'textInput', elementId: title?.id, required: true }] }];
+}
+
+export const controlsOf = (list: List, form: FormSettings) => pagesOf(list, form).flatMap(({ controls }) => controls ?? []);
+
+/** The answers to what the form asks, without values of other fields. */
+export function onlyAnswers(list: List, form: FormSettings, { uuid, created_at, ...values }: GivenEntry): GivenEntry {
+  const ids = new Set(controlsOf(list, form).map(({ elementId }) => elementId));
+  const uuids = new Set(elementsOf(list.id).flatMap((element) => (ids.has(element.id) ? element.uuid : [])));
+  return { ...pickBy(values, (_value, key) => uuids.has(key.split('_')[0])), uuid, created_at };
+}
+
 const isAsked = ({ visibility = 'visible' }: FormControl) => visibility === 'visible' || visibility === 'formOnly';
 
 /** Controls that everybody comes past: where answers decide how it goes on, only the client knows the way. */
-function certainControls({ pages = [] }: FormSettings): FormControl[] {
-  const passed = new Set<(typeof pages)[number]>();
+function certainControls(pages: readonly Page[]): FormControl[] {
+  const passed = new Set<Page>();
   let page = pages.at(0);
   while (page && !passed.has(page) && !(page.conditionalLogic as unknown[] | undefined)?.length) {
     passed.add(page);
@@ -40,45 +58,21 @@ function certainControls({ pages = [] }: FormSettings): FormControl[] {
     const { nextPageKey } = page;
     page = nextPageKey ? pages.find(({ key }) => key === nextPageKey) : pages[pages.indexOf(page) + 1];
   }
-  return [...passed].flatMap(({ controls }) => controls);
+  return [...passed].flatMap(({ controls }) => controls ?? []);
 }
+
+/** An editor that was emptied leaves markup behind. */
+const isEmptyHtml = (answer: unknown) =>
+  typeof answer === 'string' && !answer.includes('<img') && !toPlainText(answer, CODES.textTypes.HTML);
 
 export function demandAnswers(list: List, form: FormSettings, given: Readonly<Record<string, unknown>>): void {
   const elements = visibleElements(list.id);
-  for (const control of certainControls(form)) {
+  for (const control of certainControls(pagesOf(list, form))) {
     const element = elements.find(({ id }) => id === control.elementId);
     // a slider that nobody has touched has no value, and the client lets it pass
     if (!control.required || !element || !isAsked(control) || control.uiType === 'range') continue;
-    if (isEmptyValue(given[`${element.uuid}_${getPrimaryKey(categoryOf(element))}`]))
+    const answer = given[`${element.uuid}_${getPrimaryKey(categoryOf(element))}`];
+    if (isEmptyValue(answer) || (control.textType === CODES.textTypes.HTML && isEmptyHtml(answer)))
       throw failure('API_VALIDATION_FAILED', `"${control.title || element.name}" needs an answer.`);
   }
-}
-
-const isInMail = ({ visibility = 'visible' }: FormControl) => visibility === 'visible' || visibility === 'confirmationEmailOnly';
-const texts: Record<string, string> = { 'CHECKOUT.SUMMARY': 'Summary' };
-const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text);
-
-/** Mails what was answered to those whom the form names, and to whoever left an address for it. */
-export function mailConfirmations(list: List, form: FormSettings, entry: ListEntry): void {
-  const { textOf } = makeValueTexts();
-  const elements = visibleElements(list.id);
-  const answers = (form.pages ?? []).flatMap(({ controls }) =>
-    controls.flatMap((control) => {
-      const element = elements.find(({ id }) => id === control.elementId);
-      return element ? [{ control, title: control.title || element.name, text: textOf(element, entry) }] : [];
-    }),
-  );
-  const typed = answers.filter(({ control }) => control.sendConfirmationEmail).map(({ text }) => text.trim());
-  const receivers = new Set([form.confirmationEmail ?? [], typed].flat(2).filter(isAddress));
-  if (!receivers.size) return;
-
-  const shown = answers.filter(({ control }) => isInMail(control));
-  const values = new Map(shown.map(({ title, text }) => [title, text]));
-  values.set('SuccessPageTitle', form.successPage?.title || 'Thank you');
-  values.set('SuccessPageContent', form.successPage?.text || 'Your answers have arrived.');
-  values.set('FormSummary', shown.map(({ title, text }) => `${title}: ${text}`).join('\n'));
-  const fill = (template: string) =>
-    template.replace(getConfirmationEmailTemplatePlaceholderRegex(), (whole, name: string) => values.get(name) ?? whole);
-  const { title, text } = form.confirmationEmailTemplate ?? getDefaultFormConfirmationEmailTemplate((id) => texts[id] ?? id);
-  for (const receiver of receivers) sendMail(receiver, fill(title), fill(text));
 }

@@ -1,5 +1,6 @@
 import { isEmpty } from 'lodash-es';
-import { CODES, type View, type ViewType } from '../../src/shared/records';
+import { CODES, type List, type View, type ViewType } from '../../src/shared/records';
+import { type Grant, grantOf, type Holder } from '../access/rights';
 import { table } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
 import { caller } from '../http/caller';
@@ -23,6 +24,22 @@ export const visibleViews = (place: Place, { withRemoved = false } = {}) =>
     .where(withRemoved ? place : { ...place, deprecated_at: null })
     .filter((view) => view.isPublic || (view.userId != null && view.userId === caller().user?.id))
     .sort(bySortOrder);
+
+/** The form through which somebody adds entries who may not read any. Null: the list has none, or the role may do more. */
+export function formOfSubmitter(list: List, { permissions }: Pick<Grant, 'permissions'>): View | null {
+  if (permissions.includes('getListEntries')) return null;
+  const forms = views
+    .where({ listId: list.id, deprecated_at: null })
+    .filter(({ type, isPublic }) => type === CODES.viewTypes.FORM && isPublic);
+  return forms.find(({ uuid }) => uuid === list.settings.createEntriesUsingFormViewUUID) ?? forms.sort(bySortOrder)[0] ?? null;
+}
+
+/** The list as its holder sees it: clients then open that form wherever they offer a new entry. */
+export function withFormOfSubmitter(list: List, holder: Holder): List {
+  const grant = grantOf(holder, 'list', list.id);
+  const form = grant && formOfSubmitter(list, grant);
+  return form ? { ...list, settings: { ...list.settings, createEntriesUsingFormViewUUID: form.uuid } } : list;
+}
 
 /** What a view is called that nobody has named. */
 const names: Partial<Record<ViewType, string>> = {

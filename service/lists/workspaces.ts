@@ -7,6 +7,7 @@ import { accesses, lists, type StoredUser, workspaces } from '../db/tables';
 import { pushWorkspace, syncAccesses } from '../http/pushes';
 import { plainAppearance } from './appearance';
 import { firstTags } from './resourceTags';
+import { withFormOfSubmitter } from './views';
 
 /** The lists of a workspace that the holder can see, in their order; removed ones are left out. */
 export const visibleLists = (holder: Holder, workspaceId: number) =>
@@ -22,7 +23,7 @@ export function workspacesWithLists(holder: Holder): WorkspaceWithLists[] {
   return workspaces
     .where({ id: [...new Set(ids)], deprecated_at: null })
     .filter(({ id }) => grantOf(holder, 'workspace', id))
-    .map((workspace) => ({ ...workspace, lists: visibleLists(holder, workspace.id) }));
+    .map((workspace) => ({ ...workspace, lists: visibleLists(holder, workspace.id).map((list) => withFormOfSubmitter(list, holder)) }));
 }
 
 interface NewWorkspace {

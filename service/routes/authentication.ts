@@ -31,7 +31,7 @@ import { tokenCookie } from '../auth/tokenCookie';
 import { demandSecondFactor, endTwoFactor, finishTwoFactor, startTwoFactor } from '../auth/twoFactor';
 import { now } from '../db/database';
 import { accesses, emails, organizations, type StoredEmail, sessions, users } from '../db/tables';
-import { caller } from '../http/caller';
+import { caller, demandOwnPage } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { isOwnHost } from '../http/ownHost';
@@ -127,6 +127,7 @@ function providerPage(provider: Provider, target: URL) {
 
 /** Everybody who comes through a provider is the same person. */
 function signInThrough(provider: Provider, target: URL) {
+  demandOwnPage();
   const email = `${provider}@providers.localhost`;
   const known = findRecipient(email);
   const user = users.get(known?.userId) ?? createUser({ fullname: `Visitor from ${provider}`, email, isVerified: true });
@@ -247,7 +248,10 @@ export default [
     },
   }),
 
-  route('GET /api/v1/auth/captcha/challenge', 'public', { handle: makeCaptcha }),
+  route('GET /api/v1/auth/captcha/challenge', 'public', {
+    query: { inWords: optional(boolean) },
+    handle: ({ query }) => makeCaptcha(query),
+  }),
 
   route('POST /api/v1/auth/captcha/solution', 'public', {
     body: { key: text, solution: text },

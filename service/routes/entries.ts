@@ -11,6 +11,7 @@ import {
   boardKey,
   changeEntry,
   deleteForGood,
+  demandFew,
   findPlace,
   followUp,
   givenEntry,
@@ -61,7 +62,10 @@ export default [
   }),
   route('POST /api/v1/lists/:listAllId/entries-bulk', 'list: createListEntries', {
     body: listOf(givenEntry),
-    handle: ({ list, grant, body }) => toEntries(list.id, makeEntries(list, grant, body)),
+    handle({ list, grant, body }) {
+      demandFew(grant, body);
+      return toEntries(list.id, makeEntries(list, grant, body));
+    },
   }),
 
   route('GET /api/v1/lists/:listAllId/entries/:entryAllId', 'list: getListEntries', {

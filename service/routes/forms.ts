@@ -1,7 +1,8 @@
 import { toEntry } from '../entries/answers';
 import { givenEntry, makeEntry } from '../entries/changes';
 import { route } from '../http/route';
-import { demandAnswers, demandFormCaptcha, findForm, mailConfirmations } from '../lists/forms';
+import { mailConfirmations } from '../lists/formMails';
+import { demandAnswers, demandFormCaptcha, findForm, onlyAnswers } from '../lists/forms';
 
 export default [
   route('POST /api/v1/lists/:listAllId/forms/:viewAllId/entries', 'list: createListEntries', {
@@ -10,7 +11,8 @@ export default [
       const form = findForm(list.id, params.viewAllId);
       demandFormCaptcha(form);
       demandAnswers(list, form, body);
-      const entry = toEntry(makeEntry(list, grant, body));
+      const answers = grant.permissions.includes('getListEntries') ? body : onlyAnswers(list, form, body);
+      const entry = toEntry(makeEntry(list, grant, answers, { isFromForm: true }));
       mailConfirmations(list, form, entry);
       return entry;
     },

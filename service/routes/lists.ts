@@ -18,6 +18,7 @@ import { newElement } from '../lists/elements';
 import { changeList, deleteList, listValues, makeList, moveList, newList, removeList, restoreList, visibility } from '../lists/lists';
 import { makeNotesList } from '../lists/notebooks';
 import { appTypes, defaultTag } from '../lists/resourceTags';
+import { withFormOfSubmitter } from '../lists/views';
 
 type Picture = 'imageId' | 'coverImageId';
 function removePicture(list: List, key: Picture): List {
@@ -43,7 +44,7 @@ export default [
     handle: ({ workspace, body }) => makeList(workspace, body.list, body.elements),
   }),
 
-  route('GET /api/v1/lists/:listAllId', 'list: getList', { handle: ({ list }) => list }),
+  route('GET /api/v1/lists/:listAllId', 'list: getList', { handle: ({ list }) => withFormOfSubmitter(list, caller().holder) }),
   route('PUT /api/v1/lists/:listAllId', 'list: updateList', {
     body: listValues,
     handle: ({ list, body }) => changeList(list, body),

@@ -54,10 +54,10 @@ export default [
     query: { to: optional(text) },
     handle({ query: { to: receiver = null } }) {
       const items = mails.select('"to" = coalesce(?, "to") ORDER BY id DESC LIMIT 100', receiver).map(
-        ({ to, subject, text, link, created_at }) => `<article>
+        ({ to, subject, text, html, link, created_at }) => `<article>
         <h2>${escapeMarkup(subject)}</h2>
         <p><small>To ${escapeMarkup(to)}, ${created_at}</small></p>
-        <p>${escapeMarkup(text)}</p>
+        ${html ?? `<p style="white-space: pre-line">${escapeMarkup(text)}</p>`}
         ${link ? `<p><a href="${escapeMarkup(link)}">${escapeMarkup(link)}</a></p>` : ''}
       </article>`,
       );

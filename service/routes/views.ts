@@ -11,7 +11,7 @@ import { failure, found } from '../http/errors';
 import { allId, boolean, integer, oneOf, optional, orNull, record, text, uuid } from '../http/parameters';
 import { pushViews, syncElements, syncEntries, syncUserViews, syncWorkspaceActivities } from '../http/pushes';
 import { route } from '../http/route';
-import { makeView, sortViews, views, viewsOfUser, visibleViews } from '../lists/views';
+import { formOfSubmitter, makeView, sortViews, views, viewsOfUser, visibleViews } from '../lists/views';
 
 const viewType = oneOf(...Object.values(CODES.viewTypes));
 const newView = { uuid: optional(uuid), name: optional(text), type: viewType, settings: optional(record) };
@@ -97,6 +97,7 @@ export default [
       const last = user && lastViews.first({ userId: user.id, listId: list.id })?.viewId;
       const view =
         (similarViewAllId !== undefined && seen.find((view) => isAllIdOf(view, similarViewAllId))) ||
+        (!wanted && formOfSubmitter(list, grant)) ||
         seen.find((view) => view.type === wanted) ||
         (mayMake && make(wanted)) ||
         seen.find(({ id }) => id === last) ||

@@ -14,6 +14,7 @@ import { appearance } from '../lists/appearance';
 import { allVisibleLists, sortList } from '../lists/lists';
 import { fillNotebook } from '../lists/notebooks';
 import { givenTag } from '../lists/resourceTags';
+import { withFormOfSubmitter } from '../lists/views';
 import { makeWorkspace, visibleLists, workspacesWithLists } from '../lists/workspaces';
 
 type StoredWorkspace = Omit<Workspace, 'lists'>;
@@ -45,7 +46,8 @@ function demandMayMove({ id, organizationId }: StoredWorkspace, { roleId }: Gran
   }
 }
 
-const withLists = (workspace: StoredWorkspace) => ({ ...workspace, lists: visibleLists(caller().holder, workspace.id) });
+const listsOf = ({ id }: StoredWorkspace) => visibleLists(caller().holder, id).map((list) => withFormOfSubmitter(list, caller().holder));
+const withLists = (workspace: StoredWorkspace) => ({ ...workspace, lists: listsOf(workspace) });
 
 export default [
   // the token of a password-protected access may belong to no user, and still opens something
@@ -121,7 +123,7 @@ export default [
   }),
 
   route('GET /api/v1/workspaces/:workspaceAllId/lists', 'workspace: getWorkspace', {
-    handle: ({ workspace }) => visibleLists(caller().holder, workspace.id),
+    handle: ({ workspace }) => listsOf(workspace as StoredWorkspace),
   }),
   route('GET /api/v1/workspaces/:workspaceAllId/deprecated-lists', 'workspace: getWorkspace', {
     handle: ({ workspace }) => allVisibleLists(workspace.id).filter((list) => list.deprecated_at),

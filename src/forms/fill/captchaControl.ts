@@ -22,8 +22,11 @@ lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
     ($attrs, $scope, $translate, tavgularComponentBindings, TavrinStore) => {
       const { captcha$, formHooks } = tavgularComponentBindings<Bindings>($scope, $attrs, { captcha$: '=', formHooks: '*' });
       const solution$ = ObservableValue('');
+      const inWords$ = ObservableValue(false);
       const validationError$ = ObservableValue<string | null>(null);
-      const loading = loadResource<CaptchaChallenge>($scope, { subscribe: () => () => {} }, () => TavrinStore.getCaptchaChallenge());
+      const loading = loadResource<CaptchaChallenge>($scope, { subscribe: () => () => {} }, () =>
+        TavrinStore.getCaptchaChallenge({ inWords: inWords$.getValue() }),
+      );
       const challenge$ = loading.value$;
 
       async function validate(entry: ResultEntry) {
@@ -53,6 +56,16 @@ lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
         solution$,
         hasLoadingFailed$: loading.hasFailed$,
         requestNewChallenge: loading.reload,
+        inWords$,
+        question$: computed($scope, [challenge$], (challenge) => {
+          const [first, second] = challenge?.numbers ?? [];
+          return first === undefined ? '' : $translate.instant('FORMS.CAPTCHA_QUESTION', { first, second });
+        }),
+        toggleWords() {
+          inWords$.setValue(!inWords$.getValue());
+          solution$.setValue('');
+          return loading.reload();
+        },
         errorMessage$: computed($scope, [solution$, validationError$], (solution, error) =>
           solution ? error : $translate.instant('VALUE_IS_REQUIRED'),
         ),

@@ -129,6 +129,8 @@ export interface Device {
 
 export interface CaptchaChallenge {
   key: string;
-  /** Markup put into the page: an inline SVG or IMG. */
+  /** Markup put into the page: an inline SVG or IMG. Empty when the question comes in words. */
   html: string;
+  /** In words: the solution is their sum. */
+  numbers?: readonly [number, number];
 }

@@ -8,7 +8,7 @@ export default ({ tavrinFetch }: CommandTools): Commands => ({
     if (!options?.url) throw { ...TavrinErrorCodes.MISSING_PARAMETERS, description: 'Missing resource url.' };
     return tavrinFetch.post('/oembed', options);
   },
-  getCaptchaChallenge: () => tavrinFetch.get('auth/captcha/challenge'),
+  getCaptchaChallenge: (query) => tavrinFetch.get('auth/captcha/challenge', { query }),
   validateCaptchaSolution: ({ key, solution }) => tavrinFetch.post('auth/captcha/solution', { key, solution }),
   getReleaseNotes: ({ deviceType }) => tavrinFetch.get('release-notes/latest', { query: { deviceType } }),
 });

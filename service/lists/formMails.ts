@@ -1,0 +1,75 @@
+import MarkdownIt from 'markdown-it';
+import { toPlainText } from '../../src/shared/compute/plainText';
+import { CODES, type FormControl, type FormSettings, type List, type ListEntry, type TextType } from '../../src/shared/records';
+import {
+  escapeMarkup,
+  getConfirmationEmailTemplatePlaceholderRegex,
+  getDefaultFormConfirmationEmailTemplate,
+} from '../../src/shared/utils/html';
+import { sendMail } from '../activity/mails';
+import { makeValueTexts } from '../entries/valueTexts';
+import { visibleElements } from './elements';
+import { controlsOf } from './forms';
+
+interface MailPart {
+  text: string;
+  textType?: TextType;
+}
+
+const markdown = new MarkdownIt({ breaks: true, linkify: true });
+
+/** Markup that an author has typed as HTML is told as text: mails are shown without a sanitizer. */
+const toHtml = ({ text, textType }: MailPart) =>
+  textType === CODES.textTypes.MARKDOWN ? markdown.render(text) : escapeMarkup(toLines({ text, textType })).replaceAll('\n', '<br>');
+
+/** Without marks, line by line. */
+const toLines = ({ text, textType }: MailPart) =>
+  textType === CODES.textTypes.MARKDOWN
+    ? text
+        .split('\n')
+        .map((line) => toPlainText(line, textType))
+        .join('\n')
+    : toPlainText(text, textType);
+
+/** The placeholders sit out the conversion, and what takes their place is no markup: visitors type it. */
+function fillMail({ text, textType }: MailPart, convert: (part: MailPart) => string, values: ReadonlyMap<string, MailPart>): string {
+  const held: string[] = [];
+  const masked = text.replace(getConfirmationEmailTemplatePlaceholderRegex(), (whole, name) => {
+    held.push(convert(values.get(name) ?? { text: whole }));
+    return `\ue000${held.length - 1}\ue001`;
+  });
+  return convert({ text: masked, textType }).replace(/(<p>)?\ue000(\d+)\ue001(<\/p>)?/g, (_whole, start = '', index, end = '') => {
+    const part = held[Number(index)] ?? '';
+    // a paragraph holds no other
+    return start && end && part.startsWith('<') ? part : start + part + end;
+  });
+}
+const toMailText = (template: MailPart, values: ReadonlyMap<string, MailPart>) => fillMail(template, toLines, values);
+const toMailHtml = (template: MailPart, values: ReadonlyMap<string, MailPart>) => fillMail(template, toHtml, values);
+
+const isInMail = ({ visibility = 'visible' }: FormControl) => visibility === 'visible' || visibility === 'confirmationEmailOnly';
+const texts: Record<string, string> = { 'CHECKOUT.SUMMARY': 'Summary' };
+const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text);
+
+/** Mails what was answered to those whom the form names, and to whoever left an address for it. */
+export function mailConfirmations(list: List, form: FormSettings, entry: ListEntry): void {
+  const { textOf } = makeValueTexts();
+  const elements = visibleElements(list.id);
+  const answers = controlsOf(list, form).flatMap((control) => {
+    const element = elements.find(({ id }) => id === control.elementId);
+    return element ? [{ control, title: control.title || element.name, text: textOf(element, entry) }] : [];
+  });
+  const typed = answers.filter(({ control }) => control.sendConfirmationEmail).map(({ text }) => text.trim());
+  const receivers = new Set([form.confirmationEmail ?? [], typed].flat(2).filter(isAddress));
+  if (!receivers.size) return;
+
+  const shown = answers.filter(({ control }) => isInMail(control));
+  const { title: successTitle, text: successText, textType: successType = CODES.textTypes.MARKDOWN } = form.successPage ?? {};
+  const values = new Map<string, MailPart>(shown.map(({ title, text }) => [title, { text }]));
+  values.set('SuccessPageTitle', { text: successTitle || 'Thank you' });
+  values.set('SuccessPageContent', { text: successText || 'Your answers have arrived.', textType: successType });
+  values.set('FormSummary', { text: shown.map(({ title, text }) => `${title}: ${text}`).join('\n') });
+  const template = { ...getDefaultFormConfirmationEmailTemplate((id) => texts[id] ?? id), ...form.confirmationEmailTemplate };
+  const title = template.title.replace(getConfirmationEmailTemplatePlaceholderRegex(), (whole, name) => values.get(name)?.text ?? whole);
+  for (const receiver of receivers) sendMail(receiver, title, toMailText(template, values), undefined, toMailHtml(template, values));
+}
