@@ -145,7 +145,8 @@ describe('answers', () => {
     [true, 'B, A', ['B', 'A']],
     [false, 'B, A', ['CUSTOM']],
     [true, 'C, D', ['C, D']],
-    [true, 'A, other', ['CUSTOM']],
+    [true, 'A, other', ['A', 'CUSTOM']],
+    [true, 'A, some, thing', ['A', 'CUSTOM']],
     [true, '', []],
   ])('a restored choice (several: %s) "%s" chooses %j and writes the same text', (multiple, text, keys) => {
     const choices = control({ multiple, options: ['A', 'B', 'C, D'].map((value) => ({ key: value, title: value, value })) });

@@ -187,12 +187,8 @@ test('a form of three pages with every control, rules and a subform is designed 
   await button(topDialog(page), 'Cancel').click();
 
   await button(page, 'Publish').click();
-  await row(page, 'Publish the list').click();
-  await page.getByText('Published', { exact: true }).click();
+  await expect(topDialog(page)).toContainText('Only members read the answers.');
   await button(topDialog(page), 'Publish').click();
-  await page.getByText('Role of visitors').click();
-  await page.getByText('Submitter').click();
-  await button(page, 'Save').click();
   await expect.poll(async () => (await ask(ada, 'GET', `lists/${list.id}`)).publicAccess?.roleId).toBe('writeOnlyListUser');
   await page.reload();
   await expect(button(page, 'Copy the public link')).toBeVisible();

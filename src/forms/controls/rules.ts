@@ -25,7 +25,8 @@ export function findTextProblem({ required, pattern, maxLength }: FormControl, t
 }
 
 /** The translation id of what is wrong with a typed address. */
-export function findEmailProblem({ validEmailDomains = [] }: FormControl, address: string): string | null {
+export function findEmailProblem({ validEmailDomains = [] }: FormControl, typed: string): string | null {
+  const address = typed.trim();
   if (!address) return null;
   if (!isValidEmail(address)) return 'REGISTER.ERROR_MESSAGES.EMAIL_INVALID';
   const domain = address.slice(address.indexOf('@') + 1).toLowerCase();
@@ -46,8 +47,11 @@ export function parseChoice({ options = [], multiple }: FormControl, text: strin
   if (!text) return { keys: [], customText: '' };
   const keyOf = (value: string) => options.find((option) => option.value === value)?.key;
   const values = multiple && !keyOf(text) ? text.split(choiceSeparator) : [text];
-  const keys = values.flatMap((value) => keyOf(value) ?? []);
-  return keys.length === values.length ? { keys: uniq(keys), customText: '' } : { keys: [customChoiceKey], customText: text };
+  // what is no option belongs to the own answer, which may hold the separator too
+  return {
+    keys: uniq(values.map((value) => keyOf(value) ?? customChoiceKey)),
+    customText: values.filter((value) => !keyOf(value)).join(choiceSeparator),
+  };
 }
 
 export const formatChoice = ({ options = [] }: FormControl, { keys, customText }: Choice) =>

@@ -19,14 +19,16 @@ lazyModule('tavrin.forms')
       const textType = control.textType ?? textTypes.PLAIN;
       const given = readText('text');
       const text$ = ObservableValue(textType === textTypes.HTML ? $injector.get('utils').sanitizeHTML(given) : given);
+      // the editor ends its last line, and leaves an empty one when all is deleted
+      const toPlain = (text: string) =>
+        textType === textTypes.PLAIN ? text : convertRichText(text, textType, textTypes.PLAIN).replace(/\n$/, '');
+      const isBlank = (text: string) => textType === textTypes.HTML && !toPlain(text) && !text.includes('<img');
       onScopeEnd(
         scope,
-        text$.onChange((text) => write({ text, textType })),
+        text$.onChange((text) => write({ text: isBlank(text) ? '' : text, textType })),
       );
 
-      const length$ = computed(scope, [text$, isMarkdownReady$], (text) =>
-        countSymbols(textType === textTypes.PLAIN ? text : convertRichText(text, textType, textTypes.PLAIN)),
-      );
+      const length$ = computed(scope, [text$, isMarkdownReady$], (text) => countSymbols(toPlain(text)));
       const messages = {
         required: translate('VALUE_IS_REQUIRED'),
         pattern: control.patternErrorMessage || translate('INPUT_DOES_NOT_MATCH_PATTERN'),
@@ -64,7 +66,8 @@ lazyModule('tavrin.forms')
       const address$ = ObservableValue(readText('text'));
       onScopeEnd(
         scope,
-        address$.onChange((text) => write({ text })),
+        // phone keyboards add a blank behind a completed word
+        address$.onChange((address) => write({ text: address.trim() })),
       );
       expose(scope, {
         address$,

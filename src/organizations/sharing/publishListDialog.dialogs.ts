@@ -2,6 +2,8 @@ import { sortBy } from 'lodash-es';
 import { computed, expose, followResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { CODES } from '../../shared/records';
+import { roles } from '../../shared/roles';
 import type { ViewModel } from '../../workspaces/contracts';
 import { findRole, isPublicAccess } from './accessRules';
 import { alreadyReported, followAccesses, followRights } from './memberRows';
@@ -64,14 +66,18 @@ lazyModule('tavrin.dialogs').factory(
             async function togglePublished() {
               if (!canToggle$.getValue()) return;
               const { isPublic } = list$.getValue();
+              // whoever has made a form wants it to be filled in, and not that everybody reads the answers
+              const hasForm = publicViews$.getValue().some(({ type }) => type === CODES.viewTypes.FORM);
               if (!isPublic) {
                 await TavrinConfirmService.confirm({
                   title: $translate.instant('LIST_ADD_ONS.PUBLISH.NAME'),
-                  text: $translate.instant('LIST_ADD_ONS.PUBLISH.PUBLISH_CONFIRM_MESSAGE'),
+                  text: $translate.instant(`LIST_ADD_ONS.PUBLISH.${hasForm ? 'FORM_CONFIRM_MESSAGE' : 'PUBLISH_CONFIRM_MESSAGE'}`),
                   okButtonText: $translate.instant('BUTTONS.PUBLISH'),
                 });
               }
-              await TavrinStore.dispatch(isPublic ? model.unpublish() : model.publish({}));
+              await TavrinStore.dispatch(
+                isPublic ? model.unpublish() : model.publish(hasForm ? { roleId: roles.writeOnlyListUser.id } : {}),
+              );
             }
 
             expose($scope, {

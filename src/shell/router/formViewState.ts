@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { TavrinControlsShared } from '../../shared/constants';
 import { formCloseReasons } from '../../shared/constants/dialogs';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ListEntry } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import { listResolves } from './listResolves';
@@ -46,8 +47,7 @@ export const formViewState = {
       const { v } = $transition$.params();
       const view = await TavrinStore.listViews({ listId: initialList.id }).loadPreferred({ viewType: FORM, similarViewAllId: v });
       // the preferred one is another when there is none of that id
-      if (view.shortId !== v) throw new Error(`Expected form view with shortId ${v} but got ${view.shortId}.`);
-      if (view.type !== FORM) throw new Error(`Expected form view but got view of type ${view.type}.`);
+      if (view.shortId !== v || view.type !== FORM) throw TavrinErrorCodes.NOT_FOUND;
       return view;
     }),
     addFullscreenClassAsap: inject(['$transition$', '$uiRouter'], ($transition$, { globals }) => {

@@ -1,4 +1,5 @@
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../../binding/contracts';
+import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import type { FormPage } from '../../../forms/contracts';
@@ -20,6 +21,20 @@ interface Bindings {
 
 const coverPreviewSize = { width: 32, height: 32 };
 
+/** Titles of questions for people, who are not told to visitors, and for entries of lists that visitors do not reach. */
+function findUnanswerable(pages: readonly FormPage[], lists: Readonly<Record<number, List>>): string[] {
+  return pages
+    .flatMap(({ controls }) => controls)
+    .filter(({ type, element, allowSearch, formViewUUID }) => {
+      if (type !== 'referencesInput') return type === 'personsInput';
+      const { isPublic, publicAccess } = lists[element?.elementData.childList?.id ?? -1] ?? {};
+      const permissions = isPublic && publicAccess ? roles[publicAccess.roleId].permissions : [];
+      const canChoose = allowSearch && permissions.includes('getListEntries');
+      return !canChoose && !(formViewUUID && permissions.includes('createListEntries'));
+    })
+    .map(({ title, element }) => title || element?.name || '');
+}
+
 /** The modes of a form view, its cover image, its public link and its preview. */
 lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewToolbar', {
   templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/toolbar',
@@ -30,9 +45,10 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewToolbar', {
       '$scope',
       'FormService',
       'tavgularComponentBindings',
-      'tavrinLazyLoad',
+      'TavrinConfirmService',
       'TavrinStore',
       'TavrinUrlService',
+      '$translate',
       'utils',
       'WorkspacesAndListsLiveCache',
     ],
@@ -42,11 +58,12 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewToolbar', {
       $scope,
       FormService,
       tavgularComponentBindings,
-      { makeDialog },
+      TavrinConfirmService,
       TavrinStore,
       TavrinUrlService,
+      $translate,
       utils,
-      { workspacesById$ },
+      { allListsById$ },
     ) => {
       const { list$, view$, pages$, modes$, mode$, canEdit$ } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         list$: '<',
@@ -60,7 +77,12 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewToolbar', {
       const listModel = TavrinStore.list({ id: listId });
       const coverImageId$ = computed($scope, [list$], ({ coverImageId }) => coverImageId);
       const uploadingCoverImage$ = ObservableValue(false);
-      const workspace$ = computed($scope, [workspacesById$], (workspaces) => workspaces[workspaceId]);
+
+      const publicProblem$ = computed($scope, [list$, view$], ({ isPublic, publicAccess }, view) => {
+        if (!isPublic || !publicAccess) return 'FORMS.PUBLIC.NOT_PUBLISHED';
+        if (!roles[publicAccess.roleId].permissions.includes('createListEntries')) return 'FORMS.PUBLIC.READ_ONLY';
+        return view.isPublic ? null : 'FORMS.PUBLIC.PRIVATE_VIEW';
+      });
 
       const preview = makeFormRun($injector, $scope, {
         getSource: () => ({ list: list$.getValue(), view: view$.getValue(), pages: pages$.getValue() }),
@@ -68,6 +90,22 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewToolbar', {
         getDialogOptions: () => ({}),
       });
       onScopeEnd($scope, FormService.setupFullscreenPreviewDialog(preview.currentDialog$));
+
+      /** Visitors get the role that sends the form and reads no answers. */
+      async function publish() {
+        const { isPublic } = list$.getValue();
+        const translate = $translate.instant;
+        await TavrinConfirmService.confirm({
+          title: translate('FORMS.PUBLIC.PUBLISH_QUESTION'),
+          text: translate(isPublic ? 'FORMS.PUBLIC.CLOSE_ANSWERS' : 'LIST_ADD_ONS.PUBLISH.FORM_CONFIRM_MESSAGE'),
+          okButtonText: translate('BUTTONS.PUBLISH'),
+        });
+        const roleId = roles.writeOnlyListUser.id;
+        if (!isPublic) return TavrinStore.dispatch(listModel.publish({ roleId }));
+        const accesses = TavrinStore.listAccesses({ listId });
+        const access = (await accesses.load()).find(({ provider }) => provider === 'PUBLIC');
+        return access && TavrinStore.dispatch(accesses.update({ uuid: access.uuid, roleId }));
+      }
 
       expose($scope, {
         modes$,
@@ -79,6 +117,9 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewToolbar', {
           [coverImageId$],
           () => FormService.loadCoverImage(list$.getValue(), coverPreviewSize),
           null,
+        ),
+        canPublish$: $scope.setupObservableValue<boolean>(
+          TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['publishList', 'assignRolesInList'] }),
         ),
         canUpdateList$: $scope.setupObservableValue<boolean>(
           TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateList'] }),
@@ -93,12 +134,11 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewToolbar', {
         clearCoverImage: () => coverImageId$.getValue() && TavrinStore.dispatch(listModel.deleteCoverImage()),
 
         /** Why visitors cannot send the form, as a translation id. */
-        publicProblem$: computed($scope, [list$, view$], ({ isPublic, publicAccess }, view) => {
-          if (!isPublic || !publicAccess) return 'FORMS.PUBLIC.NOT_PUBLISHED';
-          if (!roles[publicAccess.roleId].permissions.includes('createListEntries')) return 'FORMS.PUBLIC.READ_ONLY';
-          return view.isPublic ? null : 'FORMS.PUBLIC.PRIVATE_VIEW';
-        }),
-        getListDialog: () => makeDialog('tavrin.dialogs', 'ListDialog')({ list$, workspace$, initialTab: 'accesses' }),
+        publicProblem$,
+        unanswerableTitles$: computed($scope, [pages$, publicProblem$, allListsById$], (pages, problem, lists) =>
+          problem ? '' : findUnanswerable(pages, lists).join(', '),
+        ),
+        publish: () => ignoreCancel(publish()),
         copyPublicLink() {
           const { shortId, name } = list$.getValue();
           return utils.copyToClipboardWithToast(
