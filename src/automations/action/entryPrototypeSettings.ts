@@ -1,5 +1,5 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
-import { computed, expose } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import {
@@ -41,6 +41,21 @@ lazyModule('tavrin.automations').component('tavrinAutomationEntryPrototypeSettin
         const name = element && TavrinStore.getEcMap()[element.elementcategory]?.name;
         return name && getSupportedElementcategoryNames().includes(name) ? name : 'invalid';
       }
+
+      // Another list has other fields. The values come back with their list, which may have been left by mistake.
+      let listId = listId$.getValue();
+      const valuesOfLists = new Map<number, AutomationElementValue[]>();
+      onScopeEnd(
+        $scope,
+        listId$.onChange((next) => {
+          if (!next || next === listId) return;
+          const former = listId;
+          listId = next;
+          if (!former) return;
+          valuesOfLists.set(former, getValues());
+          setValues(valuesOfLists.get(next) ?? []);
+        }),
+      );
 
       function toRows(values: AutomationElementValue[], elements: ListElement[]) {
         return values.map((elementValue, index) => {

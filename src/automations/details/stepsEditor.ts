@@ -23,6 +23,8 @@ export function makeStepsEditor(scope: angular.IScope, $injector: Injector, orga
   const trigger$ = ObservableValue<AutomationTrigger | undefined>(stored.trigger);
   const actions$ = ObservableValue<AutomationAction[]>(stored.actions ?? []);
 
+  const canAddActions$ = computed(scope, { trigger: trigger$, actions: actions$ }, canAddActionsToAutomation);
+
   const getContext = (action?: Step) =>
     getExpressionContextForAction({ organizationId, trigger: trigger$.getValue(), actions: actions$.getValue(), action });
   const getTriggerDialog = (trigger: Step | undefined = trigger$.getValue()) =>
@@ -52,7 +54,7 @@ export function makeStepsEditor(scope: angular.IScope, $injector: Injector, orga
         return { action, isValid: isValidAction({ action, context }), ...describeAction(AutomationService, action, context) };
       }),
     ),
-    canAddActions$: computed(scope, { trigger: trigger$, actions: actions$ }, canAddActionsToAutomation),
+    canAddActions$,
     getActionDialog,
     updateAction: (action: AutomationAction) => replaceAction(action, () => [action]),
     getActionTypeDialog: () => $injector.get('SelectAutomationActionTypeDialog')(),
@@ -74,6 +76,8 @@ export function makeStepsEditor(scope: angular.IScope, $injector: Injector, orga
         options: actionOptions,
         getTitleForOption: ({ title }) => $translate.instant(title),
         getIconClassNamesForOption: ({ icon }) => icon,
+        // the server refuses an automation with more actions
+        isOptionDisabled: ({ id }) => id === 'duplicate' && !canAddActions$.getValue(),
       }),
     async handleActionOption(action: AutomationAction, option: (typeof actionOptions)[number] | null) {
       if (option?.id === 'duplicate') replaceAction(action, (source) => [source, { ...source, uuid: createUUID() }]);

@@ -81,7 +81,13 @@ export function createEditor({ element, content, renderPlaceholderElement, onUpd
         [placeholderNodeType](node, _view, getPosition) {
           const { element: dom, onDestroy } = renderPlaceholderElement({ model: node.attrs.model, getPosition });
           // AngularJS draws inside the chip; that is no edit.
-          return { dom, ignoreMutation: ({ type }) => type !== 'selection', destroy: onDestroy };
+          return {
+            dom,
+            ignoreMutation: ({ type }) => type !== 'selection',
+            // The editor would prevent the press, and with it the drag: chips cannot be selected.
+            stopEvent: ({ type }) => type === 'mousedown',
+            destroy: onDestroy,
+          };
         },
       },
       dispatchTransaction(transaction) {
