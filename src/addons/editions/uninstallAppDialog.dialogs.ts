@@ -1,7 +1,9 @@
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { errorOf } from '../../shared/utils/errorOf';
 
 lazyModule('tavrin.dialogs').factory(
   'UninstallAppDialog',
@@ -16,8 +18,20 @@ lazyModule('tavrin.dialogs').factory(
       'TavrinMobileService',
       'TavrinStore',
       'TavrinUiDialogService',
+      'UserModelService',
     ],
-    ($state, $translate, $window, { currentUser$ }, { appType }, SharedAppLogic, TavrinMobileService, TavrinStore, TavrinUiDialogService) =>
+    (
+      $state,
+      $translate,
+      $window,
+      { currentUser$ },
+      { appType },
+      SharedAppLogic,
+      TavrinMobileService,
+      TavrinStore,
+      TavrinUiDialogService,
+      UserModelService,
+    ) =>
       () =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant('UNINSTALL_APP_CONFIRMATION.HEADING', { appName: SharedAppLogic.getAppName(appType) }),
@@ -27,6 +41,11 @@ lazyModule('tavrin.dialogs').factory(
             const password$ = ObservableValue<string>('');
             const confirmationText$ = ObservableValue<string>('');
             const showPassword$ = ObservableValue<boolean>(false);
+            const error$ = ObservableValue<string | null>(null);
+            onScopeEnd(
+              $scope,
+              password$.onChange(() => error$.setValue(null)),
+            );
             const inProgress$ = ObservableValue<boolean>(false);
             const isDisabled$ = computed($scope, [currentUser$, password$, confirmationText$], (user, password, text) =>
               user?.isPasswordGenerated ? text !== expectedConfirmationText : !password,
@@ -35,6 +54,14 @@ lazyModule('tavrin.dialogs').factory(
             async function uninstall() {
               if (isDisabled$.getValue() || inProgress$.getValue()) return;
               inProgress$.setValue(true);
+              try {
+                // a refused removal would offer to try again with the same password
+                if (!currentUser$.getValue()?.isPasswordGenerated) await UserModelService.verifyPasswordForMe(password$.getValue());
+              } catch (error) {
+                error$.setValue(errorOf(error)?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description);
+                inProgress$.setValue(false);
+                return;
+              }
               try {
                 await TavrinStore.dispatch(TavrinStore.currentUser().uninstallApp({ appType, password: password$.getValue() }));
                 // not before: a wrong password must not cost the changes that wait in the queue
@@ -55,6 +82,7 @@ lazyModule('tavrin.dialogs').factory(
               password$,
               confirmationText$,
               showPassword$,
+              error$,
               inProgress$,
               isDisabled$,
             });
