@@ -34,6 +34,7 @@ const everybody = [
   'POST auth/:',
   'POST auth/logout',
   'POST auth/passwordreset/init',
+  'POST users/me/files',
 ];
 
 /** About the caller's own account and records, or filtered to what the caller sees. */
