@@ -7,12 +7,12 @@ import { recordActivity } from '../activity/activities';
 import { now } from '../db/database';
 import { copyFile, files } from '../files/files';
 import { caller } from '../http/caller';
-import { failure } from '../http/errors';
+import { failure, found } from '../http/errors';
 import { syncElements, syncEntries } from '../http/pushes';
 import { mappable, mappings, matchByType } from '../lists/elementMappings';
 import { categoryOf, changeElement, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { changeEntry, type GivenEntry, makeEntries, type Origin, oneOrMany, removeEntries } from './changes';
-import { getEntryByUuid, type StoredEntry, writeEntry } from './store';
+import { getEntry, getEntryByUuid, type StoredEntry, writeEntry } from './store';
 import { arrangeTree, treesOf } from './trees';
 
 const { activityTypes, bulkActions } = CODES;
@@ -226,10 +226,12 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   };
   const made = makeEntries(target.list, target.grant, given, { originOf, activity: { changedData } });
   const [trees, treesThere] = [source, target].map((side) => treesOf(side.list.id).filter((tree) => isVisible(tree, side.grant)));
+  const areLinkedIn = ({ uuid }: ListElement) =>
+    entries.some((entry) => entry[`${uuid}_references`]?.some((child: Uuid) => uuids.has(child)));
   linkCopies(
     entries,
     (uuid) => uuids.get(uuid),
-    zip(trees, treesThere).flatMap(([from, to]): [ListElement, ListElement][] => (from && to ? [[from, to]] : [])),
+    zip(trees.filter(areLinkedIn), treesThere).flatMap(([from, to]): [ListElement, ListElement][] => (from && to ? [[from, to]] : [])),
   );
   if (move.deprecateSourceEntries) {
     removeEntries(list, entries, { removeEntriesFromReferences: true });
@@ -237,7 +239,7 @@ export function moveToList(source: Side, target: Side, entries: readonly StoredE
   }
   rememberMapping(list.id, target.list.id, Object.fromEntries(pairs.map(([from, to]) => [from.uuid, to.uuid])), move.suggestionsMap);
   for (const { id } of [list, target.list]) syncEntries(id, { toSender: true });
-  return made;
+  return made.map(({ id }) => found(getEntry(id)));
 }
 
 function rememberMapping(listId: number, targetListId: number, used: Record<Uuid, Uuid>, given: Move['suggestionsMap']): void {

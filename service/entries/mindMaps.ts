@@ -2,7 +2,7 @@ import { CODES, type Json, type List, type ListElement, type Uuid, type View } f
 import type { Grant } from '../access/rights';
 import { failure, found } from '../http/errors';
 import { elementsOf, findElement, isOfCategory, makeElement } from '../lists/elements';
-import { makeView } from '../lists/views';
+import { makeView, views } from '../lists/views';
 import { changeEntry, makeEntries } from './changes';
 import { entriesByUuid, getEntryByUuid } from './store';
 import { arrangeTree } from './trees';
@@ -89,9 +89,13 @@ export function migrateMindMap(list: List, grant: Grant, view: View): { mindmapV
     change(branch, { [`${element.uuid}_connected`]: true, [`${element.uuid}_sortOrder`]: index + 1 });
   }
   const settings = { nodePositions, branchColors, subentriesElementShortId: element.shortId };
+  // beside the old map, which stays
+  const names = new Set(views.where({ listId: list.id, deprecated_at: null }).map((other) => other.name));
+  let number = 2;
+  while (names.has(`${view.name} (${number})`)) number++;
   const mindmapView = makeView(
     { listId: list.id },
-    { type: CODES.viewTypes.MINDMAP_V2, name: view.name, settings, isPublic: view.isPublic },
+    { type: CODES.viewTypes.MINDMAP_V2, name: `${view.name} (${number})`, settings, isPublic: view.isPublic },
   );
   return { mindmapView, subentriesElement: findElement(list.id, element.id) };
 }

@@ -53,7 +53,7 @@ it('turns an old mind map into a tree of entries', async () => {
   await ask(ada, 'PUT', `${list.path}/mind-maps/${list.byName.Map.uuid}`, { mindmapData });
   const view = await ask(ada, 'POST', `users/me/${list.path}/views`, { uuid: uuid(), name: 'Old map', type: 6 });
   const { mindmapView, subentriesElement } = await ask(ada, 'POST', `${list.path}/bravinet/${view.uuid}/migrate`);
-  expect(mindmapView).toMatchObject({ type: 11, settings: { subentriesElementShortId: subentriesElement.shortId } });
+  expect(mindmapView).toMatchObject({ type: 11, name: 'Old map (2)', settings: { subentriesElementShortId: subentriesElement.shortId } });
   expect(mindmapView.settings.nodePositions[entry.uuid]).toEqual({ x: 40, y: 5 });
   const all = await list.byTitle();
   expect(mindmapView.settings.branchColors).toEqual({ [all.Branch.uuid]: '#112233' });

@@ -178,6 +178,43 @@ test('a reader adds nothing, and a filter opens only the paths to its matches', 
   await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
 });
 
+test('a new tree holds what the list held, follows the chosen field, and goes to another list whole', async ({ page, service }) => {
+  const user = await signUp(service);
+  const list = await makeList(user, { titles: ['Rooms', 'Floor'] });
+  const target = await makeList(user, { name: 'Storage' });
+  await makeField(user, list, 'Steps', 'Subentries');
+  const chapters = await makeField(user, list, 'Chapters', 'Subentries');
+  const { uuid: targetTree } = await makeField(user, target, 'Steps', 'Subentries');
+  const entries: { uuid: string; displayString: string }[] = await ask(user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });
+  const [rooms, floor] = ['Rooms', 'Floor'].map((title) => entries.find(({ displayString }) => displayString === title)!);
+  await ask(user, 'PUT', `lists/${list.id}/entries/${rooms.uuid}`, { [`${chapters.uuid}_references`]: [floor.uuid] });
+  await makeEntry(user, list, 'Later');
+  await signIn(page, user);
+  await page.goto(await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
+  await expectTree(page, 'Rooms Floor');
+  await expect(page.getByRole('button', { name: 'Unconnected 1' })).toBeVisible();
+
+  await page.getByRole('button', { name: 'View options' }).click();
+  await topDialog(page)
+    .getByRole('button', { name: /^Hierarchy/ })
+    .click();
+  await topDialog(page).getByText('Chapters').click();
+  await expectTree(page, 'Rooms -Floor');
+  await topDialog(page).getByRole('button', { name: 'Done' }).click();
+
+  await row(page, 'Rooms').locator('.tavrin-badge').click({ button: 'right' });
+  await page.getByText('Move to another list').click();
+  await expect(topDialog(page).getByText('Take 1 subentry along')).toBeVisible();
+  await expectAccessible(page);
+  await topDialog(page).getByRole('button', { name: 'Move', exact: true }).click();
+  await expectTree(page, '');
+  const moved: Record<string, any>[] = await ask(user, 'POST', `lists/${target.id}/entries/filter`, { filter: null });
+  expect(moved.map((entry) => [entry.displayString, entry[`${targetTree}_path`]])).toEqual([
+    ['Rooms', '000001'],
+    ['Floor', '000001.000001'],
+  ]);
+});
+
 test('undoing that a task was ticked off takes up its subtasks as well', async ({ page, service }) => {
   const user = await signUp(service);
   const list = await makeFilledList(user, 3);

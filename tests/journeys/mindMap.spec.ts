@@ -293,6 +293,15 @@ test('a click opens a node, and its details follow the arrow keys', async ({ pag
 test.describe('on a phone', () => {
   test.use(phone);
 
+  test('a new node is named at once', async ({ page, service }) => {
+    await openMap(page, service, { shown: 'Loans Rooms' });
+    await root(page).getByRole('button', { name: 'Add a branch' }).tap();
+    await expect(page.locator('.tavrin-badge-heading:focus')).toBeVisible();
+    await page.keyboard.type('Guards');
+    await page.keyboard.press('Enter');
+    await expect(node(page, 'Guards')).toBeVisible();
+  });
+
   test('the dialog makes way for a row that is dragged onto the root', async ({ page, service }) => {
     await openMap(page, service, { shown: 'Loans Rooms' });
     await page.getByRole('button', { name: 'Unconnected' }).tap();

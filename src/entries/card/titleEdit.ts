@@ -221,7 +221,8 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     uploadFilesForEntry,
 
     onInlineEditStart() {
-      if (isOnMobile || !isAllowed()) return false;
+      // a finger opens the entry; a new one, such as a node of a mind map, is named at once
+      if ((isOnMobile && !skipsMenu) || !isAllowed()) return false;
       setEditState(true);
       const { [keyOfTitle()]: text, [`${keyOfTitle()}Type`]: textType } = listEntry$.getValue() as Record<string, any>;
       // a formatted title is edited as it is read, or its tags would become words

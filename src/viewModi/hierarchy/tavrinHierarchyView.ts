@@ -10,6 +10,7 @@ import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterT
 import type { ViewModel } from '../../workspaces/contracts';
 import { followTree } from '../followTree';
 import { followEntryCounts } from '../list/entryCounts';
+import { makeTreeFieldChoice } from '../treeFieldChoice';
 import { followUnconnectedCountOfTree } from '../unconnectedCount';
 import { makeDragAndDrop } from './dragAndDrop';
 import { makeEntryScroller } from './entryScroller';
@@ -309,6 +310,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
             showListSelection: false,
             getListEntryDefaults: () => createListEntryPrototype({ text: '', indexInBuffer: 0 }),
           }),
+        treeFieldChoice: makeTreeFieldChoice({ $injector, view, list$, listElements$, subentriesElement$: selectedElement$ }),
         unconnectedCount$: followUnconnectedCountOfTree({
           scope: $scope,
           TavrinStore,

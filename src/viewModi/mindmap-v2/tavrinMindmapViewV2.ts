@@ -7,6 +7,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry, Uuid } from '../../shared/records';
 import { followEntryCounts } from '../list/entryCounts';
+import { makeTreeFieldChoice } from '../treeFieldChoice';
 import { followUnconnectedCountOfTree } from '../unconnectedCount';
 import { MindmapViewExportDialog } from './exportDialog';
 import { absoluteOffsetOf, NODE_WIDTH, ROOT, toCanvas } from './geometry';
@@ -164,6 +165,7 @@ lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
         openAllEntries: () => map.collapseOnly([]),
         scrollToCenter: () => viewport.scrollToCenter(300),
         openExportDialog: () => ignoreCancel(MindmapViewExportDialog($injector, map).open({ mode: 'modal' })),
+        treeFieldChoice: makeTreeFieldChoice({ $injector, view: given.view, ...map }),
         unconnectedCount$: followUnconnectedCountOfTree({
           scope: $scope,
           TavrinStore,

@@ -302,7 +302,10 @@ export default (tools: FamilyTools) => {
         const { lowest, highest } = getPlaceRange(data, targetListId);
         const start = lowest === Infinity ? listEntryReorderConfig.defaultStart : highest + 1;
 
-        const [trees, treesThere] = [listId, targetListId].map((id) => routines.getElementsOfCategory(data, id, 'Subentries'));
+        const treesThere = routines.getElementsOfCategory(data, targetListId, 'Subentries');
+        const trees = routines
+          .getElementsOfCategory(data, listId, 'Subentries')
+          .filter(({ uuid }) => moved.some((entry) => entry[`${uuid}_references`]?.some((child: Uuid) => newUuids[child])));
         /** Their children go along as far as they are moved too. */
         const childrenOf = (entry: Entry): Entry =>
           Object.fromEntries(

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { findBranchLine, getLineWidth } from './drawing';
 import { minimalTranslationInterval } from './geometry';
 import { Document, Node } from './model';
-import { findGrowth } from './placement';
+import { findGrowth, randomAutoPosition } from './placement';
 import { placeBubble } from './standalone/notification';
 import { wrapCaption } from './staticCanvasRenderer';
 
@@ -86,4 +86,21 @@ test.each([
   ['rightTop', 310, 50],
 ] as const)('a bubble is placed at %s of its anchor', (position, left, top) => {
   expect(placeBubble({ left: 100, top: 50, width: 200, height: 40 }, { width: 120, height: 30 }, position, 10)).toEqual({ left, top });
+});
+
+test('new branches never cover each other', () => {
+  const root = new Node();
+  for (let count = 0; count < 40; count++) {
+    const branch = new Node();
+    branch.offset = randomAutoPosition(root.getChildren());
+    root.addChild(branch);
+  }
+  for (const isRight of [true, false]) {
+    const heights = root
+      .getChildren()
+      .filter(({ offset }) => offset.x > 0 === isRight)
+      .map(({ offset }) => offset.y)
+      .sort((one, other) => one - other);
+    for (const [index, y] of heights.slice(1).entries()) expect(y - heights[index]).toBeGreaterThan(98);
+  }
 });

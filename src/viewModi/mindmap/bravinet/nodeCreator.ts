@@ -40,7 +40,7 @@ export class NodeCreator {
   ) {
     const nub = drawNodeButton('creator-nub', 'add', config.labels.addChild, () => {
       // A child of a branch goes on in its parent's direction.
-      const { x, y } = node.isRoot() ? randomAutoPosition() : node.offset;
+      const { x, y } = node.isRoot() ? randomAutoPosition(node.getChildren()) : node.offset;
       view.emit(creatorEvents.CREATOR_CLICKED, { parent: node, branchColor: this.chooseColor(), offsetX: x, offsetY: y });
     });
     nub.append(this.fakeNode);

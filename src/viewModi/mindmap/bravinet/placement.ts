@@ -9,17 +9,27 @@ export const randomColor = () =>
     .toString(16)
     .padStart(6, '0')}`;
 
-/** For a child of the root. */
-export function randomAutoPosition() {
+/** A node nearer to another one would hide it. */
+const HEIGHT_PER_NODE = 100;
+
+/** For a child of the root, beside its siblings. */
+export function randomAutoPosition(siblings: readonly Node[]) {
   const [signX, signY] = [Math.random(), Math.random()].map((value) => (value > 0.49 ? 1 : -1));
   const [width, height] = [250 * Math.random(), 250 * Math.random()];
-  return new Point(signX * (100 + (config.estimatedNodeWidth || width)), signY * height);
+  const x = signX * (100 + (config.estimatedNodeWidth || width));
+  const taken = siblings.filter(({ offset }) => sideOf(offset.x) === sideOf(x)).map(({ offset }) => offset.y);
+  let y = signY * height;
+  // each step leaves at least one sibling behind, also when its sum is rounded
+  for (let other: number | undefined; ; y = other + signY * HEIGHT_PER_NODE) {
+    other = taken.find((place) => Math.abs(place - y) < HEIGHT_PER_NODE - 1);
+    if (other === undefined) return new Point(x, y);
+  }
 }
 
 export const sideOf = (x: number) => (x > 0 ? 'right' : 'left');
 
 export function findOffsetForChild(parent: Node) {
-  if (parent.isRoot()) return randomAutoPosition();
+  if (parent.isRoot()) return randomAutoPosition(parent.getChildren());
   const distance = 150 + (config.estimatedNodeWidth ?? 0);
   const y = parent.isLeaf() ? 0 : 100 + Math.max(...parent.getChildren().map(({ offset }) => offset.y));
   return new Point(parent.offset.x > 0 ? distance : -distance, y);
