@@ -15,6 +15,7 @@ import {
 } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { now } from '../../../shared/utils/now';
+import { evaluateSubentryPathsForElement } from '../../../shared/workerUtils/subentries';
 import { isOutdated } from '../../isOutdated';
 import { indexEntries } from '../../runtime/state/entryIndex';
 import type { ListSynchronization, PublishType, SynchronizationTools } from '../../types';
@@ -137,6 +138,32 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
         }),
     });
 
+  /**
+   * An own change may have counted an entry that was already deleted. The service sees no reason to send the paths behind it
+   * again: they are right there.
+   */
+  async function closeGaps(listId: number) {
+    const moved = new Map<Uuid, ListEntry>();
+    const trees = Object.values<ListElement>(held('LIST_ELEMENTS', { listId }) ?? {}).filter(
+      ({ elementcategory, deprecated_at }) => elementcategory === subentries?.id && !deprecated_at,
+    );
+    for (const listElement of trees) {
+      const entries: Record<Uuid, ListEntry> = { ...held('LIST_ENTRIES', { listId }), ...Object.fromEntries(moved) };
+      evaluateSubentryPathsForElement<ListEntry>({
+        listElement,
+        listEntriesByUuid: entries,
+        isPartOfTree: ({ deprecated_at }) => !deprecated_at,
+        copyBeforeChange: (entry) => ({ ...entry }),
+        markListEntryAsUpdated: (entry) => void moved.set(entry.uuid, entry),
+        topLevelOrderWasAffected: true,
+      });
+    }
+    const values = [...moved.values()];
+    if (values.length === 0) return;
+    await inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values, ...forced });
+    resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: values });
+  }
+
   async function synchronizeDeletedEntries(download: ListDownload) {
     const listId = download.id;
     const { created_at, nextDeletedEntriesWatermark: watermark } = download.record;
@@ -160,6 +187,10 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       if (known.length) publish({ identifiers: { listId }, publishType: 'REMOVED', resource: known });
       // the service names them by their uuid alone
       publish({ identifiers: { listId }, publishType: 'DELETED', resource: listEntries.map((entry) => ({ ...entry, listId })) });
+      if (isAvailable(listId) && known.some(({ deprecated_at }) => !deprecated_at)) {
+        // entries that are still to come may be needed for it: they bring their own paths
+        await closeGaps(listId).catch((error) => console.info('The paths of a tree could not be renewed.', listId, error));
+      }
     }
     if (nextWatermark) await download.update({ nextDeletedEntriesWatermark: checkedWatermark(nextWatermark) });
   }

@@ -373,6 +373,35 @@ test('an entry that somebody deletes for good is gone with the push, not only af
   expect(sentTo('/deleted-entries/sync')).toHaveLength(1);
 });
 
+test('a tree that was worked out with an entry which is already deleted for good closes the gap', async () => {
+  const list = await makeList(user, [{ name: 'Below', elementcategory: 18 }]);
+  const { uuid: tree } = list.byName.Below;
+  const [gone, second, third] = [await list.add('Gone'), await list.add('Second'), await list.add('Third')];
+  const sdk = await start();
+  const identifiers = { listId: list.id };
+  await sdk.command('createListSynchronization', identifiers);
+  await whenIdle(sdk);
+  await sdk.components.inMemoryDb.update('ELEMENTCATEGORIES', {}, await ask(user, 'GET', 'elementcategories'));
+  await ask(user, 'DELETE', `${list.path}/entries/${gone.uuid}`);
+  await ask(user, 'DELETE', `${list.path}/deprecated-entries/${gone.uuid}`);
+
+  // this user adds an entry after the others have got their new numbers, and before the deletion is known
+  disturb = (path, body) => {
+    if (!path.endsWith('/deleted-entries/sync')) return undefined;
+    disturb = () => undefined;
+    const payload = { uuid: uuid(), [list.title]: 'Fourth', [`${tree}_connected`]: false };
+    return sdk
+      .dispatch({ action: 'CREATE_LIST_ENTRY', identifiers: { ...identifiers, uuid: payload.uuid }, payload })
+      .then(() => vi.waitFor(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true)))
+      .then(() => ask(user, 'POST', path, body))
+      .then(json) as never;
+  };
+  await sdk.command('triggerListSynchronization', identifiers);
+  await whenIdle(sdk);
+  const pathOf = async ({ uuid }: { uuid: string }) => (await entriesOf(sdk, list))[uuid][`${tree}_path`];
+  expect([await pathOf(second), await pathOf(third)]).toEqual(['000001', '000002']);
+});
+
 test('what could not be asked for after a push is asked for again soon, not only by the next background pass', async () => {
   const list = await makeList(user);
   const sdk = await start();
