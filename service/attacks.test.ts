@@ -40,6 +40,8 @@ describe('accounts', () => {
     const list = await makeList(ada);
     expect((await ask(ada, 'GET', `users?query=${email}`)).users).toEqual([]);
     await ask(ada, 'POST', `${list.path}/invites`, { email, name: 'Ivy' });
+    // one mail, which leads to signing up
+    expect((await request(service.url, 'GET', `/mails?to=${email}`)).body).not.toContain('shared with you');
     expect(await statusOf(claimant, 'GET', list.path)).toBe(404);
 
     const passedUrlParams = Object.fromEntries((await mailedLink(service, email, '/register')).searchParams);

@@ -74,6 +74,27 @@ test('a user changes the primary address, reads the personal data, and chooses f
   await expectAccessible(page);
 });
 
+test('the first address gets another mail, and an added one is confirmed by signing in', async ({ page, browser, service }) => {
+  const ada = await signUp(service, 'Ada', { isConfirmed: false });
+  const { emails } = await ask(ada, 'GET', 'users/me');
+  const second = `second.${ada.id}@example.com`;
+  await ask(ada, 'POST', 'users/me/emails', { email: second, password });
+  await signIn(page, ada);
+  await openProfile(page);
+  await visit(page, emails[0].email, 'This address is not confirmed yet.');
+  await button(page, 'Send the link again').click();
+  await expect(page.getByText('Open the link in the e-mail to confirm the address.')).toBeVisible();
+
+  const other = await browser.newPage();
+  await other.goto((await mailedLink(service, second, '/emails/verify/')).href);
+  await expect(other.getByText('Sign in to confirm your e-mail address.')).toBeVisible();
+  await other.getByRole('textbox').first().fill(emails[0].email);
+  await other.locator('input[type=password]').fill(password);
+  await other.keyboard.press('Enter');
+  await expect.poll(async () => (await ask(ada, 'GET', 'users/me')).emails).toMatchObject([{ isVerified: false }, { isVerified: true }]);
+  await other.close();
+});
+
 test('a backup code signs in once, and the chosen theme outlasts a reload', async ({ page, browser, service }) => {
   const ada = await signUp(service);
   const { email } = await ask(ada, 'GET', 'users/me');

@@ -37,6 +37,7 @@ lazyModule('tavrin.organization.settings').factory(
               '$dialog',
               '$scope',
               '$translate',
+              'AuthenticationService',
               'globals',
               'OrganizationListResourceDialog',
               'OrganizationWorkspaceResourceDialog',
@@ -51,6 +52,7 @@ lazyModule('tavrin.organization.settings').factory(
               $dialog,
               $scope,
               $translate,
+              AuthenticationService,
               globals,
               OrganizationListResourceDialog,
               OrganizationWorkspaceResourceDialog,
@@ -80,6 +82,14 @@ lazyModule('tavrin.organization.settings').factory(
               );
               const canUpdate$ = followRights($scope, TavrinStore, { organizationId })('updateOrganizationAccesses');
               const canChangeRole$ = computed($scope, [canUpdate$, role$], (canUpdate, { id }) => canUpdate && id !== 'organizationOwner');
+
+              const isMe = userId === AuthenticationService.getCurrentUserId();
+              // the owner's name is nobody else's to change
+              const canRename$ = computed(
+                $scope,
+                [canUpdate$, role$, user$],
+                (canUpdate, { id }, user) => canUpdate && user.organizationId === organizationId && (isMe || id !== 'organizationOwner'),
+              );
 
               async function setUserRole(role: RoleOption) {
                 const roleId = findRole(role.id)?.id;
@@ -149,6 +159,7 @@ lazyModule('tavrin.organization.settings').factory(
                 role$,
                 canUpdate$,
                 canChangeRole$,
+                canRename$,
                 isGuest$,
                 isManagedElsewhere$,
                 isDeletingUser$,

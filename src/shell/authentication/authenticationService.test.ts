@@ -100,7 +100,7 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
     const injector = testInjector({
       provide: {
         $window: windowAt({ host, hostname: host, reload }),
-        $state: { params: {}, go, get: (name: string) => (name === 'list' ? { name } : null) },
+        $state: { params: {}, go, get: (name: string) => (['list', 'logout'].includes(name) ? { name } : null) },
         appConfig: { get: () => false },
         globals: { appType: 'fendra', environment: 'production', isMobileApp: false },
         LocalStorageService: {
@@ -388,9 +388,11 @@ test('a setting shows before the data SDK tells of it, so that the next choice c
 
 test('names of next states and of nobody', () => {
   const { authentication } = makeBrowser().openTab();
-  expect(['/list', '//list', 'nowhere', '///', null, {}].map(authentication.sanitizeNextState)).toEqual([
+  // a link that signs in does not sign out again
+  expect(['/list', '//list', 'logout', 'nowhere', '///', null, {}].map(authentication.sanitizeNextState)).toEqual([
     'list',
     'list',
+    null,
     null,
     null,
     null,

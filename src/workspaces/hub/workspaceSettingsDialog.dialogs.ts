@@ -7,17 +7,22 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { accessTypes, resourceTypes } from '../../shared/constants/access';
 import type { Access, AccessType, Organization, Workspace } from '../../shared/records';
-import { roles } from '../../shared/roles';
+import { type Permission, roles } from '../../shared/roles';
 import { errorOf } from '../../shared/utils/errorOf';
 import { editableText } from '../editableText';
 import { followPermission } from '../followPermission';
 import { isOwnedByApp } from '../listHub/listApps';
 
-const mayTransfer = (accesses: readonly Access[] | undefined, type: AccessType, id: number) =>
+const holds = (accesses: readonly Access[] | undefined, permission: Permission, type: AccessType, id: number | null | undefined) =>
   accesses?.some(
-    ({ resourceType, resourceId, roleId }) =>
-      resourceType === type && resourceId === id && roles[roleId]?.permissions.includes('transferWorkspaceToOrganization'),
+    ({ resourceType, resourceId, roleId }) => resourceType === type && resourceId === id && roles[roleId]?.permissions.includes(permission),
   ) ?? false;
+
+/** Its owner moves a workspace into another organization, or one of its administrators who also administers the organization. */
+const mayMove = (accesses: readonly Access[] | undefined, { id, organizationId }: Workspace) =>
+  holds(accesses, 'transferOwnershipOfWorkspace', accessTypes.WORKSPACE, id) ||
+  (holds(accesses, 'transferWorkspaceToOrganization', accessTypes.WORKSPACE, id) &&
+    holds(accesses, 'transferOwnershipOfOrganizationResource', accessTypes.ORGANIZATION, organizationId));
 
 /** The row that shows the workspace's organization and hands the workspace to another. */
 function exposeOrganization(scope: angular.IScope, $injector: Injector, workspace$: ReadOnlyObservableValue<Workspace>) {
@@ -47,9 +52,7 @@ function exposeOrganization(scope: angular.IScope, $injector: Injector, workspac
 
   expose(scope, {
     organization$,
-    canTransferWorkspaceToAnotherOrganization$: computed(scope, [accesses$], (accesses) =>
-      mayTransfer(accesses, accessTypes.WORKSPACE, workspace$.getValue().id),
-    ),
+    canTransferWorkspaceToAnotherOrganization$: computed(scope, [accesses$, workspace$], mayMove),
     SelectOrganizationDialog: () =>
       $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog')({
         key: 'id',
@@ -57,7 +60,8 @@ function exposeOrganization(scope: angular.IScope, $injector: Injector, workspac
         titleTranslateId: 'TRANSFER_TO_ORGANIZATION',
         initialOption: organization$.getValue(),
         options: sortBy(Object.values(organizationsById$.getValue()), ({ name }) => name.toLowerCase(), 'id'),
-        isOptionDisabled: ({ id }: Organization) => !mayTransfer(accesses$.getValue(), accessTypes.ORGANIZATION, id),
+        isOptionDisabled: ({ id }: Organization) =>
+          !holds(accesses$.getValue(), 'transferWorkspaceToOrganization', accessTypes.ORGANIZATION, id),
       }),
     transferWorkspaceToOrganization: (organization: Organization | null) => ignoreCancel(transfer(organization)),
   });
