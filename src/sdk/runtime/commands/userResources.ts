@@ -61,15 +61,12 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     if (workspaces.some(({ organizationId }) => organizationId && !known.has(organizationId))) tellPages('tavrin-organization-changed');
   }
 
-  /** A request has failed since the lists were last read: the stored accesses do not tell what they lack. */
+  /** Something has failed since the lists were last read: the stored accesses do not tell what they lack. */
   let mayLackLists = false;
 
-  async function syncAccesses() {
+  async function readAccesses() {
     const begunBefore = workspacesUnderWay;
-    const accesses: OwnAccess[] = await tavrinFetch.get('/users/me/sync-accesses').catch((error) => {
-      mayLackLists = true;
-      throw error;
-    });
+    const accesses: OwnAccess[] = await tavrinFetch.get('/users/me/sync-accesses');
     await inMemoryDb.initialLoad;
     if (mayLackLists || !nameTheSame(accesses, inMemoryDb.getData().accesses ?? [])) {
       mayLackLists = false;
@@ -86,6 +83,12 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     publish('ACCESSES', accesses);
     return accesses;
   }
+
+  const syncAccesses = () =>
+    readAccesses().catch((error) => {
+      mayLackLists = true;
+      throw error;
+    });
 
   async function syncMinimalNewNotifications() {
     const notifications = await tavrinFetch.get('users/me/new-notifications-in-minimal-format');
