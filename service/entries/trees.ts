@@ -217,6 +217,16 @@ export function findRemainingPlace(entry: StoredEntry, element: ListElement, pla
   return { anchor: sibling ?? parent, depth: removedDepth, connected: removed?.[keys.connected] ?? connected };
 }
 
+/** A place names a depth. When the entry above it stands in another one by now, the parent that the user saw counts. */
+export function keepSeenParent(entry: StoredEntry, element: ListElement, place: TreePlace, parent: StoredEntry): TreePlace {
+  const { parents } = keysOf(element);
+  const ancestorsOf = (other: StoredEntry | null): Uuid[] => other?.[parents] ?? [];
+  const isInside = parent.id === entry.id || ancestorsOf(parent).includes(entry.uuid);
+  if (place.depth <= 0 || isInside || parent.deprecated_at) return place;
+  const isAbovePlace = place.anchor?.id === parent.id || ancestorsOf(place.anchor).includes(parent.uuid);
+  return { ...place, anchor: isAbovePlace ? place.anchor : parent, depth: ancestorsOf(parent).length + 1 };
+}
+
 /**
  * Moves an entry with all below it.
  *

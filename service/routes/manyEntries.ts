@@ -4,7 +4,7 @@ import { CODES, type List } from '../../src/shared/records';
 import { demand, type Grant } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { lists } from '../db/tables';
-import { findReachable, listRowsOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
+import { findReachable, findVisible, listRowsOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
 import { type BulkChange, changeMany, copyEntries, findCopies, type Move, moveToList, nameCopies } from '../entries/bulk';
 import {
   changeEntry,
@@ -18,9 +18,9 @@ import {
 } from '../entries/changes';
 import { filterTree, order } from '../entries/queryParameters';
 import { adjustDates, criticalPaths } from '../entries/schedule';
-import { entriesOf, getEntry, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
+import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
-import { findHoldersInTrees, findRemainingPlace, moveInTree, parentIn } from '../entries/trees';
+import { findHoldersInTrees, findRemainingPlace, keepSeenParent, moveInTree, parentIn } from '../entries/trees';
 import { failure, found } from '../http/errors';
 import {
   allId,
@@ -109,7 +109,7 @@ export default [
   }),
   route('PUT /api/v1/lists/:listAllId/entries/:entryAllId/path', 'list: updateListEntries', {
     body: { elementAllId: allId, beforeAnchorAllId: orNull(allId), targetDepth: depth, connected: optional(boolean) },
-    handle({ list, grant, params, body }) {
+    handle({ list, grant, params, body, formerValues: { parentUuid } }) {
       const entry = findReachable(list, grant, params.entryAllId);
       const anchor = body.beforeAnchorAllId === null ? null : findReachable(list, grant, body.beforeAnchorAllId);
       const tree = findTree(list, body.elementAllId);
@@ -117,7 +117,10 @@ export default [
       const parentOf = ({ id }: StoredEntry) => parentIn(found(getEntry(id)), tree);
       const formerParent = parentOf(entry);
       // Somebody else may remove an entry while a client is offline. Refusing the move would hold up all its later changes.
-      if (!entry.deprecated_at) moveInTree(entry, tree, findRemainingPlace(entry, tree, place));
+      const remaining = findRemainingPlace(entry, tree, place);
+      const [seenParent] = typeof parentUuid === 'string' ? findVisible(list.id, [parentUuid]) : [];
+      const target = seenParent ? keepSeenParent(entry, tree, remaining, found(getEntryByUuid(seenParent))) : remaining;
+      if (!entry.deprecated_at) moveInTree(entry, tree, target);
       const removed = [entry, anchor].filter((held) => held?.deprecated_at);
       // Of too many, the sender gets those from which the places of the others follow: it is not told to read the list again.
       const decisive = compact([entry, formerParent, parentOf(entry)]).map(({ id }) => found(getEntry(id)));

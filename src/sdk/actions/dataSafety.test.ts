@@ -413,7 +413,8 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     const pathsOf = (entries: any[]) => Object.fromEntries(entries.map((entry) => [entry.displayString, entry[`${tree.uuid}_path`]]));
     const saved = pathsOf(await list.all());
     expect(pathsOf(Object.values(tab.data().entriesPerList[list.id]))).toEqual(saved);
-    expect(saved).toMatchObject({ Two: expect.stringMatching(/^\d+\.\d+$/), Three: expect.stringMatching(/^\d+\.\d+$/) });
+    // below the parent that Ada saw
+    expect(saved).toMatchObject({ Two: expect.stringMatching(/^\d+\.\d+$/), Three: expect.stringMatching(/^\d+\.\d+\.\d+$/) });
   },
 
   async 'a move next to an entry that somebody has removed ends as near as possible, and later changes are sent'({
@@ -453,12 +454,14 @@ const stories: Record<string, (world: World) => Promise<void>> = {
         all.filter((entry) => !entry.deprecated_at && entry[`${tree.uuid}_connected`]),
         `${tree.uuid}_path`,
       ).map((entry) => '-'.repeat(entry[`${tree.uuid}_parents`].length) + entry.displayString);
-    expect(treeOf(Object.values(await byTitle()))).toEqual(['A', '-a1', '-X', '-a3', 'B', 'Y', 'D']);
+    // the last two were there before the tree
+    const expected = ['A', '-a1', '-X', '-a3', 'B', 'Y', 'D', 'Moss', 'Ada'];
+    expect(treeOf(Object.values(await byTitle()))).toEqual(expected);
     expect(await byTitle()).toHaveProperty('Ada');
     const warned = tab.sdk.events.filter(({ error }) => error?.type === 'PLACE_WAS_ARCHIVED').map(({ error }) => error.displayString);
     expect(warned).toEqual(['X', 'Y', 'Z']);
     await tab.synchronize();
-    expect(treeOf(Object.values(tab.data().entriesPerList[list.id]))).toEqual(['A', '-a1', '-X', '-a3', 'B', 'Y', 'D']);
+    expect(treeOf(Object.values(tab.data().entriesPerList[list.id]))).toEqual(expected);
   },
 
   async 'moves next to an entry that was deleted for good are taken back, alone or together, and later changes are sent'({
@@ -607,6 +610,20 @@ const stories: Record<string, (world: World) => Promise<void>> = {
 };
 
 test.each(Object.keys(stories))('%s', async (name) => stories[name](await setUp()));
+
+test('what goes below an entry without a connection stays below it when others have moved that entry', async () => {
+  const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }], { workspaceId });
+  const tree = list.byName.Parts.uuid;
+  const [house, roof, tile] = [await list.add('House'), await list.add('Roof'), await list.add('Tile')];
+  const below = (parent: { uuid: string }) => ({ beforeAnchorAllId: parent.uuid, elementAllId: tree, targetDepth: 1, connected: true });
+  const tab = await openTab(list);
+  await tab.setOnline(false);
+  await tab.dispatch('UPDATE_PATH_OF_LIST_ENTRY', tile.uuid, below(roof));
+  await ask(ben, 'PUT', `${list.path}/entries/${roof.uuid}/path`, below(house));
+  await tab.setOnline(true);
+  await tab.whenSent();
+  expect((await list.byTitle()).Tile[`${tree}_parents`]).toEqual([house.uuid, roof.uuid]);
+});
 
 test('what was changed between the first synchronization and the first socket is caught up', async () => {
   const refuseSockets = (refuse: boolean) => request(service.url, 'PUT', '/test/sockets', { refuse });

@@ -126,7 +126,7 @@ test.each([false, true])('an undo without a connection leaves what others have s
 test('an undo made before the SDK notices the lost connection leaves what others have set since', async () => {
   const { line, changes, revert, saved, changeElsewhere, untilNoticed, reconnect, isWarned } = await openScreen({ isKept: true });
   line.respond = offline;
-  await revert(changes[1]);
+  await until(() => revert(changes[1]));
   await untilNoticed();
   await changeElsewhere({ [count]: 7 });
   await reconnect();
@@ -140,7 +140,7 @@ test('an undo whose response was lost is not compared with itself', async () => 
     await send();
     return offline(send);
   };
-  await revert(changes[1]);
+  await until(() => revert(changes[1]));
   await until(async () => expect(await saved()).toMatchObject({ [count]: 2 }));
   await reconnect();
   expect([await saved(), isWarned()]).toMatchObject([{ [count]: 2, displayString: 'Ash' }, false]);

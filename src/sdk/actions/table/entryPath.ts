@@ -5,7 +5,7 @@ import { subentryPathToDepth } from '../../../shared/utils/subentryPaths';
 import { shorten } from '../../../shared/utils/text';
 import { hasAllId } from '../../hasAllId';
 import type { ActionDefinitions, Identifiers, StateTree } from '../../types';
-import { action, type FamilyTools, isHeldByOpenTransaction } from '../actionHandler';
+import { action, type FamilyTools, isHeldByOpenTransaction, tellFormerValues } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
@@ -174,11 +174,18 @@ export default (tools: FamilyTools) => {
         const parentUuid: Uuid | undefined = listElement && entry?.[treeKeysOf(listElement).parents]?.at(-1);
         return { entries: [entry, parentUuid && findEntry(data, listId, parentUuid)].filter(Boolean) };
       },
-      async save(data, { listId, uuid }, payload) {
+      /** The parent that the user sees: the entry above may be in another depth by the time the server gets the move. */
+      getFormerValues(data, { listId }, { beforeAnchorAllId, elementAllId, targetDepth }) {
+        const listElement = findElement(data, listId, elementAllId);
+        const anchor = beforeAnchorAllId === null ? undefined : findEntryByAllId(entriesOf(data, listId), beforeAnchorAllId);
+        if (!listElement || !anchor || targetDepth <= 0) return {};
+        return { parentUuid: anchor[treeKeysOf(listElement).parents]?.[targetDepth - 1] ?? anchor.uuid };
+      },
+      async save(data, { listId, uuid }, payload, _updatePayload, { formerValues }) {
         // a list that is not kept here has to be told what else has changed
         const client = isListAvailableOffline(data, { id: listId }) ? tavrinFetchPreventSockets : tavrinFetch;
         const url = client.buildUrl('lists/:listAllId/entries/:entryAllId/path', { listAllId: listId, entryAllId: uuid });
-        return (await client.put(url, payload))?.entries ?? [];
+        return (await client.put(url, payload, { headers: tellFormerValues(formerValues) }))?.entries ?? [];
       },
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
         routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
@@ -213,6 +220,7 @@ export default (tools: FamilyTools) => {
             targetDepth: subentryPathToDepth(entry[keys.path]),
             connected: entry[keys.connected] ?? false,
           },
+          ...(parentUuid ? { formerValues: { parentUuid } } : {}),
         };
       },
       /** The server has moved the entry as near to the removed one as it could. */
