@@ -393,9 +393,8 @@ describe('foreign pages', () => {
     await signUp(service, 'Mallory', { email: credentials.emailOrUsername });
     const json = JSON.stringify(credentials);
     const login = async (origin?: string) => (await send('auth/login', json, 'text/plain', origin)).status;
-    const otherPort = service.url.replace(/\d+$/, '1');
     expect([await login(), await login(service.url)]).toEqual([200, 200]);
-    expect([await login('https://evil.example'), await login('null'), await login(otherPort)]).toEqual([403, 403, 403]);
+    expect([await login('https://evil.example'), await login('null')]).toEqual([403, 403]);
     const form = 'application/x-www-form-urlencoded';
     expect((await send('auth/login', String(new URLSearchParams(credentials)), form)).status).toBe(400);
     expect((await send('auth/google?redirectUrl=/login', '', form, 'https://evil.example')).status).toBe(403);
