@@ -5,10 +5,16 @@ export const listResolves = {
   /** Texts of entries are shown at once, in one go. */
   markdown: inject(['$injector', 'secondPart'], ($injector) => $injector.get('TextfieldControlService').loadMarkdown()),
   initialList: inject(
-    ['$q', '$transition$', 'TavrinErrorCodes', 'WorkspacesAndListsLiveCache'],
-    ($q, $transition$, TavrinErrorCodes, WorkspacesAndListsLiveCache) => {
+    ['$q', '$transition$', 'AuthenticationService', 'TavrinErrorCodes', 'WorkspacesAndListsLiveCache'],
+    ($q, $transition$, AuthenticationService, TavrinErrorCodes, WorkspacesAndListsLiveCache) => {
       const { listShortId } = $transition$.params();
-      return listShortId ? WorkspacesAndListsLiveCache.getList({ shortId: listShortId }) : $q.reject(TavrinErrorCodes.NOT_FOUND);
+      if (!listShortId) return $q.reject(TavrinErrorCodes.NOT_FOUND);
+      const load = () => WorkspacesAndListsLiveCache.getList({ shortId: listShortId });
+      const wasGuest = AuthenticationService.isGuest();
+      // After the browser has cleared its store, the cookie signs the user in while the list is requested as a visitor.
+      return load().catch((error) =>
+        wasGuest ? AuthenticationService.requestCurrentUser().then((user) => (user ? load() : $q.reject(error))) : $q.reject(error),
+      );
     },
   ),
   initialWorkspaceWithLists: inject(['WorkspacesAndListsLiveCache', 'initialList'], (WorkspacesAndListsLiveCache, initialList) =>
