@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
-import { details, field, signIn, titles } from '../fixtures/screens';
+import { details, field, openAs, signIn, titles } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
 const floating = (page: Page) =>
@@ -52,8 +52,7 @@ for (const colorScheme of ['light', 'dark'] as const) {
     test('a list, its entry details and their editors have no serious axe violation', async ({ page, service }) => {
       const ada = await signUp(service);
       const list = await makeFilledList(ada, 4);
-      await signIn(page, ada);
-      await page.goto(list.path);
+      await openAs(page, ada, list.path);
       await titles(page).first().hover();
       await expectAccessible(page);
       await checkDialog(page, () => page.locator('tavrin-list-filter-toggle').getByRole('button').click());

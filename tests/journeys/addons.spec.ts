@@ -4,7 +4,7 @@ import { password } from '../fixtures/api';
 import { front } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
-import { signIn, titles } from '../fixtures/screens';
+import { openAs, signIn, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name }).filter({ visible: true }).last();
@@ -36,8 +36,7 @@ test('tasks and colours are switched on, show on the cards and are switched off'
   await ask(mara, 'PUT', `lists/${list.id}/elements/${stage.id}`, { elementData: { predefinedCategories } });
   const { elementData } = (await ask(mara, 'GET', `lists/${list.id}/elements`)).find(({ id }: { id: number }) => id === stage.id);
   await makeEntry(mara, list, 'Milk', { [`${stage.uuid}_categories`]: [elementData.predefinedCategories[0].id] });
-  await signIn(page, mara);
-  await page.goto(list.path);
+  await openAs(page, mara, list.path);
   await openListAddons(page);
   await expect(page.getByText('Tick off entries')).toBeVisible();
   await expectAccessible(page);
@@ -76,8 +75,7 @@ test('mails become entries, and the calendar link serves them until it is reset'
   const list = await makeList(mara, { titles: ['Milk'] });
   await makeField(mara, list, 'Due', 'Date');
   const stored = () => ask(mara, 'GET', `lists/${list.id}`);
-  await signIn(page, mara);
-  await page.goto(list.path);
+  await openAs(page, mara, list.path);
   await openListAddons(page);
 
   await add(page, 'Email to list');
@@ -192,8 +190,7 @@ test('the views of the add-ons are filtered by tag and by person, and a tag is r
   await makeEntry(mara, list, 'Milk', { [`${who.uuid}_persons`]: [mara.id] });
   await makeEntry(mara, list, 'Bread', { [`${who.uuid}_persons`]: [jon.id] });
   await ask(mara, 'PUT', 'users/me/settings', { userTagsSettings: { multiple: true }, assignmentsViewSettings: {} });
-  await signIn(page, mara);
-  await page.goto(list.path);
+  await openAs(page, mara, list.path);
   async function tag(title: string, name: string) {
     await card(page, title).hover();
     await card(page, title).getByRole('button', { name: 'Favourites' }).click();

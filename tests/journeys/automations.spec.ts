@@ -4,7 +4,7 @@ import { boardCard, boardCell, makeBoard } from '../fixtures/board';
 import { choose, clickAndWait, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { openAs, signIn } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 const button = (place: Locator, name: string | RegExp) => place.getByRole('button', { name, exact: true }).last();
@@ -48,8 +48,7 @@ test('an automation with every kind of value is put together, runs, and is liste
     waits: await makeField(ada, plan, 'Waits for', 'Dependencies'),
   };
   const lightTest = await makeEntry(ada, plan, 'Light test');
-  await signIn(page, ada);
-  await page.goto(loans.path);
+  await openAs(page, ada, loans.path);
 
   await page.getByRole('button', { name: 'Automations' }).click();
   await expect(topDialog(page).getByText('No automations yet.')).toBeVisible();
@@ -159,8 +158,7 @@ test('an automation with every kind of value is put together, runs, and is liste
 test('a board column starts an automation, which archives what is moved there', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
   const board = await makeBoard(ada, { Posters: { stage: 'To do' }, Labels: { stage: 'Done' } });
-  await signIn(page, ada);
-  await page.goto(board.path);
+  await openAs(page, ada, board.path);
   await boardCell(page, 'Done').getByTitle('Column', { exact: true }).click();
   await clickAndWait(row(page, 'Create an automation'), 1);
   await topDialog(page).getByRole('textbox', { name: 'Name' }).fill('Clear away');

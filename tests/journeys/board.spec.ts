@@ -7,7 +7,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { details, phone, signIn } from '../fixtures/screens';
+import { details, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const cards = {
@@ -47,8 +47,7 @@ test('cards and columns are dragged, offline too, and Escape takes a drag back',
   // Without settings the board finds its field by itself.
   const board = await makeBoard(ada, cards, { columns: '' });
   const network = await startNetwork(service.url);
-  await signIn(page, ada, network.url);
-  await page.goto(network.url + board.path);
+  await openAs(page, ada, network.url + board.path);
   await expectBoard(page, ['To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):']);
   await expectAccessible(page);
 
@@ -77,8 +76,7 @@ test('cards and columns are dragged, offline too, and Escape takes a drag back',
 test('the keyboard selects, moves and adds cards across columns and swimlanes', async ({ page, service }) => {
   const ada = await signUp(service);
   const board = await makeBoard(ada, { ...cards, Lights: { stage: 'To do', owners: [ada.id] } }, { sections: 'owner' });
-  await signIn(page, ada);
-  await page.goto(board.path);
+  await openAs(page, ada, board.path);
   await expect(boardCard(page, 'Lights')).toBeVisible();
   const name = await boardCard(page, 'Lights').evaluate((card) => card.closest('[role="grid"]')?.ariaLabel?.split(', ')[1]);
   await expectAccessible(page);
@@ -173,8 +171,7 @@ test('counts and sums stay right while a second user edits cards that are not lo
   const many = Object.fromEntries(Array.from({ length: 300 }, (_, index) => [`Card ${index + 1}`, { stage: 'To do', budget: 1 }]));
   const board = await makeBoard(ada, many);
   await shareList(ada, board.list, bob);
-  await signIn(page, ada);
-  await page.goto(board.path);
+  await openAs(page, ada, board.path);
   const counts = count(page.locator('.tavrin-kanban-view'));
   await expect(counts).toHaveText(['300', '0', '0']);
 
@@ -206,8 +203,7 @@ test('cards added below ones that cannot be loaded are saved at the bottom, in o
   const disturb = (disturbances: object[]) => ada.request('PUT', '/test/disturbances', { disturbances });
   const download = { request: `lists/${board.list.id}/entries/sync`, kind: 'refuse' };
   await disturb([download]);
-  await signIn(page, ada);
-  await page.goto(board.path);
+  await openAs(page, ada, board.path);
   const toDo = boardCell(page, 'To do');
   await expect(count(toDo)).toHaveText('300');
   await disturb([download, { request: `lists/${board.list.id}/entries/filter`, kind: 'refuse' }]);
@@ -236,8 +232,7 @@ test('cards added below ones that cannot be loaded are saved at the bottom, in o
 test('the view options group by people and order by a field', async ({ page, service }) => {
   const ada = await signUp(service);
   const board = await makeBoard(ada, cards);
-  await signIn(page, ada);
-  await page.goto(board.path);
+  await openAs(page, ada, board.path);
   const settings = page.locator('.tavrin-view-settings-dialog');
   async function choose(row: string, option: string) {
     await settings.getByText(row, { exact: true }).click();
@@ -260,8 +255,7 @@ test.describe('on a phone', () => {
   test('a held card follows the finger, and a swipe goes to the next column', async ({ page, service }) => {
     const ada = await signUp(service);
     const board = await makeBoard(ada, cards);
-    await signIn(page, ada);
-    await page.goto(board.path);
+    await openAs(page, ada, board.path);
     const session = await page.context().newCDPSession(page);
     const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...touchPoints: { x: number; y: number }[]) =>
       session.send('Input.dispatchTouchEvent', { type, touchPoints });
@@ -285,8 +279,7 @@ test.describe('on a phone', () => {
 test('a card is moved through its menu, and a filter narrows cards and counts', async ({ page, service }) => {
   const ada = await signUp(service);
   const board = await makeBoard(ada, cards);
-  await signIn(page, ada);
-  await page.goto(board.path);
+  await openAs(page, ada, board.path);
   await boardCard(page, 'Texts').hover();
   await boardCard(page, 'Texts').getByTitle('Edit').click();
   await page.getByText('Move on the board').click();
@@ -309,8 +302,7 @@ test('in the dark theme: every dialog opens, a label is renamed and a member get
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const board = await makeBoard(ada, cards);
   await page.emulateMedia({ colorScheme: 'dark' });
-  await signIn(page, ada);
-  await page.goto(board.path);
+  await openAs(page, ada, board.path);
   const toDo = boardCell(page, 'To do');
   const dialogs = page.locator('.tavrin-ui-dialog');
   async function checkAndClose(text: string) {
@@ -358,8 +350,7 @@ test('a read-only member sees the board and changes nothing', async ({ page, ser
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const board = await makeBoard(ada, cards, { columns: '' });
   await shareList(ada, board.list, bob, 'readOnlyListUser');
-  await signIn(page, bob);
-  await page.goto(board.path);
+  await openAs(page, bob, board.path);
   const cells = ['To do (3): Frames Posters Piano', 'Doing (1): Texts', 'Done (0):'];
   await expectBoard(page, cells);
   await pressKey(page, 'ArrowDown');

@@ -5,7 +5,7 @@ import { calendarDay, calendarEvent, type DateValue, drag, makeCalendar, pointOf
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField } from '../fixtures/lists';
-import { details, phone, signIn, tablet } from '../fixtures/screens';
+import { details, openAs, phone, tablet } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const panel = (page: Page) => page.locator('.tavrin-calendar-view-entries-dialog__content');
@@ -18,8 +18,7 @@ async function openCalendar(page: Page, service: { url: string }, now: string, m
   const calendar = await makeCalendar(user, mode, entries);
   await ask(user, 'PUT', 'users/me/settings', { language: 'en', startOfTheWeek: 'monday' });
   await page.clock.setSystemTime(now);
-  await signIn(page, user);
-  await page.goto(calendar.path);
+  await openAs(page, user, calendar.path);
   return { ...calendar, user };
 }
 

@@ -3,7 +3,7 @@ import { TOTP } from 'otpauth';
 import { expectAccessible } from '../fixtures/accessibility';
 import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { phone, signIn } from '../fixtures/screens';
+import { openAs, phone, signIn } from '../fixtures/screens';
 import { ask, makeOperator, password, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).last();
@@ -186,8 +186,7 @@ test('every page of the console is accessible in the dark theme', async ({ page,
   const olaf = await signUp(service, 'Olaf');
   await makeOperator(olaf);
   await page.emulateMedia({ colorScheme: 'dark' });
-  await signIn(page, olaf);
-  await page.goto('/admin/summary');
+  await openAs(page, olaf, '/admin/summary');
   const pages = ['Statistics', 'Active Users', 'Retention', 'Automations', 'Registrations', 'Cold Storage', 'Organizations', 'Backgrounds'];
   for (const name of [...pages, 'Summary']) {
     await open(page, name);
@@ -233,8 +232,7 @@ test.describe('on a phone', () => {
     const olaf = await signUp(service, 'Olaf');
     await makeOperator(olaf);
     for (let count = 1; count <= 25; count++) await signUp(service, `User${count}`, { isConfirmed: false, skipsFirstRun: false });
-    await signIn(page, olaf);
-    await page.goto('/admin/summary');
+    await openAs(page, olaf, '/admin/summary');
     await page.getByRole('navigation', { name: 'Admin' }).getByRole('link', { name: 'Organizations' }).tap();
     await topDialog(page).getByRole('button', { name: 'Search' }).tap();
     const more = page.getByRole('button', { name: /Load More/ });

@@ -9,7 +9,7 @@ import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { makeNotebook } from '../fixtures/notebook';
-import { clientRuns, details, field, phone, signIn } from '../fixtures/screens';
+import { clientRuns, details, field, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, mailedLink, makeOperator, signUp } from '../fixtures/service';
 
 /** Dialogs that no other journey opens. */
@@ -106,8 +106,7 @@ test('a removed field comes back, and a list gets an icon that is searched for',
   for (const name of ['Hours', 'Budget']) {
     await ask(ada, 'DELETE', `lists/${list.id}/elements/${elements.find((element) => element.name === name)!.id}`);
   }
-  await signIn(page, ada);
-  await page.goto(`/c/${list.shortId}`);
+  await openAs(page, ada, `/c/${list.shortId}`);
   await page.getByRole('button', { name: 'List settings' }).click();
   await button(page, 'Fields').click();
   await button(page, 'Removed fields').click();
@@ -135,8 +134,7 @@ test('the settings of every kind of field open', async ({ page, service }) => {
   const list = await makeFilledList(ada, 1);
   const { uuid: childListUUID } = await ask(ada, 'GET', `lists/${list.id}`);
   await makeField(ada, list, 'Lent with', 'References', { childListUUID, multiple: true });
-  await signIn(page, ada);
-  await page.goto(`/c/${list.shortId}`);
+  await openAs(page, ada, `/c/${list.shortId}`);
   await page.getByRole('button', { name: 'List settings' }).click();
   await button(page, 'Fields').click();
   await button(page, 'Add a field').click();
@@ -159,8 +157,7 @@ test('entries are filtered by every kind of field, which is then set in all of t
   await makeField(ada, list, 'Lent with', 'References', { childListUUID, multiple: true });
   await makeField(ada, list, 'Parts', 'Subentries');
   await makeField(ada, list, 'Tree', 'Hierarchy');
-  await signIn(page, ada);
-  await page.goto(`/c/${list.shortId}`);
+  await openAs(page, ada, `/c/${list.shortId}`);
 
   await page.getByRole('button', { name: '2 tasks' }).click();
   for (const name of ['Due', 'Owner', 'Budget', 'Ready', 'Website', 'Lent with', 'Parts', 'Tree']) {
@@ -309,8 +306,7 @@ test('a filter is saved, renamed and deleted, and what the server refuses can be
   const list = await makeList(ada, { titles: ['Milk', 'Oat milk', 'Bread'] });
   const stored = async () => (await ask(ada, 'GET', `users/me/lists/${list.id}/filters`)).map(({ name }: { name: string }) => name);
   await withoutSharedWorker(page);
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
 
   await page.getByRole('button', { name: '3 entries' }).click();
   await dialog(page, 'Filter').getByRole('textbox').first().fill('milk');
@@ -362,8 +358,7 @@ test('a list is no longer followed or kept offline, and shows its visitors one m
   await ask(ada, 'PUT', `lists/${list.id}/views/${prices?.uuid}`, { isPublic: false });
   await ask(ada, 'POST', `users/me/subscriptions/lists/${list.id}`, {});
   await withoutSharedWorker(page);
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
 
   const following = page.getByRole('button', { name: 'You follow this list' });
   await clickAndWait(following, 1);
@@ -439,8 +434,7 @@ test.describe('on a phone', () => {
     const ada = await signUp(service);
     const list = await makeList(ada, { titles: ['Milk'] });
     await makeView(ada, list, 0, 'Prices <b>');
-    await signIn(page, ada);
-    await page.goto(list.path);
+    await openAs(page, ada, list.path);
     const toggle = page.locator('.tavrin-list-view-selection-toggle');
     await toggle.tap();
     await expectAccessible(page);

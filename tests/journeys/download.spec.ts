@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
-import { details, signIn, titles } from '../fixtures/screens';
+import { details, openAs, titles } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
 const BUDGET_KB = 850;
@@ -14,8 +14,7 @@ test('a list shows within the download budget, and formulas and code bring their
   const list = await makeList(user, { titles: ['Milk'] });
   const paths = new Set<string>();
   page.on('request', (request) => paths.add(new URL(request.url()).pathname));
-  await signIn(page, user);
-  await page.goto(list.path);
+  await openAs(page, user, list.path);
   await expect(titles(page)).toHaveText(['Milk']);
 
   // scripts, the worker, styles and texts

@@ -5,15 +5,14 @@ import { openEdition } from '../fixtures/editions';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeField } from '../fixtures/lists';
-import { details, phone, signIn, titles } from '../fixtures/screens';
+import { details, openAs, phone, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 import { dayFromToday, makeTaskList } from '../fixtures/taskLists';
 
 async function openList(page: Page, service: TestService, count: number) {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, count);
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await expect(titles(page).first()).toHaveText('Entry 1');
   return { ada, list };
 }
@@ -138,8 +137,7 @@ test('the menu around a card makes the selection its subentries, and narrows the
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 3);
   await makeField(ada, list, 'Steps', 'Subentries');
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
 
   await card(page, 'Entry 3').click({ modifiers: ['Alt'] });
   await card(page, 'Entry 1').click({ button: 'right' });
@@ -156,8 +154,7 @@ test.describe('on a phone', () => {
   test('entries are selected by taps, get a label, and are copied and moved to another list', async ({ page, service }) => {
     const ada = await signUp(service);
     const [list, target] = [await makeFilledList(ada, 3), await makeFilledList(ada, 0, 'Storage')];
-    await signIn(page, ada);
-    await page.goto(list.path);
+    await openAs(page, ada, list.path);
     await page.getByTitle('Select entries').tap();
     for (const title of ['Entry 1', 'Entry 2']) await card(page, title).tap();
     await button(page, '2 selected').tap();

@@ -3,7 +3,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
-import { details, signIn } from '../fixtures/screens';
+import { details, openAs } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const header = (page: Page, name: string) => details(page).locator(`.tavrin-ui-list__section__header[title="${name}"]`);
@@ -29,8 +29,7 @@ test('a formula is written with suggestions, an aggregation is put together, and
   const references = [];
   for (const kilos of [3, 4]) references.push((await makeEntry(ada, parts, 'Board', { [`${weight.uuid}_number`]: kilos })).uuid);
   const shelf = await makeEntry(ada, list, 'Shelf', { [`${price.uuid}_number`]: 50, [`${madeOf.uuid}_references`]: references });
-  await signIn(page, ada);
-  await page.goto(`/i/${list.shortId}/${shelf.shortId}`);
+  await openAs(page, ada, `/i/${list.shortId}/${shelf.shortId}`);
 
   const creation = await startNewField(page, 'Formula', 'Gross');
   const formula = page.getByRole('combobox', { name: 'Formula' });
@@ -82,8 +81,7 @@ test('a field is renamed, duplicated, converted, made the title and archived thr
   const list = await makeList(ada);
   const size = await makeField(ada, list, 'Size', 'Textfield');
   const entry = await makeEntry(ada, list, 'Shelf', { [`${size.uuid}_text`]: '12' });
-  await signIn(page, ada);
-  await page.goto(`/i/${list.shortId}/${entry.shortId}`);
+  await openAs(page, ada, `/i/${list.shortId}/${entry.shortId}`);
 
   await header(page, 'Size').click();
   const name = dialog(page, 'Size').getByLabel('Name', { exact: true });
@@ -128,8 +126,7 @@ test('a field with labels becomes the grouping of the board', async ({ page, ser
   const list = await makeList(ada);
   const stage = await makeField(ada, list, 'Stage', 'Categories');
   const entry = await makeEntry(ada, list, 'Shelf');
-  await signIn(page, ada);
-  await page.goto(`/i/${list.shortId}/${entry.shortId}`);
+  await openAs(page, ada, `/i/${list.shortId}/${entry.shortId}`);
   await header(page, 'Stage').click();
   await page.getByRole('button', { name: 'Group the board' }).click();
   await expect(page).toHaveURL(/\/c\/.*v=/);

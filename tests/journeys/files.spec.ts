@@ -8,7 +8,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { details, signIn, titles } from '../fixtures/screens';
+import { details, openAs, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 type Upload = [name: string, type: string, content: string | Uint8Array];
@@ -73,8 +73,7 @@ test('the preview steps through files of every kind, and says when one cannot be
     ['large.txt', 'text/plain', 'x'.repeat(10 * 1024 * 1024 + 1)],
     ['talk.ppt', 'application/vnd.ms-powerpoint', 'slides'],
   ]);
-  await signIn(page, user);
-  await page.goto(list.path);
+  await openAs(page, user, list.path);
   await titles(page).click();
   await details(page).locator('.tavrin-ui-list__row', { hasText: 'circle.svg' }).locator('.tavrin-ui-list__row__left').click();
   const content = preview(page).locator('.tavrin-file-preview-dialog__content');
@@ -134,8 +133,7 @@ test('a list is exported as CSV, JSON and PDF, and with its files as an archive'
   const { user, list, entry, ids } = await makeListWithFiles(service, uploads, title);
   await ask(user, 'POST', `users/me/lists/${list.id}/entries/${entry.uuid}/activities`, { uuid: crypto.randomUUID(), message: 'Привет' });
   const network = await startNetwork(service.url);
-  await signIn(page, user, network.url);
-  await page.goto(network.url + list.path);
+  await openAs(page, user, network.url + list.path);
   await page.getByRole('button', { name: 'List settings' }).click();
   async function exportAs(format: string) {
     await row(page, `Export as ${format}`).click();

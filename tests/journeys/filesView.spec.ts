@@ -3,7 +3,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList, makeView, shareList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { openAs } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"><circle cx="45" cy="30" r="30" fill="teal"/></svg>';
@@ -14,8 +14,7 @@ test.use({ viewport: { width: 1440, height: 900 } });
 test('files are uploaded, sorted, grouped, searched and previewed', async ({ page, service }) => {
   const user = await signUp(service);
   const list = await makeList(user);
-  await signIn(page, user);
-  await page.goto(await makeView(user, list, listViewModi.FILES, 'Files'));
+  await openAs(page, user, await makeView(user, list, listViewModi.FILES, 'Files'));
   await expect(page.getByText('No files found')).toBeVisible();
   const names = page.locator('.tavrin-file-tile__name');
   const choose = async (button: string, option: string) => {
@@ -55,8 +54,7 @@ test('a refused upload is kept until it is tried again', async ({ page, service 
   const [owner, reader] = [await signUp(service), await signUp(service)];
   const list = await makeList(owner);
   const access = await shareList(owner, list, reader, 'readOnlyListUser');
-  await signIn(page, reader);
-  await page.goto(await makeView(owner, list, listViewModi.FILES, 'Files'));
+  await openAs(page, reader, await makeView(owner, list, listViewModi.FILES, 'Files'));
   await page.getByRole('button', { name: 'Upload files' }).click();
   await page.locator('.tavrin-ui-files-select__file-row input').setInputFiles(file('notes.txt', 'text/plain', 'Salt and sail'));
   const refusal = page.getByRole('alertdialog', { name: 'A change could not be saved' });

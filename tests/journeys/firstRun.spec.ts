@@ -5,7 +5,7 @@ import { inEdition } from '../fixtures/editions';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { phone, signIn, titles } from '../fixtures/screens';
+import { openAs, phone, titles } from '../fixtures/screens';
 import { ask, mailedLink, signUp, type TestUser } from '../fixtures/service';
 
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name });
@@ -203,8 +203,7 @@ test.describe('on a phone', () => {
 test('a task list of another edition opens once it is connected, and stays a task list', async ({ page, service }) => {
   const user = await signUp(service);
   const list = await makeList(inEdition(user, 'pemmo'), { titles: ['Water the roses'] });
-  await signIn(page, user);
-  await page.goto(list.path);
+  await openAs(page, user, list.path);
   await click(page, 'Connect to Tavrin Fendra', 'Cancel');
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
   await page.goto(list.path);

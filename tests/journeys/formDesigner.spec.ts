@@ -5,7 +5,7 @@ import { urlOf } from '../fixtures/editions';
 import { makeForm, makeLoanForm, makeVessels, readCaptcha, readEntries } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { openAs } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const top = (page: Page) => topDialog(page).locator('.tavrin-ui-dialog__page:not([inert])');
@@ -96,8 +96,7 @@ test('a form of three pages with every control, rules and a subform is designed 
   const list = await makeList(ada, { name: 'Object loans' });
   const vessels = await makeVessels(ada, list);
   const form = await makeForm(ada, list);
-  await signIn(page, ada);
-  await page.goto(form.path);
+  await openAs(page, ada, form.path);
 
   await button(page, 'Edit: Title').click();
   await top(page).getByRole('textbox', { name: 'Title' }).fill('Object');
@@ -258,8 +257,7 @@ test('controls and pages are dragged and deleted, and the preview makes an entry
   const { list, form } = await makeLoanForm(ada, { settings: { showNumberingForControls: false } });
   const readKeys = async () =>
     (await form.readSettings()).pages.map(({ key, controls }: { key: string; controls: unknown[] }) => `${key} ${controls.length}`);
-  await signIn(page, ada);
-  await page.goto(form.path);
+  await openAs(page, ada, form.path);
 
   await button(page, 'Edit: How would it travel?').click();
   await expectAccessible(page);
@@ -319,8 +317,7 @@ test('the results draw only the rows in view', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: Array.from({ length: 1000 }, (_, index) => `Answer ${index + 1}`) });
   const form = await makeForm(ada, list, { pages: [{ key: 'one', title: 'One', controls: [{ key: 'old', type: 'fromTheFuture' }] }] });
-  await signIn(page, ada);
-  await page.goto(form.path);
+  await openAs(page, ada, form.path);
   await expect(column(page, 1)).toContainText('Unknown Control Type');
   await page.getByRole('tab', { name: 'Results' }).click();
   await expect(page.getByRole('row').nth(1)).toHaveText('Answer 1');
@@ -338,8 +335,7 @@ test('the options of a form view save every change at once', async ({ page, serv
   };
   const { form } = await makeLoanForm(ada, { settings: { confirmationEmail: 'ines@museum.example', confirmationEmailTemplate } });
   await ask(ada, 'PUT', 'users/me/settings', { inAppOnboardingCompleted: false });
-  await signIn(page, ada);
-  await page.goto(form.path);
+  await openAs(page, ada, form.path);
   await button(page, 'Got it').click();
   await button(page, 'View options').click();
   await expect(row(page, 'Subject').locator('.tavrin-color-dangerzone')).toHaveText('Gone');

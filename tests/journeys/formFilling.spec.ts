@@ -8,7 +8,7 @@ import { control, makeForm, makeLoanForm, primaryField, publish, readCaptcha, re
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { phone, signIn } from '../fixtures/screens';
+import { openAs, phone, signIn } from '../fixtures/screens';
 import { ask, request, signUp } from '../fixtures/service';
 
 /** The page that is on top, without those beneath it and those that are leaving. */
@@ -293,8 +293,7 @@ test('a member adds entries through a form: references, people, new labels, dupl
     elementIdsForDuplicateCheck: [fields.name.id],
   });
   await ask(ada, 'PUT', `lists/${list.id}`, { settings: { createEntriesUsingFormViewUUID: form.uuid } });
-  await signIn(page, ada);
-  await page.goto(await makeView(ada, list, 5, 'All'));
+  await openAs(page, ada, await makeView(ada, list, 5, 'All'));
   const open = () => page.locator('[class*="floating-plus"]').first().click();
 
   await open();

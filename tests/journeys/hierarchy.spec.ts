@@ -7,7 +7,7 @@ import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { phone, signIn } from '../fixtures/screens';
+import { openAs, phone } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const tree = (page: Page) => page.getByRole('tree', { name: 'Hierarchy' });
@@ -74,8 +74,7 @@ test('entries are folded, indented and reordered, offline too, and a second user
   const member = await signUp(service);
   await shareList(user, list, member);
   const network = await startNetwork(service.url);
-  await signIn(page, user, network.url);
-  await page.goto(network.url + path);
+  await openAs(page, user, network.url + path);
   await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
 
   await row(page, 'Loans').getByRole('button', { name: 'Collapse' }).click();
@@ -86,8 +85,7 @@ test('entries are folded, indented and reordered, offline too, and a second user
   await expectTree(page, 'Rooms -Floor -Cases Loans -Texts -Model');
 
   const other = await browser.newPage();
-  await signIn(other, member, service.url);
-  await other.goto(service.url + path);
+  await openAs(other, member, service.url + path);
   await expectTree(other, 'Rooms -Floor -Cases Loans -Texts -Model');
 
   network.cut();
@@ -116,8 +114,7 @@ test('entries are folded, indented and reordered, offline too, and a second user
 
 test('entries are dragged between levels, and into and out of the tree', async ({ page, service }) => {
   const { user, path } = await makeTree(service);
-  await signIn(page, user);
-  await page.goto(path);
+  await openAs(page, user, path);
   await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
 
   await pickUp(page, 'Rooms');
@@ -160,8 +157,7 @@ test('a reader adds nothing, and a filter opens only the paths to its matches', 
   const { user, list, path } = await makeTree(service);
   const reader = await signUp(service);
   await shareList(user, list, reader, 'readOnlyListUser');
-  await signIn(page, reader);
-  await page.goto(path);
+  await openAs(page, reader, path);
   await expect(row(page, 'Piano')).toBeVisible();
   await expect(page.getByRole('textbox', { name: 'Add an entry' })).toHaveCount(0);
   await expectTree(page, 'Rooms -Floor -Cases Loans -Model Texts');
@@ -189,8 +185,7 @@ test('a new tree holds what the list held, follows the chosen field, and goes to
   const [rooms, floor] = ['Rooms', 'Floor'].map((title) => entries.find(({ displayString }) => displayString === title)!);
   await ask(user, 'PUT', `lists/${list.id}/entries/${rooms.uuid}`, { [`${chapters.uuid}_references`]: [floor.uuid] });
   await makeEntry(user, list, 'Later');
-  await signIn(page, user);
-  await page.goto(await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
+  await openAs(page, user, await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
   await expectTree(page, 'Rooms Floor');
   await expect(page.getByRole('button', { name: 'Unconnected 1' })).toBeVisible();
 
@@ -222,8 +217,7 @@ test('undoing that a task was ticked off takes up its subtasks as well', async (
   const [parent, ...children] = (await ask(user, 'POST', `lists/${list.id}/entries/filter`, { filter: null })) as { uuid: string }[];
   const values = { [`${field.uuid}_connected`]: true, [`${field.uuid}_references`]: children.map(({ uuid }) => uuid) };
   await ask(user, 'PUT', `lists/${list.id}/entries/${parent.uuid}`, values);
-  await signIn(page, user);
-  await page.goto(await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
+  await openAs(page, user, await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
   const expectTicked = async (...titles: string[]) => {
     for (const title of ['Entry 1', 'Entry 2', 'Entry 3']) {
       await expect(row(page, title).getByRole('checkbox')).toBeChecked({ checked: titles.includes(title) });
@@ -252,8 +246,7 @@ test('a long tree is loaded in pages and drawn only in part', async ({ page, ser
     [`${uuid}_sortOrder`]: index + 1,
   }));
   await ask(user, 'POST', `lists/${list.id}/entries-bulk`, entries);
-  await signIn(page, user);
-  await page.goto(await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
+  await openAs(page, user, await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
   await expect(row(page, 'Entry 0.')).toBeVisible();
   // Rows that have scrolled away serve other entries from here on.
   await tree(page).hover();
@@ -297,8 +290,7 @@ test('far down a long tree, cards show all their fields and a filter finds its m
   };
   await makeBranch(0);
   await makeBranch(850);
-  await signIn(page, user);
-  await page.goto(await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
+  await openAs(page, user, await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy'));
   const isAvailableOffline = async (listId: number) =>
     (window as unknown as { tavrin: TavrinStore }).tavrin.isListAvailableOffline({ listId });
   await expect.poll(() => page.evaluate(isAvailableOffline, list.id)).toBe(true);
@@ -322,8 +314,7 @@ test.describe('on a phone', () => {
 
   test('entries are folded and connected', async ({ page, service }) => {
     const { user, path } = await makeTree(service);
-    await signIn(page, user);
-    await page.goto(path);
+    await openAs(page, user, path);
     await row(page, 'Rooms').getByRole('button', { name: 'Collapse' }).tap();
     await expectTree(page, 'Rooms Loans -Model Texts');
     await page.getByRole('button', { name: 'Unconnected' }).tap();

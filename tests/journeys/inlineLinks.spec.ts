@@ -2,7 +2,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
-import { field, signIn } from '../fixtures/screens';
+import { field, openAs } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const pixel = Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64');
@@ -15,8 +15,7 @@ for (const textType of ['html', 'markdown']) {
     await makeField(ada, list, 'Attachments', 'Files');
     const other = await makeEntry(ada, list, 'Varnish [matt] & <b>oil</b>');
     const entry = await makeEntry(ada, list, 'Shelf', { [`${notes.uuid}_text`]: 'See', [`${notes.uuid}_textType`]: textType });
-    await signIn(page, ada);
-    await page.goto(`/i/${list.shortId}/${entry.shortId}`);
+    await openAs(page, ada, `/i/${list.shortId}/${entry.shortId}`);
     const text = field(page, 'Notes');
     const menu = topDialog(page);
     const expectNoMenu = () => expect(page.locator('.tavrin-ui-dialog-window--dropdown')).toHaveCount(0);

@@ -4,7 +4,7 @@ import { clickAndWait, front } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeField, makeList } from '../fixtures/lists';
 import { answerConsent } from '../fixtures/outsideServices';
-import { signIn, titles } from '../fixtures/screens';
+import { openAs, titles } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
 
 const button = (page: Page | FrameLocator, name: string | RegExp) =>
@@ -15,8 +15,7 @@ test('calendar sync is switched on, brings the events and is switched off', asyn
   const list = await makeList(mara);
   await makeField(mara, list, 'When', 'Date');
   await makeField(mara, list, 'Notes', 'Textfield');
-  await signIn(page, mara);
-  await page.goto(list.path);
+  await openAs(page, mara, list.path);
   await button(page, 'List settings').click();
   await button(page, /^Add-ons/).click();
   const addon = page.locator('.tavrin-addons .tavrin-ui-list__row', { hasText: 'Calendar sync' });

@@ -1,7 +1,7 @@
 import type { Locator, Page } from '@playwright/test';
 import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
-import { addLine, details, field, signIn, titles } from '../fixtures/screens';
+import { addLine, details, field, openAs, titles } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
 
 const row = (page: Page, title: string) => page.getByRole('row').filter({ has: page.getByText(title, { exact: true }) });
@@ -111,8 +111,7 @@ test('sign in, open a list, add an entry, edit five fields and archive it, by ke
 test('a list is one Tab stop, and its focus and selection stay together', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 400);
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await expect(titles(page).first()).toHaveText('Entry 1');
   const grid = page.getByRole('grid');
   const selected = page.getByRole('row', { selected: true });
@@ -157,8 +156,7 @@ test('a list is one Tab stop, and its focus and selection stay together', async 
 test('Enter ends an edit in the details even when the browser has not run its timers since the edit began', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 1);
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await titles(page).click();
   const hours = field(page, 'Hours');
   await tabTo(page, hours.locator('.tavrin-ui-list__row'), 30);

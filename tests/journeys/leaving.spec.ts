@@ -3,7 +3,7 @@ import { listViewModi } from '../../src/shared/constants/views';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { addLine, details, field, phone, signIn, titles, typeEntries } from '../fixtures/screens';
+import { addLine, details, field, openAs, phone, titles, typeEntries } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
 
 test('what is half typed survives a reload', async ({ page, service }) => {
@@ -11,8 +11,7 @@ test('what is half typed survives a reload', async ({ page, service }) => {
   const list = await makeList(ada, { titles: ['Boiler'] });
   const [textfield] = await ask(ada, 'GET', 'elementcategories');
   await ask(ada, 'POST', `lists/${list.id}/elements`, { uuid: randomUUID(), name: 'Notes', elementcategory: textfield.id });
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
 
   await addLine(page).click();
   await page.keyboard.type('Pressure ga');
@@ -44,8 +43,7 @@ test('what the data SDK takes to its grave is handed to the next one', async ({ 
   const [textfield] = await ask(ada, 'GET', 'elementcategories');
   const notes = randomUUID();
   await ask(ada, 'POST', `lists/${list.id}/elements`, { uuid: notes, name: 'Notes', elementcategory: textfield.id });
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await titles(page).first().click();
   await field(page, 'Notes').locator('.tavrin-control').click();
   await expect(field(page, 'Notes').getByRole('textbox')).toBeFocused();
@@ -66,8 +64,7 @@ test('what was written while the session ended elsewhere is saved after signing 
   const list = await makeList(ada, { titles: ['Boiler'] });
   const { emails } = await ask(ada, 'GET', 'auth/currentuser');
   const network = await startNetwork(service.url);
-  await signIn(page, ada, network.url);
-  await page.goto(network.url + list.path);
+  await openAs(page, ada, network.url + list.path);
   await expect(titles(page)).toHaveText(['Boiler']);
 
   network.cut();
@@ -106,8 +103,7 @@ test.describe('on a phone', () => {
           document.dispatchEvent(new Event('visibilitychange'));
         }
       });
-    await signIn(page, ada);
-    await page.goto(list.path);
+    await openAs(page, ada, list.path);
 
     await titles(page).first().tap();
     await field(page, 'Notes').locator('.tavrin-control').tap();

@@ -4,7 +4,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { front, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { openAs } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string) => front(page).getByRole('button', { name, exact: true }).filter({ visible: true }).last();
@@ -25,8 +25,7 @@ test('going back from a page whose button acts does nothing', async ({ page, ser
   const list = await makeList(ada, { titles: ['Boiler', 'Pump'] });
   const target = await makeList(ada, { name: 'Archive of 2025' });
   await shareList(ada, list, zoe, 'listUser');
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await button(page, 'List settings').click();
   const writes = followWrites(page);
 
@@ -58,8 +57,7 @@ test('only its button switches an add-on on', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
   await makeField(ada, list, 'Stage', 'Categories');
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   const writes = followWrites(page);
   const leave = { Escape: () => page.keyboard.press('Escape'), 'Back of the browser': () => page.goBack() };
   for (const name of ['Email to list', 'Colourful entries'])
@@ -85,8 +83,7 @@ test('a field is emptied in many entries only when that was chosen', async ({ pa
   const list = await makeList(ada, { titles: ['Boiler', 'Pump'] });
   const notes = await makeField(ada, list, 'Notes', 'Textfield');
   await makeEntry(ada, list, 'Valve', { [`${notes.uuid}_text`]: 'Leaks' });
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await button(page, 'List settings').click();
   await row(page, 'Set a value in all shown entries').click();
   await expect(row(page, /^Field/)).toContainText('Title');
@@ -114,8 +111,7 @@ test('the menu of a column filters when something was set in it', async ({ page,
   const list = await makeList(ada, { titles: ['Boiler'] });
   const ready = await makeField(ada, list, 'Ready', 'Checkbox');
   await makeEntry(ada, list, 'Pump', { [`${ready.uuid}_checked`]: true });
-  await signIn(page, ada);
-  await page.goto(await makeView(ada, list, listViewModi.TABLE, 'Table'));
+  await openAs(page, ada, await makeView(ada, list, listViewModi.TABLE, 'Table'));
   const count = page.getByRole('button', { name: /^(\d+ of )?\d+ (entries|entry)/ });
   const header = page.getByRole('columnheader', { name: 'Ready' });
   await header.hover();

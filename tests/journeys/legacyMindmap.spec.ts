@@ -6,7 +6,7 @@ import { expect, test } from '../fixtures/journey';
 import { type Branch, makeLegacyMindmap } from '../fixtures/legacyMindmap';
 import { makeEntry, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { addLine, phone, signIn } from '../fixtures/screens';
+import { addLine, openAs, phone } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const area = (page: Page) => page.locator('#tavrin-mindmap-view-drawing-area');
@@ -64,8 +64,7 @@ async function openMap(page: Page, service: { url: string }, url = service.url) 
   const list = await makeList(user, { name: 'Exhibition' });
   const map = await makeLegacyMindmap(user, list, plan);
   for (const title of ['Piano', 'Bench']) await makeEntry(user, list, title);
-  await signIn(page, user, url);
-  await page.goto(url + map.path);
+  await openAs(page, user, url + map.path);
   await expectMap(page, stored);
   return { user, list, map };
 }
@@ -77,8 +76,7 @@ async function openMapForTwo(page: Page, browser: Browser, service: { url: strin
   const member = await signUp(service);
   await shareList(user, list, member);
   const other = await browser.newPage();
-  await signIn(other, member, service.url);
-  await other.goto(service.url + map.path);
+  await openAs(other, member, service.url + map.path);
   await expectMap(other, stored);
   const expectBoth = async (expected: string) => {
     await expectMap(page, expected);
@@ -248,8 +246,7 @@ test('a reader folds, filters and opens entries, and changes nothing', async ({ 
   const map = await makeLegacyMindmap(owner, list, plan);
   const access = { uuid: crypto.randomUUID(), userUUID: await meet(owner, reader), roleId: 'readOnlyListUser' };
   await ask(owner, 'POST', `lists/${list.id}/accesses`, access);
-  await signIn(page, reader);
-  await page.goto(map.path);
+  await openAs(page, reader, map.path);
   await drag(page, card(page, 'Rooms'), card(page, 'Texts'));
   await expectMap(page, stored);
   await expect(button(page, 'Remove from the map')).toHaveCount(0);

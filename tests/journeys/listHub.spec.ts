@@ -4,7 +4,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { makeForm, primaryField, readEntries } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeList } from '../fixtures/lists';
-import { phone, signIn } from '../fixtures/screens';
+import { openAs, phone, signIn } from '../fixtures/screens';
 import { ask, meet, signUp, type TestUser } from '../fixtures/service';
 
 const hub = (page: Page) => page.locator('.tavrin-hub');
@@ -12,8 +12,7 @@ const row = (page: Page, name: string | RegExp) => hub(page).getByRole('button',
 const confirm = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click();
 
 async function openHub(page: Page, user: TestUser, path: string) {
-  await signIn(page, user);
-  await page.goto(path);
+  await openAs(page, user, path);
   await page.getByRole('button', { name: 'List settings' }).click();
 }
 

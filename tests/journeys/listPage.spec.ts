@@ -1,7 +1,7 @@
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
-import { details, signIn, titles } from '../fixtures/screens';
+import { details, openAs, signIn, titles } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
 
 test('a list opens by its address, is filtered, and is seen through a second view', async ({ page, service }) => {
@@ -13,8 +13,7 @@ test('a list opens by its address, is filtered, and is seen through a second vie
     await ask(ada, 'POST', `lists/${list.id}/entries`, { [`${title.uuid}_text`]: text });
   }
 
-  await signIn(page, ada);
-  await page.goto(`/c/${list.shortId}`);
+  await openAs(page, ada, `/c/${list.shortId}`);
   await expect(page).toHaveURL(/\/c\/\w+\/autumn-exhibition\?v=\w+$/);
   const filter = page.locator('tavrin-list-filter-toggle');
   await expect(filter).toContainText('3 entries');
@@ -49,8 +48,7 @@ test('a list opens by its address, is filtered, and is seen through a second vie
 test('another view is chosen while an entry is open: the view changes and the entry stays open', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Bread', 'Milk'] });
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await page.locator('.tavrin-ui-tab[tab-key=add]').click();
   await page.locator('.tavrin-create-view-grid .tavrin-ui-list__row').first().click();
   await page.getByRole('button', { name: 'Create', exact: true }).click();

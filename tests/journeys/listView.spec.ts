@@ -1,14 +1,13 @@
 import type { Browser, Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList, type TestList } from '../fixtures/lists';
-import { addLine, details, pasteLines, phone, signIn, titles } from '../fixtures/screens';
+import { addLine, details, openAs, pasteLines, phone, signIn, titles } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
 import { delaySdk, holdLoads } from '../fixtures/slowSdk';
 
 /** The client's own storage belongs to a context: another user needs one of his own. */
 async function open(page: Page, user: TestUser, { path }: TestList) {
-  await signIn(page, user);
-  await page.goto(path);
+  await openAs(page, user, path);
 }
 const openElsewhere = async (browser: Browser, url: string, user: TestUser, list: TestList) => {
   const page = await (await browser.newContext({ baseURL: url })).newPage();

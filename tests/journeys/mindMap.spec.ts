@@ -6,7 +6,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { details, phone, signIn } from '../fixtures/screens';
+import { details, openAs, phone } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const map = (page: Page) => page.getByRole('tree', { name: 'Mind map' });
@@ -86,8 +86,7 @@ async function openMap(page: Page, service: { url: string }, { shown = 'Cases- F
   await addBranch('Loans', ['Model']);
   await addBranch('Piano', ['Stool'], false);
   const path = await makeView(user, list, listViewModi.MINDMAP_V2, 'Map');
-  await signIn(page, user, url);
-  await page.goto(url + path);
+  await openAs(page, user, url + path);
   await expectNodes(page, shown);
   const getSettings = async () =>
     (await ask(user, 'GET', `users/me/lists/${list.id}/views`)).find(({ name }: { name: string }) => name === 'Map').settings;
@@ -105,8 +104,7 @@ test('the keyboard adds, folds and moves nodes, offline too, and a second user s
   const member = await signUp(service);
   await shareList(user, list, member);
   const other = await browser.newPage({ viewport: { width: 2400, height: 1000 } });
-  await signIn(other, member, service.url);
-  await other.goto(service.url + path);
+  await openAs(other, member, service.url + path);
   await expectNodes(other, 'Cases- Floor- Loans Model- Rooms');
 
   await goOffline(page, network);
@@ -255,8 +253,7 @@ test('a large map shows its cards as they come into view, and a filter finds an 
   }));
   await ask(user, 'POST', `lists/${list.id}/entries-bulk`, boxes);
   const path = await makeView(user, list, listViewModi.MINDMAP_V2, 'Map');
-  await signIn(page, user, service.url);
-  await page.goto(service.url + path);
+  await openAs(page, user, service.url + path);
   await expect(node(page, 'Box 4').first()).toBeInViewport();
   await expect(node(page, 'Box 299')).toHaveCount(0);
 

@@ -3,7 +3,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
-import { details, signIn } from '../fixtures/screens';
+import { details, openAs, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
 const toasts = (page: Page) => page.locator('.tavrin-ui-toast');
@@ -20,8 +20,7 @@ test('mentions arrive as badge, toast and mail, are read in the popup, and obey 
   const mailCount = async () =>
     (await (await page.request.get(`/mails?to=${encodeURIComponent(email)}`)).text()).split('You were mentioned').length - 1;
   await ask(ada, 'POST', `users/me/subscriptions/lists/${list.id}`, {});
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await expect(bell(page)).toHaveText('1');
   await expect(bell(page)).toHaveAccessibleName('Notifications 1');
 
@@ -118,8 +117,7 @@ test('reminders ring, at most five at a time, and are snoozed or marked as done'
     await ask(ada, 'POST', 'users/me/reminders', { reminders: [reminder] });
     return () => ask(ada, 'GET', `reminder/${reminder.uuid}`);
   };
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await expect(bell(page)).toBeVisible();
   const call = await remind('Call the plumber', inHours(0.001));
   const toast = toasts(page).filter({ hasText: 'Call the plumber' });
@@ -154,8 +152,7 @@ test('reminders are set for a time, relative to a date, and as the default of a 
   const entry = await makeEntry(ada, list, 'Paint', { [`${due.uuid}_date`]: inHours(100), [`${due.uuid}_hasTime`]: true });
   const stored = () => ask(ada, 'GET', 'users/me/reminders');
   const modal = page.locator('.tavrin-reminder-modal');
-  await signIn(page, ada);
-  await page.goto(`/i/${list.shortId}/${entry.shortId}`);
+  await openAs(page, ada, `/i/${list.shortId}/${entry.shortId}`);
 
   await details(page).getByText('Remind me of this entry').click();
   await expectAccessible(page);

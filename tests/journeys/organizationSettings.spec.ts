@@ -5,7 +5,7 @@ import { expectAccessible } from '../fixtures/accessibility';
 import { row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList, shareList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { openAs } from '../fixtures/screens';
 import { ask, mailedLink, makeOperator, password, signUp, type TestService } from '../fixtures/service';
 
 const openPage = (page: Page, name: string) => page.locator('.tavrin-ui-dialog-toggle--parent-is-master', { hasText: name }).click();
@@ -28,8 +28,7 @@ async function openSettings(page: Page, service: TestService, { isMultiUser = tr
     await ask(ada, 'POST', `${path}/users`, { name: 'Bob <b>Bold</b>', email: `bob.${ada.id}@example.com` });
   }
   const list = await makeList(ada);
-  await signIn(page, ada);
-  await page.goto('/organization');
+  await openAs(page, ada, '/organization');
   await expect(input(page, 'Name')).not.toHaveValue('');
   return { ada, path, list, details: () => ask(ada, 'GET', `${path}/details`) };
 }

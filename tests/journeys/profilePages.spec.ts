@@ -5,7 +5,7 @@ import { confirmAddress } from '../fixtures/api';
 import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeList, shareList } from '../fixtures/lists';
-import { phone, signIn } from '../fixtures/screens';
+import { openAs, phone, signIn } from '../fixtures/screens';
 import { ask, mailedLink, password, request, signUp } from '../fixtures/service';
 
 const button = (page: Page, name: string | RegExp) => front(page).getByRole('button', { name, exact: true }).last();
@@ -224,8 +224,7 @@ test('a developer edits and deletes an OAuth client, whose request a user denies
   const ada = await signUp(service);
   const redirectUri = `${service.url}/about-us?from=app`;
   const { clientId } = await ask(ada, 'POST', 'oauth/clients', { clientName: 'Tide tables', redirectUri, isPublic: false });
-  await signIn(page, ada);
-  await page.goto('/developer');
+  await openAs(page, ada, '/developer');
   await visit(page, 'Register a client', 'Redirect URI');
   await expect(page.getByLabel('Name', { exact: true })).toBeFocused();
   await page.keyboard.press('Escape');

@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { viewTypes } from '../../src/shared/constants/views';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
-import { addLine, details, signIn } from '../fixtures/screens';
+import { addLine, details, openAs, signIn } from '../fixtures/screens';
 import { ask, meet, signUp, type TestUser } from '../fixtures/service';
 
 /** Every withheld name and value contains this. */
@@ -115,8 +115,7 @@ test("the line that adds entries follows the member's role", async ({ page, serv
   const uuid = crypto.randomUUID();
   const accesses = `workspaces/${list.workspaceId}/accesses`;
   await ask(ada, 'POST', accesses, { uuid, userUUID: await meet(ada, zoe) });
-  await signIn(page, zoe);
-  await page.goto(list.path);
+  await openAs(page, zoe, list.path);
   await expect(addLine(page)).toBeVisible();
   await ask(ada, 'PUT', `${accesses}/${uuid}`, { roleId: 'readOnlyWorkspaceUser' });
   await expect(addLine(page)).toBeHidden();

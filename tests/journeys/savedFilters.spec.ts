@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { openAs } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 const { CALENDAR, GANTT, HIERARCHY, KANBAN, LIST, MINDMAP_V2, TABLE, WIKI } = listViewModi;
@@ -54,8 +54,7 @@ for (const [name, type] of Object.entries({ LIST, TABLE, KANBAN, CALENDAR, HIERA
     const path = await makeView(ada, list, type, 'Apples', settings);
     const grace = await signUp(service, 'Grace');
     await shareList(ada, list, grace);
-    await signIn(page, grace);
-    await page.goto(path);
+    await openAs(page, grace, path);
     await expectMatches(page, ['Green apple'], ['Pear']);
 
     await add('Red apple');

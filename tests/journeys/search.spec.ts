@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test';
 import { front, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeList } from '../fixtures/lists';
-import { signIn, titles } from '../fixtures/screens';
+import { openAs, signIn, titles } from '../fixtures/screens';
 import { signUp, startBuiltService } from '../fixtures/service';
 
 /** Their toggles show only after half a minute, or while a long synchronization runs. */
@@ -59,8 +59,7 @@ test('the keyboard opens the search, which finds lists and entries and remembers
 test('what is typed while the search or the quick entry opens is in its field', async ({ page, service }) => {
   const user = await signUp(service, 'Ada');
   const list = await makeList(user, { titles: ['Lighthouses'] });
-  await signIn(page, user);
-  await page.goto(list.path);
+  await openAs(page, user, list.path);
   await expect(titles(page)).toHaveText(['Lighthouses']);
 
   await page.keyboard.press('Control+f');

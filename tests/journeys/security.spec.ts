@@ -1,6 +1,6 @@
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
-import { details, field, signIn, titles } from '../fixtures/screens';
+import { details, field, openAs, signIn, titles } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
 test('a sign-in link of another account asks before it switches', async ({ page, service }) => {
@@ -37,8 +37,7 @@ test('HTML in a title or a text cannot cover the app', async ({ page, service })
     '<a class="gu-mirror tavrin-ui-dialog-window" style="top:0;left:0;width:100vw;height:100vh" href="https://evil.example/">Prize</a>';
   const values = { [`${list.titleKey}Type`]: 'html', [`${notes.uuid}_text`]: html, [`${notes.uuid}_textType`]: 'html' };
   await makeEntry(ada, list, html, values);
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await titles(page).first().click();
   await expect(field(page, 'Notes').locator('a.gu-mirror')).toBeAttached();
   await expect(details(page).locator('a.gu-mirror')).toHaveCount(2);

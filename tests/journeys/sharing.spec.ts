@@ -4,14 +4,13 @@ import { row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList, type TestList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { addLine, signIn, titles } from '../fixtures/screens';
+import { addLine, openAs, signIn, titles } from '../fixtures/screens';
 import { ask, mailedLink, meet, password, signUp, skipFirstRun, type TestService, type TestUser } from '../fixtures/service';
 
 const button = (page: Page, name: string) => topDialog(page).getByRole('button', { name, exact: true }).last();
 
 async function openMembers(page: Page, user: TestUser, list: TestList) {
-  await signIn(page, user);
-  await page.goto(list.path);
+  await openAs(page, user, list.path);
   await page.getByTitle('Members', { exact: true }).click();
   await row(page, 'Manage access').click();
   await expect(row(page, 'Open to everybody in the workspace')).toBeVisible();
@@ -42,8 +41,7 @@ test("a member is added, restricted, given other roles and removed, and the memb
   await expectAccessible(page);
 
   const other = await newPage(browser, service);
-  await signIn(other, zoe);
-  await other.goto(list.path);
+  await openAs(other, zoe, list.path);
   await expect(titles(other)).toHaveCount(2);
   await expect(addLine(other)).toBeVisible();
 
@@ -244,8 +242,7 @@ test('the members dropdown changes a role while offline, and removes a member', 
   const list = await makeList(ada);
   await shareList(ada, list, zoe);
   const roles = async () => (await ask(ada, 'GET', `lists/${list.id}/accesses`)).accesses.map(({ roleId }: { roleId: string }) => roleId);
-  await signIn(page, ada, network.url);
-  await page.goto(network.url + list.path);
+  await openAs(page, ada, network.url + list.path);
   await page.getByTitle('Members', { exact: true }).click();
   await row(page, 'Zoe').click();
   await row(page, 'Commenter').click();

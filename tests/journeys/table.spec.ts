@@ -10,7 +10,7 @@ import { type FilledList, makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeField, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { details, phone, signIn, titles } from '../fixtures/screens';
+import { details, openAs, phone, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 test.use({ viewport: { width: 1800, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
@@ -26,8 +26,7 @@ async function openTable(page: Page, service: TestService, entryCount: number, {
   const view = { uuid: randomUUID(), type: listViewModi.TABLE, name: 'Table', isPublic: true, settings: {} };
   const { shortId } = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, view);
   const path = `${list.path}?v=${shortId}`;
-  await signIn(page, ada, url);
-  await page.goto(url + path);
+  await openAs(page, ada, url + path);
   await expect(page.getByRole('columnheader', { name: 'Stage' })).toBeVisible();
   return { ada, list, path, ...locators(page, list) };
 }
@@ -491,8 +490,7 @@ test('a reader can select and copy, but changes nothing', async ({ page, browser
     roleId: 'commentOnlyListUser',
   });
   const other = await browser.newPage({ viewport: { width: 1800, height: 800 } });
-  await signIn(other, bob, service.url);
-  await other.goto(service.url + path);
+  await openAs(other, bob, service.url + path);
   const { cell, column, cursor } = locators(other, list);
 
   await cell(2, 'Ready').getByRole('checkbox').click();

@@ -10,7 +10,7 @@ import { makeFilledList } from '../fixtures/filledList';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
-import { phone, signIn, tablet } from '../fixtures/screens';
+import { openAs, phone, signIn, tablet } from '../fixtures/screens';
 import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
 test.use({ viewport: { width: 1600, height: 900 } });
@@ -214,8 +214,7 @@ test('a long task list loads in pages, draws few rows and follows the changes of
   }));
   await ask(ada, 'POST', `lists/${list.id}/entries-bulk`, entries);
   const view = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, { uuid: randomUUID(), type: listViewModi.GANTT });
-  await signIn(page, ada, network.url);
-  await page.goto(`${network.url}${list.path}?v=${view.shortId}`);
+  await openAs(page, ada, `${network.url}${list.path}?v=${view.shortId}`);
   const rows = page.getByRole('row');
 
   await rows.first().locator('tavrin-ui-task-checkbox').click();

@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { startNetwork } from '../fixtures/network';
-import { addField, addLine, createList, details, field, signIn, titles, typeEntries } from '../fixtures/screens';
+import { addField, addLine, createList, details, field, openAs, signIn, titles, typeEntries } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 const addressOf = async (user: TestUser): Promise<string> => (await ask(user, 'GET', 'auth/currentuser')).emails[0].email;
@@ -71,8 +71,7 @@ test('what is done without a connection, over a closed page, is on the service o
   const address = page.url();
   const path = new URL(address).pathname;
   const other = await (await browser.newContext({ baseURL: service.url })).newPage();
-  await signIn(other, jon);
-  await other.goto(path);
+  await openAs(other, jon, path);
   await expect(titles(other)).toHaveText(['Logbook', 'Tide clock']);
 
   network.cut();

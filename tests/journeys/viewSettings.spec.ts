@@ -3,7 +3,7 @@ import type { Page } from '@playwright/test';
 import { expectAccessible } from '../fixtures/accessibility';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
-import { signIn } from '../fixtures/screens';
+import { openAs } from '../fixtures/screens';
 import { ask, signUp, type TestService } from '../fixtures/service';
 
 async function signUpWithBudget(service: TestService) {
@@ -30,12 +30,10 @@ test('view settings change the cards, for a second user too, and Escape takes th
   const { ada, list } = await signUpWithBudget(service);
   const bob = await signUp(service, 'Bob');
   await shareList(ada, list, bob);
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await expect(card(page)).toContainText('120');
   const other = await browser.newPage();
-  await signIn(other, bob, service.url);
-  await other.goto(service.url + list.path);
+  await openAs(other, bob, service.url + list.path);
   await expect(card(other)).toContainText('120');
 
   await openSettings(page);
@@ -62,8 +60,7 @@ test('view settings change the cards, for a second user too, and Escape takes th
 
 test('a click on the tab of the open view opens its settings, and the next one closes them', async ({ page, service }) => {
   const { ada, list } = await signUpWithBudget(service);
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   const tab = page.locator('.tavrin-list-view-tabs__group .tavrin-ui-tab');
   await expect(card(page)).toContainText('120');
   const readView = async () => (await ask(ada, 'GET', `users/me/lists/${list.id}/views`))[0];
@@ -81,8 +78,7 @@ test('a click on the tab of the open view opens its settings, and the next one c
 
 test('a view loses a deleted filter and is deleted itself', async ({ page, service }) => {
   const { ada, list } = await signUpWithBudget(service);
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await expect(card(page)).toBeVisible();
   const [{ type }] = await ask(ada, 'GET', `users/me/lists/${list.id}/views`);
   const view = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, {
@@ -108,8 +104,7 @@ test('a view loses a deleted filter and is deleted itself', async ({ page, servi
 
 test('the foot of the list sums a number field, follows changes and keeps the chosen figure', async ({ page, service }) => {
   const { ada, list, budget } = await signUpWithBudget(service);
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   const figure = page.locator('.tavrin-aggregation');
   const toggle = page.locator('.tavrin-aggregation-toggle');
   await expect(figure).toHaveText(/150/);

@@ -5,7 +5,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { phone, signIn } from '../fixtures/screens';
+import { openAs, phone } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
 async function makeWiki(user: TestUser) {
@@ -43,8 +43,7 @@ const editor = (page: Page) => page.locator('.tavrin-wiki-view__editor').getByRo
 test('pages are grouped, read, searched and added', async ({ page, service }) => {
   const ada = await signUp(service);
   const wiki = await makeWiki(ada);
-  await signIn(page, ada);
-  await page.goto(wiki.path);
+  await openAs(page, ada, wiki.path);
   await expect(body(page)).toContainText('This is the start page');
   await expect(rows(page)).toHaveText(['Start page', 'Rooms', 'Harbour', 'Salt', 'Visitors', 'Tours']);
 
@@ -75,8 +74,7 @@ test('pages are grouped, read, searched and added', async ({ page, service }) =>
 test('leaving a page with unsaved text asks, and Escape discards', async ({ page, service }) => {
   const ada = await signUp(service);
   const wiki = await makeWiki(ada);
-  await signIn(page, ada);
-  await page.goto(wiki.path);
+  await openAs(page, ada, wiki.path);
   await navigation(page).getByText('Tours').click();
   await body(page).getByText('At noon').click();
   await editor(page).fill('Never');
@@ -108,8 +106,7 @@ test('the details of a page that somebody archives still close', async ({ page, 
   const ada = await signUp(service);
   const { list, path, tours } = await makeWiki(ada);
   const cellar = await makeEntry(ada, list, 'Cellar');
-  await signIn(page, ada);
-  await page.goto(path);
+  await openAs(page, ada, path);
   for (const [name, { uuid }, close] of [
     ['Tours', tours, () => page.keyboard.press('Escape')],
     ['Cellar', cellar, () => topDialog(page).getByTitle('Close').click()],
@@ -131,8 +128,7 @@ test('with a subentries field the navigation follows the tree', async ({ page, s
   const tree = await makeField(ada, wiki.list, 'Chapters', 'Subentries');
   const schools = await makeEntry(ada, wiki.list, 'Schools');
   await ask(ada, 'PUT', `lists/${wiki.list.id}/entries/${wiki.tours.uuid}`, { [`${tree.uuid}_references`]: [schools.uuid] });
-  await signIn(page, ada);
-  await page.goto(wiki.path);
+  await openAs(page, ada, wiki.path);
   await expect(rows(page)).toHaveText(['Start page', 'Harbour', 'Salt', 'Tours', 'Schools']);
   await navigation(page).getByText('Schools').click();
   await expect(rows(page)).toHaveText(['Start page', 'Tours', 'Schools']);
@@ -143,8 +139,7 @@ test('in the dark theme: every dialog opens, and the order and width are kept', 
   const ada = await signUp(service);
   const wiki = await makeWiki(ada);
   await page.emulateMedia({ colorScheme: 'dark' });
-  await signIn(page, ada);
-  await page.goto(wiki.path);
+  await openAs(page, ada, wiki.path);
   await expect(body(page)).toContainText('This is the start page');
   await expectAccessible(page);
   await navigation(page).getByText('Tours').click();
@@ -186,8 +181,7 @@ test('a page follows a second user, and is edited offline', async ({ page, servi
   const wiki = await makeWiki(ada);
   await shareList(ada, wiki.list, bob);
   const network = await startNetwork(service.url);
-  await signIn(page, ada, network.url);
-  await page.goto(network.url + wiki.path);
+  await openAs(page, ada, network.url + wiki.path);
   await navigation(page).getByText('Tours').click();
   await expect(body(page)).toHaveText('At noon');
   await ask(bob, 'PUT', `lists/${wiki.list.id}/entries/${wiki.tours.uuid}`, { [`${wiki.text.uuid}_text`]: 'At one' });
@@ -223,8 +217,7 @@ test('the pages of a long wiki that were packed, because nobody read them, are u
   }));
   await ask(ada, 'POST', `lists/${list.id}/entries-bulk`, pages);
   const changeAsBob = (uuid: string, values: object) => ask(bob, 'PUT', `lists/${list.id}/entries/${uuid}`, values);
-  await signIn(page, ada);
-  await page.goto(path);
+  await openAs(page, ada, path);
   await navigation(page).getByText('Tours').click();
   const isPacked = () =>
     page.evaluate(() => {
@@ -261,8 +254,7 @@ test('a read-only member reads and searches, but cannot edit', async ({ page, se
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const wiki = await makeWiki(ada);
   await shareList(ada, wiki.list, bob, 'readOnlyListUser');
-  await signIn(page, bob);
-  await page.goto(wiki.path);
+  await openAs(page, bob, wiki.path);
   await page.getByRole('searchbox').fill('tour');
   await expect(rows(page)).toHaveText(['Start page', 'Visitors', 'Tours']);
   await navigation(page).getByText('Tours').click();
@@ -274,8 +266,7 @@ test('a refused save names the text and keeps it on the page', async ({ page, se
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const wiki = await makeWiki(ada);
   const access = await shareList(ada, wiki.list, bob);
-  await signIn(page, bob);
-  await page.goto(wiki.path);
+  await openAs(page, bob, wiki.path);
   await navigation(page).getByText('Tours').click();
   await body(page).getByText('At noon').click();
   await editor(page).fill('At six');
@@ -291,8 +282,7 @@ test.describe('on a phone', () => {
   test('a page is reached through the navigation and edited full screen', async ({ page, service }) => {
     const ada = await signUp(service);
     const wiki = await makeWiki(ada);
-    await signIn(page, ada);
-    await page.goto(wiki.path);
+    await openAs(page, ada, wiki.path);
     await page.getByTitle('Show the navigation').tap();
     await expect(navigation(page)).toBeVisible();
     await expectAccessible(page);
