@@ -293,7 +293,9 @@ test.describe('on a phone', () => {
     const row = (await unconnected(page).getByText('Piano').boundingBox())!;
     await touch('touchStart', [195, row.y + 8]);
     await expect(page.locator('body')).toHaveClass(/tavrin-ui-dragging/);
-    for (const y of [row.y - 30, 90, target.y + 8]) await touch('touchMove', [195, y]);
+    for (const y of [row.y - 30, 90]) await touch('touchMove', [195, y]);
+    // the map has moved to the new node, whose name was edited
+    await touch('touchMove', [target.x + target.width / 2, target.y + 8]);
     await expect(card(page, 'Plan')).toHaveClass(/dropzone-over/);
     await touch('touchEnd');
     await expect(page.getByRole('dialog')).toHaveCount(0);
