@@ -403,6 +403,9 @@ export const revertErrors = {
 /** Kept on a change that must not be sent before a failed, older change of the same record in another tab. */
 export const waitsForOtherTab = { code: 'WAITS_FOR_OTHER_TAB', message: 'An earlier change has failed in another tab.' } as const;
 
+/** Kept on a change that cannot be sent any more: passwords are not stored, and a restart loses them. */
+export const passwordWasNotKept = { code: 'PASSWORD_WAS_NOT_KEPT', message: 'The password of this access was not kept.' } as const;
+
 export type WorkerErrorType = keyof typeof tavrinSDKConstants.workerErrors;
 export type ResourceKind = keyof typeof tavrinSDKConstants.resources;
 export type ActionName = keyof typeof tavrinSDKConstants.actions;

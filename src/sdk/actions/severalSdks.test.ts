@@ -87,8 +87,10 @@ test('an open tab sends what a closed one has left, as soon as there is a connec
 test('what an ended session has left is sent when its user signs in again, and by nobody else', async () => {
   const sdk = await signIn(makeStore());
   await assign(sdk, 1);
+  const { inMemoryDb, optimisticState, tavrinIndexedDB } = sdk.components;
+  // also when the store refuses a write just then
+  vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockRejectedValueOnce(new Error('No room'));
   await sdk.command('internalLogout', { keepsChanges: true });
-  const { inMemoryDb, optimisticState } = sdk.components;
   expect(optimisticState.isQueueEmpty()).toBe(true);
 
   await connect();

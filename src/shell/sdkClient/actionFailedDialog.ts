@@ -1,12 +1,14 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { passwordWasNotKept } from '../../shared/sdkConstants';
 import type { ActionErrorDetails } from '../contracts';
 
 const { FORBIDDEN, MISSING_PERMISSIONS, UNKNOWN_ERROR } = TavrinErrorCodes;
 
-/** Without the right, the same change is refused each time. */
-const isRefusal = (details?: ActionErrorDetails | null) => details?.code === FORBIDDEN.code || details?.code === MISSING_PERMISSIONS.code;
+/** Without the right or its password, the same change is refused each time. */
+const isRefusal = (details?: ActionErrorDetails | null) =>
+  [FORBIDDEN.code, MISSING_PERMISSIONS.code, passwordWasNotKept.code].some((code) => code === details?.code);
 
 module('tavrin.sdk')
   .factory(

@@ -1,6 +1,7 @@
 import { difference, isEqual, isMatch, maxBy, sortBy } from 'lodash-es';
 import type { Uuid } from '../../../shared/records';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
+import { wait } from '../../../shared/utils/wait';
 import type { ActionObject, Identifiers } from '../../types';
 import { isHeldByOpenTransaction } from '../actionHandler';
 import type { QueuePersistence } from './queuePersistence';
@@ -39,6 +40,7 @@ interface Dependencies {
 
 /** How soon the store is tried again after it has refused a write. */
 const STORE_RETRY_DELAY = 2000;
+const LEAVING_PAUSES = [100, 500, 1000, 2000];
 
 /** One names the record that the other names, or the list that holds it. */
 const overlap = (one: ActionObject, other: ActionObject) =>
@@ -218,6 +220,18 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
   }
   const reject = (uuid: Uuid, error: unknown) => settle(uuid, (waiter) => waiter.reject(error));
 
+  /** Once the queue is cleared nobody has the actions any more, so a store that refuses a write gets some more chances. */
+  async function leaveFor(userId: number, actions: Queue) {
+    for (const pause of [...LEAVING_PAUSES, null]) {
+      try {
+        return await persistence.leaveFor(userId, actions);
+      } catch (error) {
+        if (pause === null) throw error;
+        await wait(pause);
+      }
+    }
+  }
+
   return {
     initialLoad,
     onChange,
@@ -276,7 +290,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     /** With `keptFor`, the actions come back when that user signs in again. */
     async clear({ keptFor }: { keptFor?: number } = {}) {
       if (keptFor !== undefined) {
-        inTurn(() => persistence.leaveFor(keptFor, queue)).catch((error) =>
+        inTurn(() => leaveFor(keptFor, queue)).catch((error) =>
           console.error('The changes could not be kept for the next sign-in.', error),
         );
       }

@@ -1,7 +1,7 @@
 import { difference, differenceBy, isEqual, isNil, maxBy, takeWhile } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
-import { revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
+import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
 import { serializeError } from '../../runtime/ports';
 import type { ActionHandler, ActionObject, ConnectionReport, DropOutcome, OptimisticStateTools } from '../../types';
 import { isHeldByOpenTransaction } from '../actionHandler';
@@ -21,6 +21,7 @@ const errorCodesForWhichAutomaticRetryMakesNoSense = [
   TavrinErrorCodes.LIST_ELEMENT_DESCRIPTION_TOO_LONG,
   RESOURCE_ALREADY_EXISTS,
   TavrinErrorCodes.DEPENDENCIES_CYCLE,
+  passwordWasNotKept,
 ].map(({ code }) => code);
 
 /** How often a change that waits for one of another tab checks whether that is done. */

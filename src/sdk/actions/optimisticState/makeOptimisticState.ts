@@ -2,7 +2,7 @@ import { groupBy, isEmpty, isEqual } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
-import { waitsForOtherTab } from '../../../shared/sdkConstants';
+import { passwordWasNotKept, waitsForOtherTab } from '../../../shared/sdkConstants';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import { isQuotaExceededError } from '../../../shared/workerUtils/isQuotaExceededError';
 import type {
@@ -343,8 +343,8 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     const action = findQueued(uuid);
     const { identifiers, payload, error } = action;
     if (!error) throw new Error('This action does not have an error attached to it.');
-    if (error.code === waitsForOtherTab.code) {
-      return { translateId: 'STORE.ERROR_MESSAGES.WAITS_FOR_OTHER_TAB', code: error.code, actionIsAvailableOffline: true };
+    if (error.code === waitsForOtherTab.code || error.code === passwordWasNotKept.code) {
+      return { translateId: `STORE.ERROR_MESSAGES.${error.code}`, code: error.code, actionIsAvailableOffline: true };
     }
     const { code, message, description } = error.code ? error : { ...TavrinErrorCodes.UNKNOWN_ERROR, message: undefined };
     const details = {

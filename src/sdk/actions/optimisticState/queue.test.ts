@@ -383,7 +383,7 @@ describe('a restart', () => {
       definitions: { CREATE_LIST_ACCESS: { resource: 'NO_RESOURCE', publishType: 'NONE', save: service } },
     });
     void dispatch('CREATE_LIST_ACCESS', '', { provider: 'PASSWORD', providerData: {} }, { identifiers: {} });
-    await vi.waitFor(() => expect(queue()[0]?.error?.message).toContain('password'));
+    await vi.waitFor(() => expect(queue()[0]?.error?.code).toBe('PASSWORD_WAS_NOT_KEPT'));
     expect(service).not.toHaveBeenCalled();
   });
 });

@@ -1,5 +1,6 @@
 import { isPlainObject, omit } from 'lodash-es';
 import { accessProviders } from '../../../shared/constants/access';
+import { passwordWasNotKept } from '../../../shared/sdkConstants';
 import type { NewAction } from '../../types';
 
 function withoutKeys<Action extends Pick<NewAction, 'payload'>>(action: Action, keys: string[]): Action {
@@ -23,5 +24,5 @@ export const printable = <Action extends Pick<NewAction, 'payload'>>(action: Act
 /** A restart loses the password, and without one the service would let everybody in. The user has to set it up again. */
 export function assertHasItsPassword({ action, payload }: NewAction): void {
   if (action !== 'CREATE_LIST_ACCESS' || payload?.provider !== accessProviders.PASSWORD || payload.providerData?.password) return;
-  throw new Error('The password of this access was not kept. Please set the access up again.');
+  throw passwordWasNotKept;
 }
