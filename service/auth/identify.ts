@@ -27,7 +27,7 @@ const cookieOf = (request: IncomingMessage, name: string) =>
 /** A mail to somebody else may hold it: the port is the service's own, whatever the sender writes into the header "Host". */
 function originOf(request: IncomingMessage) {
   const scheme = 'encrypted' in request.socket ? 'https' : 'http';
-  return new URL(`${scheme}://${header(request, 'host').replace(/:\d*$/, '')}:${request.socket.localPort}`).origin;
+  return new URL(`${scheme}://${header(request, 'host').replace(/:\d*$/, '')}:${request.socket.localPort ?? ''}`).origin;
 }
 
 function basicCredentialsOf(request: IncomingMessage): Caller['basicCredentials'] {
