@@ -10,6 +10,8 @@ import { startNetwork } from '../fixtures/network';
 import { details, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 const cards = {
   Frames: { stage: 'To do', budget: 120 },
   Posters: { stage: 'To do', budget: 30 },

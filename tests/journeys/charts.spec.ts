@@ -10,6 +10,8 @@ import { goOffline, startNetwork } from '../fixtures/network';
 import { dayOf, makeProject, makeProjects } from '../fixtures/projects';
 import { ask, signUp, type TestService } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 const button = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name, exact: true });
 const panel = (page: Page) => page.locator('.tavrin-side-panel');
 const cards = (page: Page) => panel(page).locator('.tavrin-badge-heading');

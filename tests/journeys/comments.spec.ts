@@ -8,6 +8,8 @@ import { startNetwork } from '../fixtures/network';
 import { details, phone, signIn } from '../fixtures/screens';
 import { ask, meet, request, signUp, type TestService, type TestUser } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 const commentsOnly = { listEntryActivityFilter: 1 };
 const textFile = { name: 'terms.txt', mimeType: 'text/plain', buffer: Buffer.from('Upright, in its own crate.') };
 

@@ -8,6 +8,8 @@ import { goOffline, startNetwork } from '../fixtures/network';
 import { signIn, titles } from '../fixtures/screens';
 import { ask, request, signUp, type TestService } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 async function openList(page: Page, service: TestService, url = '', prepare = async (_listId: number) => {}) {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });

@@ -11,6 +11,8 @@ import { goOffline, startNetwork } from '../fixtures/network';
 import { details, openAs, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 type Upload = [name: string, type: string, content: string | Uint8Array];
 
 const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="600"><circle cx="450" cy="300" r="280" fill="teal"/></svg>';

@@ -8,6 +8,8 @@ import { goOffline, startNetwork } from '../fixtures/network';
 import { openAs, phone, titles } from '../fixtures/screens';
 import { ask, mailedLink, signUp, type TestUser } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name });
 const click = (page: Page, title: string, name: string) => dialog(page, title).getByRole('button', { name, exact: true }).click();
 const [NAME, ENTRIES, FIELDS] = ['Name your first list', 'What goes into it?', 'What do you want to note?'];

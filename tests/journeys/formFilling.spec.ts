@@ -11,6 +11,8 @@ import { startNetwork } from '../fixtures/network';
 import { openAs, phone, signIn } from '../fixtures/screens';
 import { ask, request, signUp } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 /** The page that is on top, without those beneath it and those that are leaving. */
 const sheet = (page: Page | FrameLocator) =>
   page

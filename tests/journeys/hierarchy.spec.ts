@@ -63,7 +63,7 @@ async function makeTree(service: { url: string }) {
   return { user, list, path: await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy') };
 }
 
-test.use({ viewport: { width: 1440, height: 900 } });
+test.use({ viewport: { width: 1440, height: 900 }, serviceWorkers: 'allow' });
 
 test('entries are folded, indented and reordered, offline too, and a second user sees the same tree', async ({
   page,

@@ -69,7 +69,7 @@ async function openMap(page: Page, service: { url: string }, url = service.url) 
   return { user, list, map };
 }
 
-test.use({ viewport: { width: 1700, height: 900 } });
+test.use({ viewport: { width: 1700, height: 900 }, serviceWorkers: 'allow' });
 
 async function openMapForTwo(page: Page, browser: Browser, service: { url: string }, url = service.url) {
   const { user, list, map } = await openMap(page, service, url);

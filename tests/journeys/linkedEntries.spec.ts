@@ -17,6 +17,8 @@ const test = base.extend<{ network: Awaited<ReturnType<typeof startNetwork>> }>(
   baseURL: ({ network }, use) => use(network.url),
 });
 
+test.use({ serviceWorkers: 'allow' });
+
 interface Entry {
   id: number;
   uuid: string;

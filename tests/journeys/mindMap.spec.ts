@@ -93,7 +93,7 @@ async function openMap(page: Page, service: { url: string }, { shown = 'Cases- F
   return { user, list, path, getSettings };
 }
 
-test.use({ viewport: { width: 2400, height: 1000 } });
+test.use({ viewport: { width: 2400, height: 1000 }, serviceWorkers: 'allow' });
 
 test('the keyboard adds, folds and moves nodes, offline too, and a second user sees the same map', async ({ page, browser, service }) => {
   const network = await startNetwork(service.url);

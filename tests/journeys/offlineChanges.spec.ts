@@ -4,6 +4,8 @@ import { makeList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { ask, request, signUp } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 test('a value and a file given without a connection arrive once, after all tabs were closed and an answer was lost', async ({
   context,
   page,

@@ -12,6 +12,8 @@ import { makeNotebook } from '../fixtures/notebook';
 import { phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 const main = (page: Page) => page.locator('.tavrin-outline-view__scroll-container > .tavrin-outline-view__page');
 const row = (page: Page, text: string) => main(page).locator('.tavrin-outline-view__row', { hasText: text });
 const editor = (page: Page) => page.getByRole('textbox', { name: 'Text of the block' });

@@ -7,6 +7,8 @@ import { goOffline, startNetwork } from '../fixtures/network';
 import { addLine, openAs, signIn, titles } from '../fixtures/screens';
 import { ask, mailedLink, meet, password, signUp, skipFirstRun, type TestService, type TestUser } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 const button = (page: Page, name: string) => topDialog(page).getByRole('button', { name, exact: true }).last();
 
 async function openMembers(page: Page, user: TestUser, list: TestList) {

@@ -13,6 +13,8 @@ import { startNetwork } from '../fixtures/network';
 import { details, openAs, phone, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 test.use({ viewport: { width: 1800, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
 
 async function openTable(page: Page, service: TestService, entryCount: number, { moreFields = [] as string[], url = '' } = {}) {

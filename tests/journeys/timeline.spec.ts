@@ -13,7 +13,7 @@ import { goOffline, startNetwork } from '../fixtures/network';
 import { openAs, phone, signIn, tablet } from '../fixtures/screens';
 import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
-test.use({ viewport: { width: 1600, height: 900 } });
+test.use({ viewport: { width: 1600, height: 900 }, serviceWorkers: 'allow' });
 
 /** In weeks at zoom 0.35. */
 const DAY_WIDTH = 50;

@@ -4,6 +4,8 @@ import { startNetwork } from '../fixtures/network';
 import { addField, addLine, createList, details, field, openAs, signIn, titles, typeEntries } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 const addressOf = async (user: TestUser): Promise<string> => (await ask(user, 'GET', 'auth/currentuser')).emails[0].email;
 
 /** How long it took until the other user saw it: read in the report, since a busy machine says nothing about the client. */

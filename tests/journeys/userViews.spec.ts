@@ -9,6 +9,8 @@ import { addLine, details, field, signIn, titles } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 import { dayFromToday, makeTaskList } from '../fixtures/taskLists';
 
+test.use({ serviceWorkers: 'allow' });
+
 const button = (page: Page | Locator, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
 /** Group titles and cards, from top to bottom. */

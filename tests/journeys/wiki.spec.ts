@@ -8,6 +8,8 @@ import { startNetwork } from '../fixtures/network';
 import { openAs, phone } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 async function makeWiki(user: TestUser) {
   const list = await makeList(user, { name: 'Handbook' });
   const text = await makeField(user, list, 'Text', 'Textfield');

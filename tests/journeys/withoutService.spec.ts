@@ -1,6 +1,8 @@
 import { expect, test } from '../fixtures/journey';
 import { startBuiltService } from '../fixtures/service';
 
+test.use({ serviceWorkers: 'allow' });
+
 test('with the service stopped, a reload still shows the app', async ({ page }) => {
   const service = await startBuiltService();
   await page.goto(service.url);
