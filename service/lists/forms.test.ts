@@ -71,6 +71,13 @@ it('takes filled forms of visitors who have solved the captcha, and mails what t
   expect((await send(members, await solve())).status).toBe(200);
   expect(Object.keys(await list.byTitle()).sort()).toEqual(['Carl', 'Guest of Carl']);
 
+  // a form that nobody has edited asks for the title
+  const plain = await makeForm({ confirmationEmail: ['plain@example.com'], captcha: 'none' });
+  expect(await submit(plain, {})).toBe('C21');
+  expect(await submit(plain, { [`${Title.uuid}_text`]: '**Dora** <b>' })).toBe('taken');
+  const copy = (await request(service.url, 'GET', '/mails?to=plain@example.com')).body;
+  expect(copy).toContain('<h1>Summary</h1>\n<p>Title: **Dora** &lt;b&gt;</p>');
+
   const [view] = await ask(ada, 'GET', `users/me/${list.path}/views`);
   expect(await codeOf(ada, 'POST', `${list.path}/forms/${view.id}/entries`, answers)).toBe('C2');
   await service.close();
