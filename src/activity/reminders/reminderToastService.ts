@@ -4,6 +4,7 @@ import { module } from '../../framework/modules';
 import { notificationTriggers, notificationUiTypes } from '../../shared/constants/activities';
 import { moment } from '../../shared/dateTime';
 import type { Reminder, Uuid } from '../../shared/records';
+import { hasDateChanged } from '../../shared/utils/dates';
 import type { Toast } from '../../ui/contracts';
 import type { ReminderToastService } from '../contracts';
 import { isClickUsed } from '../isClickUsed';
@@ -30,6 +31,7 @@ module('tavrin.reminders').factory(
   inject(
     ['$translate', 'AuthenticationService', 'ReminderService', 'TavrinStore', 'TavrinUrlService', 'ToastService', 'globals'],
     ($translate, AuthenticationService, ReminderService, TavrinStore, TavrinUrlService, ToastService, globals): ReminderToastService => {
+      /** All that were taken in: also those whose toast was closed, or that show none in this edition. */
       let activeReminders: Reminder[] = [];
       const toasts = new Map<Uuid, Toast>();
       /** A reminder is taken out by its button and again by the SDK's change; it may lower the count only once. */
@@ -41,6 +43,7 @@ module('tavrin.reminders').factory(
 
       const wantsToasts = () =>
         isChannelOn(AuthenticationService.getUserSettings(), notificationTriggers.REMINDERS.id, notificationUiTypes.TOAST.id);
+      const showsToast = ({ appTypes }: Reminder) => appTypes.includes(globals.appType) && wantsToasts();
       const isActive = ({ uuid }: Reminder) => activeReminders.some((active) => active.uuid === uuid);
 
       function takeOut(reminder: Reminder) {
@@ -60,7 +63,7 @@ module('tavrin.reminders').factory(
 
       function renderReminder(reminder: Reminder) {
         const { uuid, listShortId, listEntryShortId } = reminder;
-        if (toasts.has(uuid) || !reminder.appTypes.includes(globals.appType) || !wantsToasts()) return;
+        if (toasts.has(uuid) || !showsToast(reminder)) return;
         const timer = setInterval(() => toast.update(describeTime(reminder)), refreshInterval);
         const done = () => takeOut(reminder);
         const toast = ToastService.create({
@@ -132,22 +135,44 @@ module('tavrin.reminders').factory(
 
       function activate(reminder: Reminder) {
         takenOut.delete(reminder.uuid);
-        if (!isActive(reminder) && activeReminders.length >= reminderLimit) return renderReminderAggregation(1);
+        if (!isActive(reminder) && showsToast(reminder) && toasts.size >= reminderLimit) return renderReminderAggregation(1);
         activeReminders = unionBy(activeReminders, [reminder], 'uuid');
         renderReminder(reminder);
       }
 
+      /** Done, snoozed or deleted elsewhere, maybe all at once or with their entries. */
+      function follow(reminders: readonly Reminder[]) {
+        const isAsItWas = ({ uuid, alarmDate }: Reminder) =>
+          reminders.some((other) => other.uuid === uuid && !other.checked_at && !hasDateChanged(other.alarmDate, alarmDate));
+        for (const reminder of reject(activeReminders, isAsItWas)) takeOut(reminder);
+        const now = new Date().toISOString();
+        const waiting = reminders.filter((reminder) => {
+          const { alarmDate, checked_at } = reminder;
+          return alarmDate && alarmDate <= now && !checked_at && !isActive(reminder);
+        });
+        if (aggregate) renderReminderAggregation(waiting.length, true);
+      }
+
       async function loadMore() {
-        const skip = activeReminders.length;
-        if (isLoading || skip >= reminderLimit) return activeReminders;
+        if (isLoading || toasts.size >= reminderLimit) return activeReminders;
         const requestId = resetId;
         isLoading = true;
         try {
-          const { reminders, remainingReminderCount } = await ReminderService.getOverdueReminders({ skip, limit: reminderLimit - skip });
-          if (requestId !== resetId) return activeReminders;
-          thereAreMoreResults = remainingReminderCount > 0;
-          renderReminderAggregation(remainingReminderCount, true);
-          for (const reminder of reminders) activate(reminder);
+          let found: Reminder[];
+          let rest: number;
+          do {
+            const places = reminderLimit - toasts.size;
+            // those that were taken in may stand anywhere among the overdue ones: to skip their number would leave out others
+            const limit = activeReminders.length + places;
+            const { reminders, remainingReminderCount } = await ReminderService.getOverdueReminders({ skip: 0, limit });
+            if (requestId !== resetId) return activeReminders;
+            found = reject(reminders, isActive).slice(0, places);
+            for (const reminder of found) activate(reminder);
+            rest = reminders.length + remainingReminderCount - activeReminders.length;
+            // some show no toast here, and leave their place to the next ones
+          } while (found.length > 0 && rest > 0 && toasts.size < reminderLimit && wantsToasts());
+          thereAreMoreResults = rest > 0;
+          renderReminderAggregation(rest, true);
         } catch (error) {
           console.warn('The overdue reminders could not be loaded.', error);
         }
@@ -161,6 +186,7 @@ module('tavrin.reminders').factory(
             for (const reminder of activated ?? []) activate(reminder);
             for (const reminder of [...(removed ?? []), ...(changed ?? [])]) takeOut(reminder);
           });
+          ReminderService.onChange((change) => change && follow(change.newReminders));
           onUserChange(AuthenticationService, (userId) => {
             reset();
             if (userId) void loadMore();

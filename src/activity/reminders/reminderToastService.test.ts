@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest';
+import { ObservableValue } from '../../binding/observableValue';
+import { testInjector } from '../../framework/testing';
+import type { Reminder } from '../../shared/records';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import './reminderToastService';
+
+interface OpenToast {
+  title: string;
+  message: string;
+  uniqueKey: string;
+  onClose(): void;
+  update(values: object): void;
+  dismiss(): void;
+}
+
+/** The toasts of a user with so many overdue reminders, R1 the oldest. */
+async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
+  const make = (number: number) =>
+    ({ uuid: `R${number}`, title: `R${number}`, alarmDate: `2026-01-01T10:${10 + number}:00Z`, appTypes: [appTypeOf(number)] }) as Reminder;
+  let stored = Array.from({ length: count }, (_, index) => make(index + 1));
+  const changes = ChangeCallbackMixin<{ oldReminders: Reminder[]; newReminders: Reminder[]; changedReminders: Reminder[] }>();
+  let tell = (_change: object) => {};
+  const open = new Map<string, OpenToast>();
+  const injector = testInjector({
+    modules: ['tavrin.reminders'],
+    provide: {
+      globals: { appType: 'fendra' },
+      $translate: { instant: (id: string, values?: { count: number }) => (values ? String(values.count) : id) },
+      AuthenticationService: {
+        currentUser$: ObservableValue({ id: 1 }),
+        getUserSettings: () => ({ notificationSettings: { reminders: { toast: true } } }),
+      },
+      ReminderService: {
+        onChange: changes.onChange,
+        getOverdueReminders: async ({ skip, limit }: { skip: number; limit: number }) => ({
+          reminders: stored.slice(skip, skip + limit),
+          remainingReminderCount: Math.max(0, stored.length - skip - limit),
+        }),
+      },
+      TavrinStore: {
+        reminders: () => ({
+          subscribe: (callback: typeof tell) => {
+            tell = callback;
+          },
+        }),
+      },
+      TavrinUrlService: {},
+      ToastService: {
+        create(options: Omit<OpenToast, 'update' | 'dismiss'>) {
+          const toast: OpenToast = {
+            ...options,
+            update: (values: object) => Object.assign(toast, values),
+            dismiss() {
+              open.delete(options.uniqueKey);
+              options.onClose();
+            },
+          };
+          open.set(options.uniqueKey, toast);
+          return toast;
+        },
+      },
+    } as never,
+  });
+  const service = injector.get('ReminderToastService');
+  service.init();
+  const more = () => open.get('reminder_aggregation')?.message ?? '0';
+  const titles = () => [...open.values()].flatMap(({ title, uniqueKey }) => (uniqueKey === 'reminder_aggregation' ? [] : [title]));
+  await expect.poll(() => titles().length).toBeGreaterThan(0);
+  return {
+    service,
+    open,
+    shown: () => [...titles(), `${more()} more`],
+    ring(number: number) {
+      stored = [...stored, make(number)];
+      tell({ activated: [make(number)] });
+    },
+    finish(...uuids: string[]) {
+      const changed = stored.filter(({ uuid }) => uuids.includes(uuid));
+      stored = stored.filter(({ uuid }) => !uuids.includes(uuid));
+      tell({ changed });
+    },
+    /** All at once in another tab: the page only hears that it has to load them again. */
+    finishAllElsewhere() {
+      stored = [];
+      changes.triggerChange({ oldReminders: [], newReminders: [], changedReminders: [] });
+    },
+  };
+}
+
+test('no overdue reminder is left out by "Show more", whatever was done and rang meanwhile', async () => {
+  const { shown, ring, finish, service, finishAllElsewhere } = await setUp(7);
+  await expect.poll(shown).toEqual(['R1', 'R2', 'R3', 'R4', 'R5', '2 more']);
+  finish('R1', 'R2', 'R3');
+  ring(8);
+  expect(shown()).toEqual(['R4', 'R5', 'R8', '2 more']);
+  await service.loadMore();
+  expect(shown()).toEqual(['R4', 'R5', 'R8', 'R6', 'R7', '0 more']);
+  ring(9);
+  expect(shown().at(-1)).toBe('1 more');
+  finishAllElsewhere();
+  expect(shown()).toEqual(['0 more']);
+});
+
+test('reminders without an open toast take up no place', async () => {
+  const { shown, open, ring } = await setUp(8, (number) => (number < 4 ? 'pemmo' : 'fendra'));
+  await expect.poll(shown).toEqual(['R4', 'R5', 'R6', 'R7', 'R8', '0 more']);
+  for (const toast of [...open.values()]) toast.dismiss();
+  ring(9);
+  expect(shown()).toEqual(['R9', '0 more']);
+});
