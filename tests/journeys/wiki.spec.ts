@@ -206,6 +206,30 @@ test('a page follows a second user, and is edited offline', async ({ page, servi
   network.close();
 });
 
+test('a text that somebody else has changed meanwhile is shown before it is replaced', async ({ page, service }) => {
+  const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
+  const wiki = await makeWiki(ada);
+  await shareList(ada, wiki.list, bob);
+  await openAs(page, ada, wiki.path);
+  await navigation(page).getByText('Tours').click();
+  await body(page).getByText('At noon').click();
+  await editor(page).fill('At four');
+  await ask(bob, 'PUT', `lists/${wiki.list.id}/entries/${wiki.tours.uuid}`, { [`${wiki.text.uuid}_text`]: 'At one' });
+  await makeEntry(bob, wiki.list, 'Shop');
+  await expect(navigation(page)).toContainText('Shop');
+
+  await page.getByRole('button', { name: 'Save' }).click();
+  await expect(topDialog(page)).toContainText(/At four[\s\S]*At one/);
+  await expectAccessible(page);
+  await page.keyboard.press('Escape');
+  await expect(editor(page)).toHaveText('At four');
+  expect(await wiki.readTours()).toBe('At one');
+  await page.getByRole('button', { name: 'Save' }).click();
+  await topDialog(page).getByText('Replace it with your text').click();
+  await expect(body(page)).toHaveText('At four');
+  await expect.poll(wiki.readTours).toBe('At four');
+});
+
 test('the pages of a long wiki that were packed, because nobody read them, are used like all others', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const { list, text, tours, path, readTours } = await makeWiki(ada);

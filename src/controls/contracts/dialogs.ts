@@ -38,6 +38,11 @@ export interface RichTextParameters {
   dialogClassNames?: string[];
 }
 
+export interface TypedText {
+  text: string;
+  textType: TextType;
+}
+
 /** A link to one of our own lists, entries or files. */
 export interface InlineLink {
   linkName: string;
@@ -61,6 +66,8 @@ declare module '../../framework/injectables' {
     // of the lazy module "tavrin.dialogs"
     DateEditDialog: (parameters: DateEditParameters) => DialogHandle<DateEditResult>;
     RichTextEditorDialog: (parameters: RichTextParameters) => DialogHandle<{ text: string; textType: TextType; defaultTextType: TextType }>;
+    /** Resolves with whether the user's own text replaces the present one; a cancel decides nothing. */
+    ChangedTextDialog: (parameters: { own: TypedText; present: TypedText }) => DialogHandle<boolean>;
     /** Without a list and an entry it takes those of the route. */
     RichTextAddTavrinInlineDialog: (parameters?: { initialText?: string; list?: List; listEntry?: ListEntry }) => DialogHandle<InlineLink>;
     RichTextChooseFileDialog: (parameters: { list: List; listEntry: ListEntry }) => DialogHandle<FileRecord>;

@@ -5,11 +5,12 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { toPlainText } from '../../shared/compute/plainText';
 import { textTypes } from '../../shared/constants/texts';
 import { moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry, TextType } from '../../shared/records';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
-import { unescapeHtml } from '../../shared/utils/html';
+import { escapeMarkup, unescapeHtml } from '../../shared/utils/html';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { WikiGroup, WikiText, WikiViewSettings } from './contracts';
 import { makeWikiDocument, type WikiKeys } from './wikiDocument';
@@ -163,6 +164,9 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
       const openEntryModal = () =>
         ignoreCancel($injector.get('EntryService').openEntryModal({ list: list$.getValue(), listEntry: listEntry$.getValue() }));
 
+      const findPrimary = () => elements$.getValue().find(({ isPrimary }) => isPrimary);
+      const hasFormattedTitle = () => getEntryValue(listEntry$.getValue(), findPrimary(), 'textType') === textTypes.HTML;
+
       expose($scope, {
         page,
         list$,
@@ -190,11 +194,16 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
           [listEntry$],
           ({ displayString }) => unescapeHtml(displayString ?? '') || $translate.instant('WIKI_VIEW.ENTRY_VIEW.TITLE_PLACEHOLDER'),
         ),
-        onTitleEditStart: () => canUpdateListEntries$.getValue(),
+        onTitleEditStart() {
+          const [entry, primary] = [listEntry$.getValue(), findPrimary()];
+          if (!primary || !canUpdateListEntries$.getValue()) return false;
+          const text = getEntryValue(entry, primary, 'text') ?? '';
+          return { value: hasFormattedTitle() ? toPlainText(text, textTypes.HTML) : text };
+        },
         onTitleEditEnd(newValue: string, oldValue: string) {
-          const primary = elements$.getValue().find(({ isPrimary }) => isPrimary);
+          const primary = findPrimary();
           if (!primary || !canUpdateListEntries$.getValue() || newValue === oldValue) return;
-          update(listEntry$.getValue(), toEntryValues(primary, { text: newValue }));
+          update(listEntry$.getValue(), toEntryValues(primary, { text: hasFormattedTitle() ? escapeMarkup(newValue) : newValue }));
         },
       });
     },

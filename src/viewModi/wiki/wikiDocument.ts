@@ -1,5 +1,5 @@
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
-import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ignoreCancel, isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
@@ -79,27 +79,53 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
   const editMode$ = ObservableValue<EditMode>('read');
   const isEditing = () => editMode$.getValue() === 'edit';
   let pending: Partial<WikiText> = {};
+  /** As it was when the edit began. */
+  let former = stored$.getValue();
+  let lastSaved: WikiText | undefined;
   let save = source.prepareSave();
   const hasChanges = () => isEditing() && Object.keys(pending).length > 0;
 
+  /** Rejects while nobody has decided between a text that somebody else has changed meanwhile and the user's own. */
+  async function mayReplace(own: WikiText, before: WikiText): Promise<boolean> {
+    const present = stored$.getValue();
+    if ([before, own, lastSaved].some((known) => known?.text === present.text)) return true;
+    const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'ChangedTextDialog');
+    return (await makeDialog({ own, present })).open({ mode: 'modal' });
+  }
+
+  async function saveOver(before: WikiText, changes: Partial<WikiText>, saveResult: typeof save) {
+    const own = { ...before, ...changes };
+    if (!(await mayReplace(own, before))) return;
+    lastSaved = own;
+    await saveResult(changes);
+  }
+
   async function editFullScreen() {
+    const before = stored$.getValue();
     const saveResult = source.prepareSave();
     const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'RichTextEditorDialog');
     const { uploadFile } = source;
-    const dialog = await makeDialog({
-      ...stored$.getValue(),
-      defaultTextType: source.getDefaultTextType(),
-      title: source.getTitle(),
-      uploadFile,
-    });
-    const result = await ignoreCancel(dialog.open({ mode: 'modal' }));
-    if (result) await saveResult({ text: result.text, textType: result.textType });
+    const defaultTextType = source.getDefaultTextType();
+    let written = before;
+    for (;;) {
+      const dialog = await makeDialog({ ...written, defaultTextType, title: source.getTitle(), uploadFile });
+      const result = await ignoreCancel(dialog.open({ mode: 'modal' }));
+      if (!result) return;
+      written = { text: result.text, textType: result.textType };
+      try {
+        return await saveOver(before, written, saveResult);
+      } catch (error) {
+        // the store reports a failure; who has not decided goes on writing
+        if (!isCancel(error)) return;
+      }
+    }
   }
 
   function edit() {
     if (isEditing() || !canEdit$.getValue()) return;
     if ($injector.get('tavrinIsOnMobilePhone')) return void editFullScreen();
     pending = {};
+    former = stored$.getValue();
     save = source.prepareSave();
     editMode$.setValue('edit');
   }
@@ -108,9 +134,9 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
   async function stopEditing({ discardChanges = false } = {}) {
     if (!isEditing()) return true;
     try {
-      if (!discardChanges) await save(pending);
+      if (!discardChanges && hasChanges()) await saveOver(former, pending, save);
     } catch {
-      // The store reports the failure. The text stays in the editor.
+      // The store reports the failure, or the user goes on writing. The text stays in the editor.
       return false;
     }
     editMode$.setValue('read');
@@ -155,11 +181,11 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     stopEditing,
     uploadFile: source.uploadFile,
     richTextApi: {
-      getText: () => pending.text ?? stored$.getValue().text,
-      getTextType: () => pending.textType ?? stored$.getValue().textType,
+      getText: () => pending.text ?? former.text,
+      getTextType: () => pending.textType ?? former.textType,
       setText(text: string) {
         // With the type in which it was written, which may be only a default so far.
-        pending = { textType: stored$.getValue().textType, ...pending, text };
+        pending = { textType: former.textType, ...pending, text };
       },
       setTextType(textType: TextType) {
         pending = { ...pending, textType };

@@ -1,0 +1,45 @@
+import { expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
+import { textTypes } from '../../shared/constants/texts';
+import type { TypedText } from '../contracts';
+
+/** Shows what somebody else has written while the user edited the same text. */
+lazyModule('tavrin.dialogs').factory(
+  'ChangedTextDialog',
+  inject(
+    ['$injector', '$translate', 'TavrinUiDialogService', 'TextfieldControlService', 'utils'],
+    ($injector, $translate, TavrinUiDialogService, texts, utils) =>
+      ({ own, present }) => {
+        const toHtml = ({ text, textType }: TypedText) =>
+          utils
+            .sanitizeHTML(
+              textType === textTypes.PLAIN
+                ? $injector.get('replaceUrlsWithLinksFilter')(text)
+                : texts.convertRichText(text, textType, textTypes.HTML),
+            )
+            .trim();
+        return TavrinUiDialogService.createDialog<boolean>({
+          title: $translate.instant('CHANGED_TEXT.TITLE'),
+          dialogClassNames: ['tavrin-ui-dialog--large'],
+          isForm: false,
+          templateUrl: '/lazy-modules/tavrin.dialogs/changed-text-dialog',
+          resolve: { markdown: inject([], () => texts.loadMarkdown(`${own.text}\n${present.text}`)) },
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            let keepsOwn = false;
+            $dialog.setCloseHandler(({ isSubmit, resolve, reject }) => (isSubmit ? resolve(keepsOwn) : reject()));
+            expose($scope, {
+              versions: [
+                { isOwn: true, titleId: 'CHANGED_TEXT.OWN', keepId: 'CHANGED_TEXT.KEEP_OWN', html: toHtml(own) },
+                { isOwn: false, titleId: 'CHANGED_TEXT.PRESENT', keepId: 'CHANGED_TEXT.KEEP_PRESENT', html: toHtml(present) },
+              ],
+              keep(isOwn: boolean) {
+                keepsOwn = isOwn;
+                $dialog.submit();
+              },
+            });
+          }),
+        });
+      },
+  ),
+);
