@@ -90,6 +90,10 @@ test.describe('on a phone', () => {
     await page.locator('input[type=file]').setInputFiles({ name: 'compass.txt', mimeType: 'text/plain', buffer: Buffer.from('north') });
     await expect(question(page, 'Photographs')).toContainText('compass.txt');
     await expectAccessible(page);
+    await button(page, 'Back').tap();
+    await expect(title(page)).toHaveText('Lend an object');
+    await button(page, 'Next').tap();
+    await expect(question(page, 'Photographs')).toContainText('compass.txt');
     await button(page, 'Next').tap();
 
     const canvas = sheet(page).locator('canvas').last();

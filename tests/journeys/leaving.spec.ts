@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { listViewModi } from '../../src/shared/constants/views';
+import { boardCard, boardCell, makeBoard } from '../fixtures/board';
 import { expect, test } from '../fixtures/journey';
-import { makeList } from '../fixtures/lists';
+import { makeField, makeList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { addLine, details, field, openAs, phone, titles, typeEntries } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
@@ -37,6 +38,48 @@ test('what is half typed survives a reload', async ({ page, service }) => {
   await expect(page.getByRole('gridcell', { name: 'Leaks' })).toBeVisible();
   await page.reload();
   await expect(page.getByRole('gridcell', { name: 'Leaks' })).toBeVisible();
+});
+
+test('what is half typed into a checklist, below an entry or into a column waits there', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const { list, path } = await makeBoard(ada, { Boiler: { stage: 'To do' }, Pump: { stage: 'To do' } });
+  await makeField(ada, list, 'Parts', 'Subentries');
+  await signIn(page, ada);
+  await page.goto(path);
+  const line = boardCell(page, 'To do').locator('.tavrin-add-item-control .tavrin-ui-dynamic-input');
+  await line.click();
+  await page.keyboard.type('Pressure ga');
+  await boardCard(page, 'Boiler').click();
+  await details(page).getByText('Add a checklist').click();
+  const item = details(page).getByPlaceholder('Add an item');
+  await item.fill('Close the val');
+  const subentry = details(page).locator('.tavrin-linked-entries__add .tavrin-ui-dynamic-input');
+  await subentry.click();
+  await page.keyboard.type('Sea');
+  await boardCard(page, 'Pump').click();
+  await expect(details(page).getByRole('heading', { name: 'Pump' })).toBeVisible();
+  await expect(subentry).toHaveText('');
+  await page.reload();
+  await expect(line).toHaveText('Pressure ga');
+  await boardCard(page, 'Boiler').click();
+  await expect(item).toHaveValue('Close the val');
+  await expect(subentry).toHaveText('Sea');
+});
+
+test('a text whose field a colleague removes can still be copied', async ({ page, service }) => {
+  const ada = await signUp(service);
+  const list = await makeList(ada, { titles: ['Boiler'] });
+  const notes = await makeField(ada, list, 'Notes', 'Textfield');
+  await signIn(page, ada);
+  await page.goto(list.path);
+  await titles(page).first().click();
+  await field(page, 'Notes').locator('.tavrin-control').click();
+  await expect(field(page, 'Notes').getByRole('textbox')).toBeFocused();
+  await page.keyboard.type('Serviced in May');
+  await ask(ada, 'DELETE', `lists/${list.id}/elements/${notes.id}`);
+  const message = page.locator('.tavrin-ui-toasts-container', { hasText: '“Notes” was removed' });
+  await expect(message).toContainText('Serviced in May');
+  await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
 });
 
 test('what the data SDK takes to its grave is handed to the next one', async ({ page, service }) => {

@@ -203,6 +203,7 @@ lazyModule('tavrin.dialogs').factory(
     return TavrinUiDialogService.createDialog({
       title: $translate.instant('REPEATER'),
       dialogClassNames: ['tavrin-ui-dialog--small'],
+      isAction: true,
       templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-create-recurrence-rule-dialog',
       controller: makeController(options, supported),
     });

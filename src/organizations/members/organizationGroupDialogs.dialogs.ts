@@ -72,6 +72,7 @@ lazyModule('tavrin.dialogs')
           TavrinUiDialogService.createDialog({
             title: $translate.instant('CREATE_GROUP'),
             isForm: true,
+            isAction: true,
             submitOnEnter: true,
             templateUrl: '/templates/organizations/settings/tavrin-organization-create-group-dialog',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {

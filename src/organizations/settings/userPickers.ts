@@ -82,6 +82,7 @@ lazyModule('tavrin.organization.settings')
           settings.createPage({
             titleId: 'CREATE_USER',
             isForm: true,
+            isAction: true,
             submitOnEnter: true,
             templateUrl: '/lazy-modules/tavrin.organization.settings/create-user-dialog',
             controller: inject(['$dialog', '$scope', '$translate', 'TavrinStore'], ($dialog, $scope, $translate, TavrinStore) => {

@@ -62,7 +62,7 @@ export interface DialogOptions {
   isForm?: boolean;
   /** The last page's result answers for all pages of the container. */
   isWizard?: boolean;
-  /** Its button does something beyond the pages beneath: the Back arrow cancels the page and does not press that button. */
+  /** Only its own button does what the page is for: the Back arrow and a second click on its toggle cancel it. */
   isAction?: boolean;
   /** In pixels; 450 by default, null for the free space. */
   maxHeightInDropdownMode?: number | null;

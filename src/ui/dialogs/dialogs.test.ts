@@ -181,8 +181,14 @@ test('going back submits a page that sets something, and cancels one that acts',
     kit.boxes().find('.tvi-scroll-left').trigger('click');
     await kit.settle();
   }
-  expect(asked).toEqual(['choice: submit, back button clicked', 'role: cancel, back button clicked']);
+  expect(asked.splice(0)).toEqual(['choice: submit, back button clicked', 'role: cancel, back button clicked']);
   expect(getTitles()).toEqual(['settings']);
+
+  const group = open('group', { isAction: true });
+  await kit.settle();
+  group.submit('toggle button clicked');
+  await kit.settle();
+  expect(asked).toEqual(['group: cancel, toggle button clicked']);
 });
 
 test('a click outside leaves a form open that holds a typed text, with all pages beneath it', async () => {

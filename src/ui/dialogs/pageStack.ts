@@ -12,7 +12,7 @@ interface Needs {
   ObservableValue: ObservableValueFactory;
   /** The page with which the container was created. */
   first: DialogConfig;
-  reasons: { replacedDetailsDialogs: CloseReason; clickOutside: CloseReason; swipeToDismiss: CloseReason };
+  reasons: Record<'backButtonClicked' | 'clickOutside' | 'replacedDetailsDialogs' | 'swipeToDismiss' | 'toggleButtonClicked', CloseReason>;
   hasRoomForMasterAndDetails(): boolean;
   /** Whether closing the page would throw away a text. */
   hasTypedText(page: DialogConfig): boolean;
@@ -185,6 +185,11 @@ export function makePageStack(needs: Needs) {
     return true;
   }
 
+  async function cancel(page: DialogConfig, reason: CloseReason | undefined) {
+    if (page.isClosed || !getPages().includes(page)) return;
+    if (await closeAbove(page, reason)) await close({ page, reason, afterwards: () => closeLonelyMaster(reason) });
+  }
+
   return {
     layout$: layout$.readOnly(),
     submitInProgress$,
@@ -208,6 +213,7 @@ export function makePageStack(needs: Needs) {
 
     async submit(page: DialogConfig, reason: CloseReason | undefined) {
       if (page.isClosed || !getPages().includes(page)) return;
+      if (page.isAction && (reason === reasons.backButtonClicked || reason === reasons.toggleButtonClicked)) return cancel(page, reason);
       await closeAbove(page, reason);
       const { isWizard } = page;
       await close({
@@ -219,9 +225,6 @@ export function makePageStack(needs: Needs) {
       });
     },
 
-    async cancel(page: DialogConfig, reason: CloseReason | undefined) {
-      if (page.isClosed || !getPages().includes(page)) return;
-      if (await closeAbove(page, reason)) await close({ page, reason, afterwards: () => closeLonelyMaster(reason) });
-    },
+    cancel,
   };
 }

@@ -221,7 +221,7 @@ module('tavrin.ui').directive(
 
           onBackButtonClicked() {
             const page = layout$.getValue().details.at(-1);
-            if (page) stack[page.isWizard || page.isAction ? 'cancel' : 'submit'](page, reasonsToClose.backButtonClicked);
+            if (page) stack[page.isWizard ? 'cancel' : 'submit'](page, reasonsToClose.backButtonClicked);
           },
           onSubmitButtonClicked() {
             const page = layout$.getValue().all.at(-1);

@@ -86,7 +86,8 @@ export function exposeListActions(scope: angular.IScope, $injector: Injector, li
       if (options.length === 0) return null;
       const titleTranslateId = 'LIST_SETTINGS_DIALOG.ACTIONS.MOVE_TO_WORKSPACE';
       const SelectDialog = makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
-      return SelectDialog({ options, key: 'id', displayKey: 'name', titleTranslateId, initialOption: options[0] });
+      // without a preselected one: a second click on the row must not move the list
+      return SelectDialog({ options, key: 'id', displayKey: 'name', titleTranslateId });
     },
     moveListToWorkspace: (workspace: Workspace) => ignoreCancel(moveListToWorkspace(workspace)),
 
