@@ -107,11 +107,11 @@ test('what is changed in the details of an entry is there after a reload, and an
     await page.keyboard.press('Enter');
   }
   await details(page).getByRole('checkbox', { name: 'Blankets' }).click();
-  await expect(details(page)).toContainText('1 of 2');
+  await expect(details(page)).toContainText('50 %');
 
   await page.reload();
   await expect(heading).toHaveText('Ask for the loan today');
-  await expect(details(page)).toContainText('1 of 2');
+  await expect(details(page)).toContainText('50 %');
   await expect(details(page).getByRole('checkbox', { name: 'Blankets' })).toBeChecked();
   await expect(field(page, 'Budget')).toContainText('1,250.50');
   await expect(field(page, 'Ready').getByRole('checkbox')).toBeChecked();
