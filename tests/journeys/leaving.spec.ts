@@ -44,8 +44,7 @@ test('what is half typed into a checklist, below an entry or into a column waits
   const ada = await signUp(service);
   const { list, path } = await makeBoard(ada, { Boiler: { stage: 'To do' }, Pump: { stage: 'To do' } });
   await makeField(ada, list, 'Parts', 'Subentries');
-  await signIn(page, ada);
-  await page.goto(path);
+  await openAs(page, ada, path);
   const line = boardCell(page, 'To do').locator('.tavrin-add-item-control .tavrin-ui-dynamic-input');
   await line.click();
   await page.keyboard.type('Pressure ga');
@@ -70,8 +69,7 @@ test('a text whose field a colleague removes can still be copied', async ({ page
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
   const notes = await makeField(ada, list, 'Notes', 'Textfield');
-  await signIn(page, ada);
-  await page.goto(list.path);
+  await openAs(page, ada, list.path);
   await titles(page).first().click();
   await field(page, 'Notes').locator('.tavrin-control').click();
   await expect(field(page, 'Notes').getByRole('textbox')).toBeFocused();
