@@ -331,12 +331,11 @@ export function findPlace(all: Iterable<StoredEntry>, entry: StoredEntry, wanted
 
 /** Gives what stands at the very place of the anchor places behind it, so that the entry fits between them. */
 export function separateFrom(listId: number, entry: StoredEntry, anchorUuid: Uuid | null): void {
-  const others = sortBy(
-    [...entriesOf(listId).values()].filter(({ id, deprecated_at }) => id !== entry.id && !deprecated_at),
-    'id',
-  );
+  const others = [...entriesOf(listId).values()].filter(({ id, deprecated_at }) => id !== entry.id && !deprecated_at);
   const anchor = others.find(({ uuid }) => uuid === anchorUuid);
-  for (const [{ id }, sortOrder] of makeRoomBehind(others, anchor, (other) => other.sortOrder)) writeEntry(id, { sortOrder });
+  // it is the only one in nearly all lists, and those can be long
+  if (others.filter(({ sortOrder }) => sortOrder === anchor?.sortOrder).length < 2) return;
+  for (const [{ id }, sortOrder] of makeRoomBehind(sortBy(others, 'id'), anchor, (other) => other.sortOrder)) writeEntry(id, { sortOrder });
 }
 
 /** The place, and that of the entry which it is meant to be next to. */
