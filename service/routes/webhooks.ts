@@ -1,4 +1,4 @@
-import { CODES } from '../../src/shared/records';
+import { CODES, type Webhook } from '../../src/shared/records';
 import { demand } from '../access/rights';
 import { lists } from '../db/tables';
 import { failure, found } from '../http/errors';
@@ -31,7 +31,14 @@ export default [
   }),
 
   route('GET /api/v1/webhooks/list/:listId', 'list: getWebhooksForList', {
-    handle: ({ list }) => webhooks.where({ listId: list.id }),
+    handle({ list, grant, user }) {
+      const mayManage = grant.permissions.includes('createWebhooksForList');
+      const isShown = ({ created_by }: Webhook) => mayManage || created_by === user?.id;
+      // whoever knows the whole URL can send to it: others learn only where it leads
+      return webhooks
+        .where({ listId: list.id })
+        .map((webhook) => (isShown(webhook) ? webhook : { ...webhook, url: new URL(webhook.url).origin }));
+    },
   }),
 
   route('GET /api/v1/webhooks/:webhookId', 'user', {
