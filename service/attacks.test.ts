@@ -467,6 +467,149 @@ describe('leaks', () => {
   );
 });
 
+describe('what is withheld', () => {
+  const visitors = () =>
+    [
+      ['a visitor', visitor],
+      ['a user who is no member', eve],
+    ] as const;
+
+  it('is not shown to visitors of a published list once it is no longer in the list', async () => {
+    const list = await makeList(ada, [
+      { name: 'Note', elementcategory: 1 },
+      { name: 'Who', elementcategory: 14 },
+    ]);
+    const { Note: note, Who: who } = list.byName;
+    const [related] = await ask(ada, 'POST', `${list.path}/elements`, [
+      { name: 'Related', elementcategory: 16, elementData: { childListUUID: list.uuid } },
+    ]);
+    const zoe = await signUp(service, 'Zoe');
+    const quinn = await signUp(service, 'Quinn');
+    for (const member of [zoe, quinn]) {
+      await ask(ada, 'POST', `${list.path}/accesses`, { ...withholding(list, 'marksecret'), userUUID: await meet(ada, member) });
+    }
+    await ask(ada, 'POST', `${list.path}/invites`, { email: 'ivy@marksecret.example.com', name: 'Ivy' });
+    const shown = await list.add('Shown', { [`${note.uuid}_text`]: 'marksecret', [`${who.uuid}_persons`]: [zoe.id] });
+    const archived = await list.add('marksecret');
+    await ask(ada, 'PUT', `${list.path}/entries/${shown.id}`, {
+      [`${note.uuid}_text`]: 'now',
+      [`${related.uuid}_references`]: [archived.uuid],
+    });
+    await ask(ada, 'POST', `users/me/${list.path}/entries/${shown.id}/activities`, { message: 'marksecret' });
+    await ask(ada, 'DELETE', `${list.path}/entries/${archived.id}`);
+    const webhook = { provider: 'own', listId: list.id, triggerType: 1, url: 'https://example.com/marksecret' };
+    await ask(ada, 'POST', 'webhooks', webhook);
+    const requests: [method: string, path: string, body?: object][] = [
+      ['GET', `${list.path}/activities`],
+      ['POST', `${list.path}/activities/sync`, {}],
+      ['GET', `${list.path}/entries/${shown.id}/activities`],
+      ['GET', `${list.path}/accesses`],
+      ['GET', `${list.path}/users`],
+      ['GET', `${list.path}/invites`],
+      ['GET', `${list.path}/entries/${archived.id}`],
+      ['GET', `${list.path}/entriesViaUUIDs?allowDeprecated=true&uuids=${archived.uuid}`],
+      ['GET', `${list.path}/entries/search?query=`],
+      ['GET', `${list.path}/export?exportFormat=json&includeDeprecatedEntries=true`],
+      ['GET', `${list.path}/recently-changed-resources?fromDate=2020-01-01T00:00:00.000Z`],
+      ['POST', `${list.path}/entries/filter`, { filter: null, allowDeprecated: true }],
+      ['POST', `${list.path}/entries/filter`, { onlyDeprecated: true }],
+      ['POST', `${list.path}/entries/sync`, {}],
+      ['GET', `webhooks/list/${list.id}`],
+    ];
+    for (const [method, path, body] of requests) {
+      expect(JSON.stringify(await ask(ada, method, path, body)), path).toMatch(/marksecret|Quinn/);
+    }
+    for (const roleId of ['readOnlyListUser', 'listContributor', 'listUser']) {
+      await ask(ada, 'PUT', `${list.path}/publish`, { roleId });
+      for (const [who, user] of visitors()) {
+        for (const [method, path, body] of requests) {
+          const { body: answer } = await user.request(method, `/api/v1/${path}`, body);
+          expect(JSON.stringify(answer), `${who}, ${roleId}: ${path}`).not.toContain('marksecret');
+        }
+        expect((await ask(user, 'GET', `${list.path}/entries/${shown.id}`)).comment_count).toBe(0);
+        expect(await statusOf(user, 'DELETE', `${list.path}/deprecated-entries/${archived.id}`)).toBeGreaterThanOrEqual(403);
+      }
+    }
+    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'readOnlyListUser' });
+    const { users } = await ask(visitor, 'GET', `${list.path}/accesses`);
+    expect(users.map(({ id }: TestUser) => id)).toEqual([zoe.id]);
+  });
+
+  it('stays when visitors archive entries, who can restore these but not delete them for good', async () => {
+    const list = await makeList(ada);
+    await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'listUser' });
+    for (const [who, user] of visitors()) {
+      const { id, uuid } = await list.add('Kept');
+      await ask(user, 'DELETE', `${list.path}/entries/${id}`);
+      expect(await statusOf(user, 'DELETE', `${list.path}/deprecated-entries/${id}`), who).toBe(403);
+      expect(await statusOf(user, 'POST', `${list.path}/deprecated-entries/delete/filter`, { listEntryUuids: [uuid] }), who).toBe(403);
+      await ask(user, 'PUT', `${list.path}/entries/${id}/restore`);
+      expect((await ask(ada, 'GET', `${list.path}/entries/${id}`)).deprecated_at, who).toBeNull();
+    }
+  });
+
+  it('cannot be guessed or removed by a restricted member', async () => {
+    const list = await makeList(ada, [
+      { name: 'Salary', elementcategory: 2 },
+      { name: 'Below', elementcategory: 18 },
+    ]);
+    const { Salary: salary, Below: below } = list.byName;
+    const secret = await list.add('Secret');
+    const shown = await list.add('Shown', { [`${salary.uuid}_number`]: 4711, [`${below.uuid}_references`]: [secret.uuid] });
+    await letEveIn(list, { ...withholding(list, 'Secret'), elementRestrictions: { mode: 'DENY_LIST', elementIds: [salary.id] } });
+    for (const value of [4711, 1]) {
+      const guess = { listEntryUuids: [shown.uuid], value, replaceWith: value };
+      expect(await codeOf(eve, 'PUT', `${list.path}/elements/${salary.id}/entries/filter/replace`, guess)).toBe('C2');
+    }
+    const isArchived = async () => (await ask(ada, 'GET', `${list.path}/entries/${secret.id}`)).deprecated_at !== null;
+    await ask(eve, 'DELETE', `${list.path}/entries/${shown.id}`);
+    expect(await isArchived()).toBe(false);
+    await ask(ada, 'PUT', `${list.path}/entries/${shown.id}/restore`);
+    expect((await ask(ada, 'GET', `${list.path}/entries/${secret.id}`))[`${below.uuid}_parents`]).toEqual([shown.uuid]);
+    await ask(ada, 'DELETE', `${list.path}/entries/${shown.id}`);
+    expect(await isArchived()).toBe(true);
+    await ask(eve, 'PUT', `${list.path}/entries/${shown.id}/restore`);
+    expect(await isArchived()).toBe(true);
+  });
+
+  it('is not told by the dates of recurring entries', async () => {
+    const list = await makeList(ada, [
+      { name: 'Due', elementcategory: 4 },
+      { name: 'Dismissal', elementcategory: 4 },
+    ]);
+    const { Due: due, Dismissal: dismissal } = list.byName;
+    await letEveIn(list, { ...withholding(list, 'Hidden'), elementRestrictions: { mode: 'DENY_LIST', elementIds: [dismissal.id] } });
+    const { messages, socket } = await connect(service, eve.token, [`tavrin_room_list_${list.id}`]);
+    const repeat = async (title: string, element: { id: number }) =>
+      (
+        await ask(ada, 'POST', `${list.path}/elements/${element.id}/entries/${(await list.add(title)).id}/recurrence/rules`, {
+          frequency: 'daily',
+          interval: 1,
+        })
+      ).id;
+    // Joining is not acknowledged, so shown rules are made until one is heard.
+    const heard = () => messages.filter(({ modelName }) => modelName === 'recurrence-rule').map(({ data }) => data.id);
+    const shown: number[] = [];
+    while (!heard().length) shown.push(await repeat('Shown', due));
+    const hidden = [await repeat('Hidden', due), await repeat('Shown', dismissal)];
+    const rules = `${list.path}/recurrence/rules`;
+    for (const id of hidden) expect(await codeOf(eve, 'GET', `${rules}/${id}`)).toBe('C2');
+    expect((await ask(eve, 'GET', rules)).map(({ id }: { id: number }) => id)).toEqual(shown);
+    for (const id of [...hidden, shown[0]]) await ask(ada, 'DELETE', `${rules}/${id}`);
+    await expect.poll(() => messages.filter(({ action }) => action === 'delete').map(({ data }) => data?.id)).toEqual([shown[0]]);
+    expect(heard()).not.toEqual(expect.arrayContaining(hidden));
+    socket.close();
+  });
+
+  it('includes the URL of a webhook, except for its maker and admins', async () => {
+    const list = await makeList(ada);
+    await ask(ada, 'POST', 'webhooks', { provider: 'own', listId: list.id, triggerType: 1, url: 'https://example.com/secret' });
+    await letEveIn(list, { roleId: 'listContributor' });
+    const urlFor = async (user: TestUser) => (await ask(user, 'GET', `webhooks/list/${list.id}`))[0].url;
+    expect([await urlFor(ada), await urlFor(eve)]).toEqual(['https://example.com/secret', 'https://example.com']);
+  });
+});
+
 describe('one request', () => {
   it('is refused with 400 when it is malformed or too large', async () => {
     const list = await makeList(ada, [

@@ -1,5 +1,5 @@
 import type { ElementRestrictions, EntryRestrictions, RoleId } from '../../src/shared/records';
-import { type Permission, roles } from '../../src/shared/roles';
+import { getVisitorPermissions, type Permission, roles } from '../../src/shared/roles';
 import { isAmong } from '../auth/ipAddresses';
 import { accesses, groups, lists, organizations, type StoredAccess, workspaces } from '../db/tables';
 import { caller } from '../http/caller';
@@ -80,8 +80,8 @@ function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
   const list = lists.get(id);
   const throughWorkspace = list?.visibility === 1 && accessOf(holder, 'workspace', list.workspaceId);
   if (throughWorkspace) return throughWorkspace;
-  const publicRole = list?.isPublic && list.publicAccess && roles[list.publicAccess.roleId];
-  return publicRole ? { roleId: publicRole.id, permissions: publicRole.permissions, isPublic: true } : null;
+  const roleId = list?.isPublic && list.publicAccess?.roleId;
+  return roleId ? { roleId, permissions: getVisitorPermissions(roleId), isPublic: true } : null;
 }
 
 const known = new Map<string, Grant | null>();
@@ -125,6 +125,11 @@ export function demand(permission: Permission, resource: Resource, id: number): 
   if (!found) throw failure('NOT_FOUND');
   if (!found.permissions.includes(permission)) throw failure('MISSING_PERMISSIONS', `The right "${permission}" is missing.`);
   return found;
+}
+
+/** For what the role of a published list holds, but only its members may do. */
+export function refuseVisitors({ isPublic }: Grant): void {
+  if (isPublic) throw failure('MISSING_PERMISSIONS', 'Only members of the list may do this.');
 }
 
 /** Who is in a group, also through its subgroups. */

@@ -1,5 +1,5 @@
 import { groupBy, keyBy, mapValues, once, sortBy } from 'lodash-es';
-import { filterEntries, type ListData } from '../../src/shared/compute/listData';
+import { filterEntries, isLive, type ListData } from '../../src/shared/compute/listData';
 import {
   ELEMENT_CATEGORIES,
   type EntryChange,
@@ -60,14 +60,24 @@ export function matchingEntries(
   );
 }
 
-/** Those of the entries that a grant lets its holder see. */
-const admitted = (list: List, entries: readonly StoredEntry[], { entryRestrictions }: Grant) =>
-  matchingEntries(list, entries, entryRestrictions?.filter);
+/** Visitors of a published list see no archived entries, except those that they have archived and may want back. */
+function withoutArchived(entries: readonly StoredEntry[], { permissions }: Grant): readonly StoredEntry[] {
+  const mayArchive = permissions.includes('deprecateListEntries');
+  const { userId } = caller().holder;
+  return entries.filter((entry) => !entry.deprecated_at || (mayArchive && (entry.deprecated_by ?? null) === userId));
+}
 
-export const isWithheld = ({ entryRestrictions }: Grant) => Boolean(entryRestrictions?.filter && !isFilterEmpty(entryRestrictions.filter));
+/** Those of the entries that a grant lets its holder see. */
+const admitted = (list: List, entries: readonly StoredEntry[], grant: Grant) =>
+  matchingEntries(list, grant.isPublic ? withoutArchived(entries, grant) : entries, grant.entryRestrictions?.filter);
+
+const hasFilter = ({ entryRestrictions }: Grant) => Boolean(entryRestrictions?.filter && !isFilterEmpty(entryRestrictions.filter));
+
+/** Whether the holder of a grant does not see every entry. */
+export const isWithheld = (grant: Grant) => Boolean(grant.isPublic) || hasFilter(grant);
 
 export const countEntries = (list: List, grant: Grant) =>
-  isWithheld(grant) ? admitted(list, [...entriesOf(list.id).values()], grant).length : countStoredEntries(list.id);
+  hasFilter(grant) ? admitted(list, [...entriesOf(list.id).values()].filter(isLive), grant).length : countStoredEntries(list.id);
 
 /** Those of the entries that the caller may see; none without the right to read them. */
 export function visibleOf(listId: number, entries: readonly StoredEntry[]): readonly StoredEntry[] {
@@ -104,9 +114,13 @@ function referencesOf(entries: readonly StoredEntry[], elements: readonly ListEl
         ),
   );
 
-  return (uuid: Uuid, listId: number): ReferencedEntry => {
+  /** Null: an archived entry of a published list, which is gone for its visitors. */
+  return (uuid: Uuid, listId: number): ReferencedEntry | null => {
     const entry = byUuid.get(uuid);
-    if (!entry || !shown.has(uuid)) return { uuid, listId, ACCESS_DENIED: true };
+    if (!entry || !shown.has(uuid)) {
+      const isGone = entry?.deprecated_at && grantOf(caller().holder, 'list', entry.listId)?.isPublic;
+      return isGone ? null : { uuid, listId, ACCESS_DENIED: true };
+    }
     const { id, shortId, displayString, deprecated_at } = entry;
     const task = taskKey && taskKey in entry ? { [taskKey]: entry[taskKey] } : {};
     return { id, uuid, shortId, listId: entry.listId, displayString, deprecated_at, ...task };
@@ -132,7 +146,7 @@ function readersOfElement(
   element: ListElement,
   list: List,
   personOf: (id: number) => User | undefined,
-  referenceOf: (uuid: Uuid, listId: number) => ReferencedEntry,
+  referenceOf: (uuid: Uuid, listId: number) => ReferencedEntry | null,
 ): Readers {
   const { uuid } = element;
   const category = categoryOf(element);
@@ -148,7 +162,7 @@ function readersOfElement(
     readers[`${uuid}_${target}`] = (entry) => (entry[key]?.length ? toRecords(entry[key]) : []);
   }
   const resolveReferences = (listId: number) =>
-    resolve<Uuid>('references', 'references_sort', (targets) => targets.map((target) => referenceOf(target, listId)));
+    resolve<Uuid>('references', 'references_sort', (targets) => targets.flatMap((target) => referenceOf(target, listId) ?? []));
 
   for (const [suffix, { type }] of Object.entries(category.businessDataDefinition)) copy(suffix, () => (type === 'array' ? [] : null));
   switch (category.name) {
@@ -217,9 +231,11 @@ function makeBlank(keys: readonly string[]): Values {
 function toAnswers(list: List, entries: readonly StoredEntry[], elements: readonly ListElement[]): ListEntry[] {
   const readers = Object.entries(readersOf(list, entries, elements, 'caller'));
   const blank = makeBlank([...Object.keys(entries[0] ?? {}).filter((key) => !isValueKey(key)), ...readers.map(([key]) => key)]);
+  const readsComments = grantOf(caller().holder, 'list', list.id)?.permissions.includes('getListActivities');
   return entries.map((entry) => {
     const answer = { ...blank };
     for (const key in entry) if (!isValueKey(key)) answer[key] = entry[key];
+    if (!readsComments) answer.comment_count = 0;
     for (const [key, read] of readers) answer[key] = read(entry);
     return answer as ListEntry;
   });

@@ -8,13 +8,13 @@ import { entryWritten } from '../events';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { syncFiles } from '../http/pushes';
-import { elements, elementsOf, findElement, isOfCategory, isVisible } from '../lists/elements';
+import { elements, elementsOf, findVisibleElement, isOfCategory, isVisible } from '../lists/elements';
 import { files, type StoredFile, toFileRecord } from './files';
 
 /** Files of lists: those in fields of entries, of comments, and of the lists themselves. */
 
-export function findFilesField(list: List, allId: string): ListElement {
-  const element = findElement(list.id, allId);
+export function findFilesField(list: List, grant: Grant, allId: string): ListElement {
+  const element = findVisibleElement(list.id, allId, grant);
   if (!isOfCategory('Files')(element)) throw failure('API_VALIDATION_FAILED', 'This field holds no files.');
   return element;
 }

@@ -122,6 +122,13 @@ export function isVisible(element: ListElement, { elementRestrictions }: Pick<Gr
   return ![...sourcesOf(element)].some(({ id }) => elementIds.includes(id));
 }
 
+/** The field of that id, uuid or short id, unless it is withheld. */
+export function findVisibleElement(listId: number, allId: string | number, grant: Grant): ListElement {
+  const element = findElement(listId, allId);
+  if (!isVisible(element, grant)) throw failure('NOT_FOUND');
+  return element;
+}
+
 /** A field as the caller may see it: of the list that it refers to, nobody learns more than they may see there. */
 export const toElement = (element: ListElement): ListElement => withChildList(element, true);
 

@@ -3,7 +3,8 @@ import { roles } from '../../src/shared/roles';
 import { accessesTo, effectiveAccesses, toAccess, toOwnAccess, userIdsOf, withPeople } from '../access/accesses';
 import { findPerson } from '../access/acquaintances';
 import { changeRole, findRole, giveRole, takeRole } from '../access/organizations';
-import { accessesOf, grantOf, groupIdsOf, holdsInOrganization, seesWholeWorkspace } from '../access/rights';
+import { accessesForVisitors } from '../access/profiles';
+import { accessesOf, grantOf, groupIdsOf, holdsInOrganization, refuseVisitors, seesWholeWorkspace } from '../access/rights';
 import {
   changeAccess,
   giveByPassword,
@@ -79,7 +80,9 @@ export default [
     },
   }),
 
-  route('GET /api/v1/lists/:listAllId/accesses', 'list: getListAccesses', { handle: ({ list }) => accessesTo({ listId: list.id }) }),
+  route('GET /api/v1/lists/:listAllId/accesses', 'list: getListAccesses', {
+    handle: ({ list, grant }) => (grant.isPublic ? accessesForVisitors(list, grant) : accessesTo({ listId: list.id })),
+  }),
   route('POST /api/v1/lists/:listAllId/accesses', 'list: createListAccesses', {
     body: {
       ...holder,
@@ -104,12 +107,19 @@ export default [
     alsoFor: (user, params) => isOwnAccess(user, params) || mayRemoveAccesses(user, params),
     handle: ({ list, params }) => takeAccess({ listId: list.id }, params.accessAllId),
   }),
-  route('GET /api/v1/lists/:listAllId/users', 'list: getListAccesses', { handle: ({ list }) => peopleOf({ listId: list.id }) }),
+  route('GET /api/v1/lists/:listAllId/users', 'list: getListAccesses', {
+    handle: ({ list, grant }) => (grant.isPublic ? accessesForVisitors(list, grant).users : peopleOf({ listId: list.id })),
+  }),
   route('PUT /api/v1/lists/:listId/users/:userId/replace', 'list: createListAccesses', {
     body: { replacementUserId: integer },
     handle: ({ list, params, body }) => replaceMember(list, integer(params.userId, 'userId'), body.replacementUserId),
   }),
-  route('GET /api/v1/lists/:listAllId/invites', 'list: getListAccesses', { handle: ({ list }) => invitationsTo({ listId: list.id }) }),
+  route('GET /api/v1/lists/:listAllId/invites', 'list: getListAccesses', {
+    handle({ list, grant }) {
+      refuseVisitors(grant);
+      return invitationsTo({ listId: list.id });
+    },
+  }),
   route('POST /api/v1/lists/:listAllId/invites', 'list: createListAccesses', {
     body: { ...invitation, roleId: optional(listRole) },
     handle: ({ list, body }) => invite({ listId: list.id }, { roleId: 'listAdmin', ...body }),

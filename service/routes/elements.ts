@@ -25,6 +25,7 @@ import {
   elements,
   elementValues,
   findElement,
+  findVisibleElement,
   formulaBuildingBlocks,
   isOfCategory,
   makeElement,
@@ -213,8 +214,8 @@ export default [
   }),
   route('PUT /api/v1/lists/:listAllId/elements/:elementAllId/kanbanSort', 'list: updateCategoriesSortOrder', {
     body: { toSortId: group, beforeAnchorId: groupOrFirst },
-    handle({ list, params, body: { toSortId, beforeAnchorId } }) {
-      const { id } = findElement(list.id, params.elementAllId);
+    handle({ list, grant, params, body: { toSortId, beforeAnchorId } }) {
+      const { id } = findVisibleElement(list.id, params.elementAllId, grant);
       const { kanbanSortedCategoryIdsX } = buildKanbanViewData({ ...boardDataOf(list), elementIdX: id, limitPerCategory: 0 });
       const order = kanbanSortedCategoryIdsX.filter((other) => !sameGroup(other, toSortId));
       const anchor = beforeAnchorId === -1 ? -1 : order.findIndex((other) => sameGroup(other, beforeAnchorId));
@@ -224,8 +225,8 @@ export default [
   }),
   route('DELETE /api/v1/lists/:listAllId/elements/:elementAllId/categories-sort-order-combination', 'list: updateCategoriesSortOrder', {
     query: { combination: optional(group) },
-    handle({ list, params, query: { combination = [] } }) {
-      const { id } = findElement(list.id, params.elementAllId);
+    handle({ list, grant, params, query: { combination = [] } }) {
+      const { id } = findVisibleElement(list.id, params.elementAllId, grant);
       const stored = sortOrdersOf(list.id).find(({ elementId }) => elementId === id)?.sortedCategoryIds ?? [];
       storeBoardOrder(
         list.id,

@@ -4,7 +4,7 @@ import { buildListViewData } from '../../src/shared/compute/listViewData';
 import { buildTableAggregations } from '../../src/shared/compute/tableAggregations';
 import { CODES, type List } from '../../src/shared/records';
 import { keepChangesOfOthers } from '../../src/shared/utils/mergeChanges';
-import type { Grant } from '../access/rights';
+import { type Grant, refuseVisitors } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/answers';
 import {
@@ -108,6 +108,7 @@ export default [
   }),
   route('DELETE /api/v1/lists/:listAllId/deprecated-entries/:entryAllId', 'list: deprecateListEntries', {
     handle({ list, grant, params }) {
+      refuseVisitors(grant);
       const entry = findReachable(list, grant, params.entryAllId);
       const answer = toEntry(entry);
       deleteForGood(entry);

@@ -158,14 +158,14 @@ export default [
   }),
 
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/files', 'list: createListFiles', {
-    handle: ({ list, params, file }) => [
-      toUploadRecord(storeFile(admitted(file), { listId: list.id, elementId: findFilesField(list, params.elementAllId).id })),
+    handle: ({ list, grant, params, file }) => [
+      toUploadRecord(storeFile(admitted(file), { listId: list.id, elementId: findFilesField(list, grant, params.elementAllId).id })),
     ],
   }),
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/fileLinks', 'list: createListFiles', {
     body: { files: listOf(link) },
-    handle({ list, params, body }) {
-      const { id } = findFilesField(list, params.elementAllId);
+    handle({ list, grant, params, body }) {
+      const { id } = findFilesField(list, grant, params.elementAllId);
       return body.files.map((given) => toUploadRecord(storeLink(list, id, given)));
     },
   }),
@@ -180,7 +180,7 @@ export default [
   }),
   route('POST /api/v1/lists/:listAllId/elements/:elementAllId/entries/:entryAllId/files', 'list: updateListEntries', {
     handle({ list, grant, params, file }) {
-      const [{ id, uuid }, entry] = [findFilesField(list, params.elementAllId), findReachable(list, grant, params.entryAllId)];
+      const [{ id, uuid }, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
       const stored = storeFile(admitted(file), { listId: list.id, elementId: id });
       return setFiles(list, grant, entry, uuid, (ids) => [...ids, stored.id]);
     },
@@ -188,7 +188,7 @@ export default [
   route('POST /api/v1/lists/:listAllId/entries/:entryAllId/elements/:elementAllId/files/copy', 'list: updateListEntries', {
     body: { fileIds: listOf(integer) },
     handle({ list, grant, params, body }) {
-      const [{ id, uuid }, entry] = [findFilesField(list, params.elementAllId), findReachable(list, grant, params.entryAllId)];
+      const [{ id, uuid }, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
       const copies = body.fileIds.map((fileId) => {
         const file = files.get(fileId);
         if (!file || !mayReadFile(file)) throw failure('MISSING_PERMISSIONS', 'A file cannot be read.');
@@ -199,7 +199,7 @@ export default [
   }),
   route('DELETE /api/v1/lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId', 'list: updateListEntries', {
     handle({ list, grant, params }) {
-      const [{ uuid }, entry] = [findFilesField(list, params.elementAllId), findReachable(list, grant, params.entryAllId)];
+      const [{ uuid }, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
       // an entry may name a file that is gone
       const id = files.find(params.fileAllId)?.id ?? Number(params.fileAllId);
       setFiles(list, grant, entry, uuid, (ids) => ids.filter((other) => other !== id));

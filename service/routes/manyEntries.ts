@@ -1,7 +1,7 @@
 import { compact, unionBy, uniq } from 'lodash-es';
 import { isLive, sortEntries } from '../../src/shared/compute/listData';
 import { CODES, type List } from '../../src/shared/records';
-import { demand, type Grant } from '../access/rights';
+import { demand, type Grant, refuseVisitors } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { lists } from '../db/tables';
 import { findReachable, findVisible, listRowsOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
@@ -40,7 +40,7 @@ import {
 } from '../http/parameters';
 import { syncEntries } from '../http/pushes';
 import { route } from '../http/route';
-import { elementsOf, findElement, isOfCategory, isVisible } from '../lists/elements';
+import { elementsOf, findVisibleElement, isOfCategory } from '../lists/elements';
 
 const { activityTypes } = CODES;
 
@@ -49,8 +49,8 @@ const selection = { listEntryUuids: listOf(uuid), filter: optional(orNull(filter
 /** Every entry of the list that this request has changed. */
 const allTouched = (list: List) => touchedPerList()[list.id] ?? [];
 
-function findTree(list: List, allId: string | number) {
-  const element = findElement(list.id, allId);
+function findTree(list: List, grant: Grant, allId: string | number) {
+  const element = findVisibleElement(list.id, allId, grant);
   if (!isOfCategory('Subentries')(element)) throw failure('API_VALIDATION_FAILED', 'The field holds no subentries.');
   return element;
 }
@@ -70,10 +70,9 @@ const depth: Check<number> = (value, name) => {
 const wrapper = fields({ entry: givenEntry, targetDepth: optional(orNull(depth)) });
 
 const scheduleFields = (list: List, grant: Grant, { dependencyElementAllId, dateElementAllId }: Record<string, string>) => {
-  const [dependencies, date] = [findElement(list.id, dependencyElementAllId), findElement(list.id, dateElementAllId)];
+  const [dependencies, date] = [dependencyElementAllId, dateElementAllId].map((id) => findVisibleElement(list.id, id, grant));
   if (!isOfCategory('Dependencies')(dependencies) || !isOfCategory('Date')(date))
     throw failure('API_VALIDATION_FAILED', 'The fields do not fit.');
-  if (!isVisible(dependencies, grant) || !isVisible(date, grant)) throw failure('NOT_FOUND');
   return { dependencies, date };
 };
 
@@ -91,7 +90,7 @@ export default [
     body: givenEntry,
     handle({ list, grant, params, query, body }) {
       const parent = findReachable(list, grant, params.entryAllId);
-      const place = { parent, element: findTree(list, params.elementAllId), anchor: anchorOf(query) };
+      const place = { parent, element: findTree(list, grant, params.elementAllId), anchor: anchorOf(query) };
       const [subentry] = makeSubentries(list, grant, place, [{ entry: body }]);
       return { parentEntry: toEntry(found(getEntry(parent.id))), subentry: toEntry(subentry) };
     },
@@ -102,7 +101,7 @@ export default [
     handle({ list, grant, params, query, body }) {
       demandFew(grant, body);
       const parent = findReachable(list, grant, params.entryAllId);
-      const place = { parent, element: findTree(list, params.elementAllId), anchor: anchorOf(query) };
+      const place = { parent, element: findTree(list, grant, params.elementAllId), anchor: anchorOf(query) };
       const subentries = makeSubentries(list, grant, place, body);
       return { parentEntry: toEntry(found(getEntry(parent.id))), subentries: toEntries(list.id, subentries) };
     },
@@ -112,7 +111,7 @@ export default [
     handle({ list, grant, params, body, formerValues: { parentUuid } }) {
       const entry = findReachable(list, grant, params.entryAllId);
       const anchor = body.beforeAnchorAllId === null ? null : findReachable(list, grant, body.beforeAnchorAllId);
-      const tree = findTree(list, body.elementAllId);
+      const tree = findTree(list, grant, body.elementAllId);
       const place = { anchor, depth: body.targetDepth, connected: body.connected ?? false };
       const parentOf = ({ id }: StoredEntry) => parentIn(found(getEntry(id)), tree);
       const formerParent = parentOf(entry);
@@ -135,7 +134,7 @@ export default [
       handle({ list, grant, params }) {
         demand('createListEntries', 'list', list.id);
         const parent = findReachable(list, grant, params.entryAllId);
-        const element = findTree(list, params.elementAllId);
+        const element = findTree(list, grant, params.elementAllId);
         const checklist = found(parent.checklists.find(({ uuid }) => uuid === params.checklistUuid));
         const task = taskDataOf(list);
         const title = found(elementsOf(list.id).find(({ isPrimary }) => isPrimary)).uuid;
@@ -179,7 +178,8 @@ export default [
   }),
   route('POST /api/v1/lists/:listAllId/deprecated-entries/delete/filter', 'list: deprecateListEntries', {
     body: { ...selection, shouldDeleteAll: optional(boolean) },
-    handle({ list, body: { shouldDeleteAll = false, ...wanted } }) {
+    handle({ list, grant, body: { shouldDeleteAll = false, ...wanted } }) {
+      refuseVisitors(grant);
       const entries = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => entry.deprecated_at);
       const answer = toEntries(list.id, entries);
       const holders = findHoldersInTrees(list.id);
@@ -215,7 +215,7 @@ export default [
       const action = oneOf(...Object.values(CODES.bulkActions))(params.bulkAction, 'bulkAction');
       const entries = selectEntries(list, wanted, selectAll).filter((entry) => !entry.deprecated_at);
       const change: BulkChange = { action, value: value ?? null, replaceWith: replaceWith ?? null };
-      changeMany(list, grant, findElement(list.id, params.elementAllId), entries, change);
+      changeMany(list, grant, findVisibleElement(list.id, params.elementAllId, grant), entries, change);
       const changed = touchedEntries().filter(({ listId }) => listId === list.id);
       return toEntries(list.id, visibleOf(list.id, changed.slice(0, returnLimit ?? 100)));
     },

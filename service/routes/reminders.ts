@@ -18,7 +18,7 @@ import { failure, found } from '../http/errors';
 import { boolean, fields, integer, listOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
 import { pushToUser } from '../http/pushes';
 import { route } from '../http/route';
-import { findElement, isOfCategory, isVisible } from '../lists/elements';
+import { findVisibleElement, isOfCategory } from '../lists/elements';
 
 const newReminder = fields({
   uuid,
@@ -50,9 +50,8 @@ const readableList = (listId: number) => {
 
 /** A date field that the caller may see. */
 function demandDate(listId: number, grant: Grant, elementId: number): void {
-  const element = findElement(listId, elementId);
-  if (!isVisible(element, grant)) throw failure('NOT_FOUND');
-  if (!isOfCategory('Date')(element)) throw failure('API_VALIDATION_FAILED', 'Reminders follow dates.');
+  if (!isOfCategory('Date')(findVisibleElement(listId, elementId, grant)))
+    throw failure('API_VALIDATION_FAILED', 'Reminders follow dates.');
 }
 
 const withoutId = <Row extends { id: number }>({ id: _, ...row }: Row) => row;

@@ -1,10 +1,11 @@
+import type { List } from '../../src/shared/records';
 import { type Grant, grantOf } from '../access/rights';
 import { activitiesAfter } from '../activity/activities';
 import { userStamps } from '../auth/userStamps';
 import { lists, workspaces } from '../db/tables';
 import { toEntries, visibleOf } from '../entries/answers';
 import { entriesAfter, entriesAndPathsAfter, lostEntriesAfter, newestDeletion } from '../entries/changed';
-import { changedEntries } from '../entries/store';
+import { changedEntries, type StoredEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { boolean, fields, integer, listOf, optional, orNull, stamp } from '../http/parameters';
 import { route } from '../http/route';
@@ -38,6 +39,17 @@ function deltaOf<Thing extends { created_at: string; updated_at: string; depreca
     updated: live.filter(({ created_at }) => created_at < since),
     deprecated: things.filter(({ deprecated_at }) => deprecated_at),
   };
+}
+
+/** Entries that changed so that the caller no longer sees them are told like removed ones, without their values. */
+function changedFor({ id: listId }: List, changed: readonly StoredEntry[]) {
+  const shown = visibleOf(listId, changed);
+  const isShown = new Set(shown.map(({ id }) => id));
+  const lost = changed.filter(({ id }) => !isShown.has(id));
+  return [
+    ...toEntries(listId, shown),
+    ...lost.map(({ id, uuid, created_at, updated_at }) => ({ id, uuid, listId, created_at, updated_at, deprecated_at: updated_at })),
+  ];
 }
 
 export default [
@@ -80,7 +92,7 @@ export default [
         ? visibleElements(list.id, { withRemoved: true }).filter(({ id }) => (elements.get(id)?.updated_at ?? '') >= fromDate)
         : [];
       return {
-        listEntriesDelta: mayRead && !isTooMuch ? deltaOf(toEntries(list.id, visibleOf(list.id, changed)), fromDate) : null,
+        listEntriesDelta: mayRead && !isTooMuch ? deltaOf(changedFor(list, changed), fromDate) : null,
         listElementsDelta: deltaOf(changedElements, fromDate),
         listActivitiesDelta: changedActivities && changedActivities.length <= MAXIMAL_PAGE ? deltaOf(changedActivities, fromDate) : null,
       };

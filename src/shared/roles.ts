@@ -279,3 +279,21 @@ export const roles = Object.fromEntries(
     },
   ]),
 ) as Readonly<Record<RoleId, Role>>;
+
+const forMembersOnly: Permissions = [
+  'getListActivities',
+  'createListActivities',
+  'updateListActivities',
+  'deprecateListActivities',
+  'getWebhooksForList',
+  'createListViews',
+  'reorderListViews',
+  'deprecateListViews',
+];
+
+/**
+ * What a role gives to everybody who opens a published list. They see what the list shows now: neither its former values, which
+ * the activities tell, nor what its members say to each other. Nor do they change the views that others see.
+ */
+export const getVisitorPermissions = (roleId: RoleId): Permissions =>
+  roles[roleId].permissions.filter((permission) => !forMembersOnly.includes(permission));

@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityTypes } from '../../shared/constants/activities';
-import type { Activity, Checklist, Enrichment, ListEntry } from '../../shared/records';
+import type { Activity, Checklist, Enrichment, List, ListEntry } from '../../shared/records';
 import { escapeMarkup } from '../../shared/utils/html';
 import { block, div, header, storedText, tag, tick } from './markup';
 
@@ -37,6 +37,13 @@ lazyModule('tavrin.dialogs').factory(
         }
       }
 
+      /** Visitors of a published list may not read them. */
+      async function loadReadableComments({ workspaceId }: List, listEntry: ListEntry): Promise<Activity[]> {
+        const { listId } = listEntry;
+        const mayRead = await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['getListActivities'] });
+        return mayRead ? loadComments(listEntry) : [];
+      }
+
       function printEnrichment({ file }: Enrichment) {
         const note = (textId: string) => tag('span', {}, escapeMarkup($translate.instant(textId)));
         if (!file) return '';
@@ -59,7 +66,7 @@ lazyModule('tavrin.dialogs').factory(
       return ({ list, listEntry, options }) =>
         $q
           .all([
-            $q.when(options?.includeComments === false ? [] : loadComments(listEntry)),
+            $q.when(options?.includeComments === false ? [] : loadReadableComments(list, listEntry)),
             $q.when(TavrinStore.elements({ listId: listEntry.listId }).load()),
             $q.when(TavrinStore.whenEcMapReady),
           ])

@@ -34,6 +34,7 @@ lazyModule('tavrin.dialogs').factory(
             }
 
             expose($scope, {
+              list,
               currentUser$: AuthenticationService.currentUser$,
               includeComments$,
               generatingExportHTML$,

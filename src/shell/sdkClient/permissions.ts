@@ -1,11 +1,11 @@
 import { TavrinControlsShared } from '../../shared/constants';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Access, OwnAccess } from '../../shared/records';
-import type { Permission } from '../../shared/roles';
+import { getVisitorPermissions, type Permission, roles } from '../../shared/roles';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { PermissionChecks, PermissionQuery, TavrinStore } from '../contracts';
 
-const { accessTypes } = TavrinControlsShared;
+const { accessTypes, accessProviders } = TavrinControlsShared;
 const id = { type: ['number', 'null', 'undefined'] } as const;
 
 const permissionQuery = {
@@ -17,9 +17,11 @@ const permissionQuery = {
   negated: { type: 'boolean', default: false },
 } as const;
 
-/** What a role grants; a role that nobody knows grants nothing. */
-const permissionsOf = (roleId: string): readonly string[] =>
-  (TavrinControlsShared.roles as Record<string, { permissions: readonly string[] }>)[roleId]?.permissions ?? [];
+/** What an access grants; a role that nobody knows grants nothing. */
+function permissionsOf({ roleId, provider }: Pick<Access, 'roleId' | 'provider'>): readonly string[] {
+  if (!Object.hasOwn(roles, roleId)) return [];
+  return provider === accessProviders.PUBLIC ? getVisitorPermissions(roleId) : roles[roleId].permissions;
+}
 
 type Where = Pick<PermissionQuery, 'listId' | 'workspaceId' | 'organizationId'>;
 
@@ -60,8 +62,8 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
     return access(where)
       .load()
       .then(
-        ({ roleId }) => {
-          const granted = permissionsOf(roleId);
+        (found) => {
+          const granted = permissionsOf(found);
           const isGranted = (permission: Permission) => granted.includes(permission);
           return operator === 'and' ? permissions.every(isGranted) : permissions.some(isGranted);
         },
