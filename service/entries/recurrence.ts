@@ -20,7 +20,7 @@ import { caller, seenBy } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { pushRecurrenceRule, syncEntries } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
-import { matchingEntries, toEntries, visibleOf } from './answers';
+import { isWithheld, matchingEntries, toEntries, visibleOf } from './answers';
 import { makeEntry } from './changes';
 import { entriesOf, getEntry, type StoredEntry, writeEntry } from './store';
 import { taskDataOf } from './tasks';
@@ -96,6 +96,29 @@ export const occurrencesOf = ({ id, listId }: RecurrenceRule): StoredEntry[] =>
 export const findOccurrence = (rule: RecurrenceRule, sequence: number) =>
   occurrencesOf(rule).find(({ occurrence }) => occurrence!.sequence === sequence);
 
+/** A rule tells the dates of its entries, so it is shown only with its field and one of them. */
+function isFieldShown({ elementId }: StoredRule, grant: Grant): boolean {
+  const element = elements.get(elementId);
+  return !grant.elementRestrictions || (element !== undefined && isVisible(element, grant));
+}
+
+/** The rules of a list that the caller may see. */
+export function visibleRules(list: List, grant: Grant): readonly StoredRule[] {
+  const rules = recurrenceRules.where({ listId: list.id }).filter((rule) => isFieldShown(rule, grant));
+  if (!rules.length || !isWithheld(grant)) return rules;
+  const recurring = [...entriesOf(list.id).values()].filter(({ occurrence }) => occurrence);
+  const shown = new Set(visibleOf(list.id, recurring).map(({ occurrence }) => occurrence!.ruleId));
+  return rules.filter(({ id }) => shown.has(id));
+}
+
+/** Tells those of a rule who may see it. An ended one has no entries any more, so they are named. */
+function tellOfRule(action: 'create' | 'delete', rule: StoredRule, held: readonly StoredEntry[]): void {
+  pushRecurrenceRule(action, toRule(rule), () => {
+    const grant = grantOf(caller().holder, 'list', rule.listId);
+    return grant !== null && isFieldShown(rule, grant) && (!isWithheld(grant) || visibleOf(rule.listId, held).length > 0);
+  });
+}
+
 /** What the next one is made after: the newest that is still there. */
 export const modelOf = (rule: RecurrenceRule) => occurrencesOf(rule).findLast(({ deprecated_at }) => !deprecated_at);
 
@@ -166,15 +189,12 @@ export function makeRule(list: List, element: ListElement, entry: StoredEntry, g
   // what lies in the past already is not made up for
   const past = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(now(), { limit: MAXIMAL_SEQUENCE });
   const started = recurrenceRules.update(rule.id, next(rule, past.count + 1));
-  pushRecurrenceRule('create', toRule(started));
+  tellOfRule('create', started, [entry]);
   return started;
 }
 
-export function findRule(listId: number, id: string): StoredRule {
-  const rule = found(recurrenceRules.get(Number(id)));
-  if (rule.listId !== listId) throw failure('NOT_FOUND');
-  return rule;
-}
+export const findRule = (list: List, grant: Grant, id: string): StoredRule =>
+  found(visibleRules(list, grant).find((rule) => rule.id === Number(id)));
 
 /** Ends a recurrence. Its entries stay as entries of their own, unless they are to go too; then `remove` is given them. */
 export function endRule(rule: StoredRule, remove?: (entries: readonly StoredEntry[]) => void): StoredRule {
@@ -182,7 +202,7 @@ export function endRule(rule: StoredRule, remove?: (entries: readonly StoredEntr
   if (remove) remove(held.filter(({ deprecated_at }) => !deprecated_at));
   for (const { id } of held) writeEntry(id, { occurrence: null });
   const ended = recurrenceRules.update(rule.id, { deprecated_at: rule.deprecated_at ?? now(), nextAt: null });
-  pushRecurrenceRule('delete', toRule(ended));
+  tellOfRule('delete', ended, held);
   return ended;
 }
 

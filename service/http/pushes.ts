@@ -152,8 +152,8 @@ export const pushWorkspaceAccess = (action: Change, workspaceId: number, change:
     toSender: true,
   });
 
-export const pushRecurrenceRule = (action: 'create' | 'delete', rule: RecurrenceRule) =>
-  queuePush({ to: { listId: rule.listId }, message: push('recurrence-rule', action, { data: rule, ...maker() }), toSender: true });
+export const pushRecurrenceRule = (action: 'create' | 'delete', rule: RecurrenceRule, mayHear: () => boolean) =>
+  queuePush({ to: { listId: rule.listId }, message: push('recurrence-rule', action, { data: rule, ...maker() }), toSender: true, mayHear });
 
 interface OwnThings {
   tags: UserTag;

@@ -15,13 +15,14 @@ import {
   occurrencesOf,
   recurrenceRules,
   toRule,
+  visibleRules,
 } from '../entries/recurrence';
 import { writeEntry } from '../entries/store';
 import { failure } from '../http/errors';
 import { type Check, day, fields, integer, listOf, oneOf, optional, orNull, stamp, text } from '../http/parameters';
 import { syncEntries } from '../http/pushes';
 import { route } from '../http/route';
-import { findElement, isOfCategory, isVisible } from '../lists/elements';
+import { findVisibleElement, isOfCategory } from '../lists/elements';
 
 const { types, frequencies } = CODES.recurrence;
 
@@ -76,22 +77,21 @@ export default [
       if (!user) throw failure('UNAUTHENTICATED');
       // its entries are made later, without anybody being asked
       demand('createListEntries', 'list', list.id);
-      const [element, entry] = [findElement(list.id, params.elementId), findReachable(list, grant, params.entryId)];
-      if (!isVisible(element, grant)) throw failure('NOT_FOUND');
+      const [element, entry] = [findVisibleElement(list.id, params.elementId, grant), findReachable(list, grant, params.entryId)];
       if (!isOfCategory('Date')(element)) throw failure('API_VALIDATION_FAILED', 'Entries recur by their dates.');
       return toRule(makeRule(list, element, entry, body));
     },
   }),
   route('GET /api/v1/lists/:listId/recurrence/rules', 'list: getListEntries', {
-    handle: ({ list }) => recurrenceRules.where({ listId: list.id }).map(toRule),
+    handle: ({ list, grant }) => visibleRules(list, grant).map(toRule),
   }),
   route('GET /api/v1/lists/:listId/recurrence/rules/:ruleId', 'list: getListEntries', {
-    handle: ({ list, params }) => toRule(findRule(list.id, params.ruleId)),
+    handle: ({ list, grant, params }) => toRule(findRule(list, grant, params.ruleId)),
   }),
   route('DELETE /api/v1/lists/:listId/recurrence/rules/:ruleId', 'list: updateListEntries', {
     body: { deprecateEntries: optional(orNull((value: unknown) => value === true)) },
     handle({ list, grant, params, body }) {
-      const rule = findRule(list.id, params.ruleId);
+      const rule = findRule(list, grant, params.ruleId);
       const entry = modelOf(rule) ?? occurrencesOf(rule).at(-1);
       if (entry) findReachable(list, grant, entry.id);
       else demand('getListEntries', 'list', list.id);
@@ -104,7 +104,7 @@ export default [
   route('POST /api/v1/lists/:listId/recurrence/rules/:ruleId/occurrences', 'list: createListEntries', {
     body: { sequence: atLeast(0) },
     handle({ list, grant, params, body: { sequence } }) {
-      const rule = findRule(list.id, params.ruleId);
+      const rule = findRule(list, grant, params.ruleId);
       const stored = findOccurrence(rule, sequence);
       if (stored) return toEntry(findReachable(list, grant, stored.id));
       const [model, date] = [modelOf(rule), dateOfSequence(rule, sequence)];
@@ -114,7 +114,7 @@ export default [
   }),
   route('DELETE /api/v1/lists/:listId/recurrence/rules/:ruleId/occurrences/:occurrenceId', 'list: updateListEntries', {
     handle({ list, grant, params }) {
-      const rule = findRule(list.id, params.ruleId);
+      const rule = findRule(list, grant, params.ruleId);
       const entry = findReachable(list, grant, params.occurrenceId);
       if (entry.occurrence?.ruleId !== rule.id) throw failure('NOT_FOUND');
       writeEntry(entry.id, { occurrence: null });
