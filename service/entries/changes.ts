@@ -6,7 +6,7 @@ import { isTaskDone, type TaskData } from '../../src/shared/utils/tasks';
 import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { getEntryDefaultsForElement } from '../../src/shared/workerUtils/entryDefaults';
 import { putParentsFirst } from '../../src/shared/workerUtils/subentries';
-import type { Grant } from '../access/rights';
+import { type Grant, grantOf } from '../access/rights';
 import { type Change, recordActivity } from '../activity/activities';
 import { now } from '../db/database';
 import { taskToggled } from '../events';
@@ -15,6 +15,7 @@ import { failure, found } from '../http/errors';
 import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from '../http/parameters';
 import { categoryOf, elementsOf, isOfCategory } from '../lists/elements';
 import { formOfSubmitter } from '../lists/views';
+import { isWithheld, visibleOf } from './answers';
 import { adjustDependencies } from './dependencies';
 import { clearReferences, mirrorReferences, refreshThoseThatShow } from './references';
 import {
@@ -256,6 +257,14 @@ export interface Removal {
   removeEntriesFromReferences?: boolean;
 }
 
+/** What the caller cannot see stays as it is when an entry above it is removed or restored. */
+function findShown(list: List): (entry: StoredEntry) => boolean {
+  const grant = grantOf(caller().holder, 'list', list.id);
+  if (!grant || !isWithheld(grant)) return () => true;
+  const shown = new Set(visibleOf(list.id, [...entriesOf(list.id).values()]).map(({ id }) => id));
+  return ({ id }) => shown.has(id);
+}
+
 /** Removes entries with all below them. They leave their parents. */
 export function removeEntries(
   list: List,
@@ -265,6 +274,7 @@ export function removeEntries(
   const removal = { deprecated_at: deprecatedAt, deprecated_by: caller().user?.id ?? null };
   const trees = treesOf(list.id);
   const holders = findHoldersInTrees(list.id);
+  const isShown = findShown(list);
   const removed = putParentsFirst(entries, trees).flatMap(({ id }) => {
     // one that went with its parent is removed already
     const entry = found(getEntry(id));
@@ -272,7 +282,7 @@ export function removeEntries(
     if (removeEntriesFromReferences) clearReferences(entry);
     for (const [tree, holdersInTree] of holders) {
       leaveParents(entry, tree, holdersInTree);
-      for (const below of descendantsOf(entry, tree)) if (!below.deprecated_at) writeEntry(below.id, removal);
+      for (const below of descendantsOf(entry, tree, isShown)) if (!below.deprecated_at) writeEntry(below.id, removal);
     }
     return writeEntry(id, { ...removal, ...writtenBy() });
   });
@@ -285,12 +295,13 @@ export function restoreEntries(list: List, entries: readonly StoredEntry[]): voi
   const restoral = { deprecated_at: null, deprecated_by: null };
   const trees = treesOf(list.id);
   const holders = findHoldersInTrees(list.id);
+  const isShown = findShown(list);
   const restored = putParentsFirst(entries, trees).flatMap(({ id }) => {
     const entry = found(getEntry(id));
     if (!entry.deprecated_at) return [];
     for (const [tree, holdersInTree] of holders) {
       leaveParents(entry, tree, holdersInTree);
-      for (const below of descendantsOf(entry, tree)) if (below.deprecated_at) writeEntry(below.id, restoral);
+      for (const below of descendantsOf(entry, tree, isShown)) if (below.deprecated_at) writeEntry(below.id, restoral);
     }
     return writeEntry(id, { ...restoral, ...writtenBy() });
   });

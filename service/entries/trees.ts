@@ -123,8 +123,8 @@ export function arrangeTrees(listId: number): void {
   for (const tree of treesOf(listId)) arrangeTree(tree);
 }
 
-/** All entries below this one, live or removed, each once. */
-export function descendantsOf(entry: StoredEntry, element: ListElement): StoredEntry[] {
+/** All entries below this one, live or removed, each once. A branch ends before an entry that `isShown` refuses. */
+export function descendantsOf(entry: StoredEntry, element: ListElement, isShown = (_: StoredEntry) => true): StoredEntry[] {
   const { children } = keysOf(element);
   if (!childrenOf(entry, children).length) return [];
   const byUuid = new Map([...entriesOf(element.listId).values()].map((candidate) => [candidate.uuid, candidate]));
@@ -132,7 +132,7 @@ export function descendantsOf(entry: StoredEntry, element: ListElement): StoredE
   const collect = (parent: StoredEntry) => {
     for (const uuid of childrenOf(parent, children)) {
       const child = byUuid.get(uuid);
-      if (!child || child.id === entry.id || below.has(child)) continue;
+      if (!child || child.id === entry.id || below.has(child) || !isShown(child)) continue;
       below.add(child);
       collect(child);
     }
