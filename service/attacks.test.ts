@@ -276,7 +276,7 @@ describe('takeovers', () => {
 });
 
 describe('rights', () => {
-  it('lets visitors change nothing of a view, and read-only members its settings', async () => {
+  it('lets visitors change nothing of a view, and read-only members how they see it themselves', async () => {
     const list = await makeList(ada);
     await ask(ada, 'PUT', `${list.path}/publish`, {});
     const { id, name, isPublic, settings } = await ask(ada, 'GET', `users/me/${list.path}/views/preferred`);
@@ -290,6 +290,29 @@ describe('rights', () => {
     expect(await save(eve)).toEqual([200, 403, 403, 403]);
     await letEveIn(list, { roleId: 'readOnlyListUser' });
     expect(await save(eve)).toEqual([200, 403, 403, 200]);
+
+    const settingsFor = async (user: TestUser) => (await ask(user, 'GET', `users/me/${list.path}/views`))[0].settings;
+    const set = (user: TestUser, settings: object) => ask(user, 'PUT', `${list.path}/views/${id}`, { settings });
+    expect([await settingsFor(ada), await settingsFor(visitor)]).toEqual([settings, settings]);
+    expect(await settingsFor(eve)).toEqual({ wide: true });
+    await set(ada, { wide: false, columns: 3 });
+    expect(await settingsFor(eve)).toEqual({ wide: false, columns: 3 });
+    await set(eve, { columns: 3, orderBy: [] });
+    await set(ada, { wide: false, columns: 4 });
+    expect(await settingsFor(eve)).toEqual({ columns: 4, orderBy: [] });
+  });
+
+  it('lets read-only members change no form, and nobody store a filter that breaks a view', async () => {
+    const list = await makeList(ada);
+    const make = (type: number, settings: object = {}) => ask(ada, 'POST', `users/me/${list.path}/views`, { type, settings });
+    const [form, table] = [await make(CODES.viewTypes.FORM), await make(CODES.viewTypes.TABLE)];
+    await letEveIn(list, { roleId: 'readOnlyListUser' });
+    expect(await statusOf(eve, 'PUT', `${list.path}/views/${form.id}`, { settings: { confirmationEmail: ['eve@example.com'] } })).toBe(403);
+    const broken = { AND: { TERMS: 5 } };
+    for (const settings of [{ filter: broken }, { widgets: [{ settings: { sources: [{ filter: broken }] } }] }]) {
+      for (const user of [ada, eve]) expect(await statusOf(user, 'PUT', `${list.path}/views/${table.id}`, { settings })).toBe(400);
+      expect(await statusOf(ada, 'POST', `users/me/${list.path}/views`, { type: CODES.viewTypes.TABLE, settings })).toBe(400);
+    }
   });
 
   it('ends a recurrence only for those who reach its entry', async () => {

@@ -63,6 +63,22 @@ export const filterTree: Check<FilterTree> = (value, name) => {
   return value as FilterTree;
 };
 
+function checkFiltersIn(value: unknown, name: string): void {
+  if (typeof value !== 'object' || value === null) return;
+  for (const [key, member] of Object.entries(value)) {
+    const path = `${name}.${key}`;
+    if (key === 'filter') nullable(filterTree)(member, path);
+    else checkFiltersIn(member, path);
+  }
+}
+
+/** The settings of a view are kept as they come. Filters can lie anywhere in them: those of widgets and calendars are deeper. */
+export const viewSettings: Check<Record<string, unknown>> = (value, name) => {
+  const settings = record(value, name);
+  checkFiltersIn(settings, name);
+  return settings;
+};
+
 const orderTerm = fields({
   elementId: optional(orNull(integer)),
   elementShortId: optional(orNull(text)),

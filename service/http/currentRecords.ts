@@ -9,6 +9,7 @@ import { toEntry, visibleOf } from '../entries/answers';
 import { deletedEntries, getEntry } from '../entries/store';
 import { visibleElements } from '../lists/elements';
 import { filters } from '../lists/filters';
+import { asSetBy } from '../lists/ownViewSettings';
 import { views } from '../lists/views';
 import { caller } from './caller';
 
@@ -44,7 +45,7 @@ const readers: ((record: Named) => object | null | undefined | false)[] = [
   (record) => {
     const view = rowOf(views, record);
     const isReachable = view && (mayUse('list', view.listId) || mayUse('workspace', view.workspaceId) || view.userId === caller().user?.id);
-    return isReachable && isPublicOrOwn(view) && view;
+    return isReachable && isPublicOrOwn(view) && asSetBy(caller().user?.id, view);
   },
   (record) => {
     const filter = rowOf(filters, record);

@@ -17,6 +17,7 @@ import type {
 import type { Permission } from '../../src/shared/roles';
 import { grantOf } from '../access/rights';
 import { toUser } from '../auth/people';
+import { asSetBy } from '../lists/ownViewSettings';
 import { caller, queuePush } from './caller';
 
 /**
@@ -122,11 +123,16 @@ export const pushViews = (action: Change, listId: number, views: View[]) =>
     to: { listId },
     message: push('views', action, { listIdentifier: listId, data: views, ...maker() }),
     forUser(message, userId) {
-      const seen = views.map((view) => (view.isPublic || view.userId === userId ? view : hidden(view)));
-      const isNew = action === 'create' && seen.every((view, index) => view !== views[index]);
+      const isSeen = (view: View) => view.isPublic || view.userId === userId;
+      const seen = views.map((view) => (isSeen(view) ? asSetBy(userId, view) : hidden(view)));
+      const isNew = action === 'create' && !views.some(isSeen);
       return isNew ? null : { ...message, data: seen };
     },
   });
+/** The user's other pages show a view as it was set there. */
+export const pushOwnView = (userId: number, view: View) =>
+  queuePush({ to: { users: [userId] }, message: push('views', 'update', { listIdentifier: view.listId!, data: [view], ...maker() }) });
+
 const hidden = (view: View): View => ({
   ...view,
   name: '',

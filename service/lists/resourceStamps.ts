@@ -8,9 +8,11 @@ import { countEntries } from '../entries/answers';
 import { newestDeletion } from '../entries/changed';
 import { recurrenceRules } from '../entries/recurrence';
 import { newestEntryStamp } from '../entries/store';
+import { caller } from '../http/caller';
 import { boardOrders } from './boardOrders';
 import { allElementsOf, elements, elementsOf, isOfCategory, isVisible } from './elements';
 import { filters } from './filters';
+import { ownSettingsStamp } from './ownViewSettings';
 import { views } from './views';
 
 /**
@@ -50,7 +52,9 @@ export function listStamps(list: List, grant: Grant): ListTimestamps {
     listEntries: allowed('getListEntries', () => newestEntryStamp(listId)),
     listElements: allowed('getListElements', () => since(elementStamp(list))),
     categorySortOrders: allowed('getListElements', () => since(boardOrders.changedAt('listId', listId))),
-    views: allowed('getListViews', () => since(views.changedAt('listId', listId))),
+    views: allowed('getListViews', () =>
+      newest(since(views.changedAt('listId', listId)), ownSettingsStamp(listId, caller().holder.userId)),
+    ),
     filters: allowed('getListFilters', () => since(filters.changedAt('listId', listId))),
     recurrenceRules: allowed('getListEntries', () => since(recurrenceRules.changedAt('listId', listId))),
     deletedListEntries: allowed('getListEntries', () => newestDeletion(list, grant)),

@@ -6,16 +6,23 @@ import { toUsers } from '../auth/people';
 import { now, table } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
 import { migrateMindMap } from '../entries/mindMaps';
+import { viewSettings } from '../entries/queryParameters';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
-import { allId, boolean, integer, oneOf, optional, orNull, record, text, uuid } from '../http/parameters';
-import { pushViews, syncElements, syncEntries, syncUserViews, syncWorkspaceActivities } from '../http/pushes';
+import { allId, boolean, integer, oneOf, optional, orNull, text, uuid } from '../http/parameters';
+import { pushOwnView, pushViews, syncElements, syncEntries, syncUserViews, syncWorkspaceActivities } from '../http/pushes';
 import { route } from '../http/route';
+import { asSetBy, maySetForAll, storeOwnSettings } from '../lists/ownViewSettings';
 import { formOfSubmitter, makeView, sortViews, views, viewsOfUser, visibleViews } from '../lists/views';
 
 const viewType = oneOf(...Object.values(CODES.viewTypes));
-const newView = { uuid: optional(uuid), name: optional(text), type: viewType, settings: optional(record) };
-const changes = { name: optional(text), description: optional(orNull(text)), settings: optional(record), isPublic: optional(boolean) };
+const newView = { uuid: optional(uuid), name: optional(text), type: viewType, settings: optional(viewSettings) };
+const changes = {
+  name: optional(text),
+  description: optional(orNull(text)),
+  settings: optional(viewSettings),
+  isPublic: optional(boolean),
+};
 const order = { toSortAllId: allId, beforeAnchorAllId: optional(orNull(allId)) };
 
 /** The view with which each user opened each list last. */
@@ -32,6 +39,9 @@ function rememberView(listId: number, viewId: number) {
 /** Settings that others have changed since the caller saw the view stay. */
 const changeView = (view: View, { settings, ...values }: Partial<View>, formerValues: Readonly<Record<string, unknown>>) =>
   views.update(view.id, { ...values, ...(settings && { settings: mergeSettings(formerValues.settings, settings, view.settings) }) });
+
+/** As the caller has set it. */
+const asSeen = (view: View) => asSetBy(caller().user?.id, view);
 
 const isAllIdOf = (view: View, id: string | number) => [String(view.id), view.uuid, view.shortId].includes(String(id));
 
@@ -52,13 +62,14 @@ const ownViewOfType = (userId: number, type: ViewType) =>
   viewsOfUser(userId).find((view) => view.type === type) ?? changedForUser(userId, makeView({ userId }, { type }));
 
 /** Every role holds the right to update views. Clients send all values with each save, so only those that differ count. */
-function demandMayChange(view: View, changedKeys: readonly string[], { isPublic, permissions }: Grant): void {
+function demandMayChange(view: View, changedKeys: readonly string[], grant: Grant): void {
   const { user } = caller();
   const staysPrivate = !view.isPublic && !changedKeys.includes('isPublic');
   if (staysPrivate) return;
-  if (isPublic || !user) throw failure('MISSING_PERMISSIONS', 'Visitors cannot change a view that others see.');
-  if (!permissions.includes('createListViews') && changedKeys.some((key) => key !== 'settings')) {
-    throw failure('MISSING_PERMISSIONS', 'This role can change only the settings of a view.');
+  if (grant.isPublic || !user) throw failure('MISSING_PERMISSIONS', 'Visitors cannot change a view that others see.');
+  // the settings of a form are its questions
+  if (!maySetForAll(grant) && (view.type === CODES.viewTypes.FORM || changedKeys.some((key) => key !== 'settings'))) {
+    throw failure('MISSING_PERMISSIONS', 'This role can change only how it sees a view itself.');
   }
 }
 
@@ -69,7 +80,9 @@ function changedInWorkspace<Result>(workspaceId: number, result: Result): Result
 }
 
 export default [
-  route('GET /api/v1/users/me/lists/:listAllId/views', 'list: getListViews', { handle: ({ list }) => visibleViews({ listId: list.id }) }),
+  route('GET /api/v1/users/me/lists/:listAllId/views', 'list: getListViews', {
+    handle: ({ list }) => visibleViews({ listId: list.id }).map(asSeen),
+  }),
   route('POST /api/v1/users/me/lists/:listAllId/views', 'list: createListViews', {
     body: newView,
     handle({ list, body }) {
@@ -105,7 +118,7 @@ export default [
       if (!view && !user) throw failure('NO_PUBLIC_VIEW_FOUND');
       const chosen = view ?? make(list.defaultViewModus);
       rememberView(list.id, chosen.id);
-      return chosen;
+      return asSeen(chosen);
     },
   }),
   route('PUT /api/v1/users/me/lists/:listAllId/views/preferred', 'list: getListViews', {
@@ -126,10 +139,18 @@ export default [
   route('PUT /api/v1/lists/:listAllId/views/:viewAllId', 'list: updateListViews', {
     body: changes,
     handle({ list, grant, params, body, formerValues }) {
-      const before = findView({ listId: list.id }, params.viewAllId);
+      const shared = findView({ listId: list.id }, params.viewAllId);
+      const before = asSeen(shared);
       const changedKeys = (Object.keys(body) as (keyof typeof body)[]).filter((key) => !isEqual(body[key], before[key]));
       if (!changedKeys.length) return before;
       demandMayChange(before, changedKeys, grant);
+      if (before.isPublic && !maySetForAll(grant)) {
+        const { id: userId } = found(caller().user);
+        storeOwnSettings(userId, shared, mergeSettings(formerValues.settings, body.settings ?? {}, before.settings));
+        const own = asSeen(shared);
+        pushOwnView(userId, own);
+        return own;
+      }
       // a view that becomes private belongs to whoever makes it so
       const owner = before.isPublic && body.isPublic === false ? { userId: caller().user?.id ?? before.userId } : {};
       const view = changeView(before, { ...body, ...owner }, formerValues);

@@ -80,10 +80,10 @@ lazyModule('tavrin.viewModi.form')
         async function findModes(): Promise<Mode[]> {
           const { roleId, provider } = await TavrinStore.access({ listId, workspaceId }).load();
           const { permissions } = roles[roleId];
-          // the server refuses changes to a shared view from those who see the list only because it is published
-          const canUpdateListViews = permissions.includes('updateListViews') && provider !== CODES.accessProviders.PUBLIC;
+          // the questions are the same for all: neither readers nor those who see the list only because it is published change them
+          const canEditForm = permissions.includes('createListViews') && provider !== CODES.accessProviders.PUBLIC;
           const offered = [
-            canUpdateListViews ? modes.edit : [],
+            canEditForm ? modes.edit : [],
             modes.use,
             permissions.includes('getListEntries') ? modes.results : [],
           ].flat();

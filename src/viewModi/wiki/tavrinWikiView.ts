@@ -47,7 +47,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
 
       const list$ = followResource($scope, TavrinStore.list({ id: listId }), given.list);
       const listElements$ = followResource($scope, TavrinStore.elements({ listId }), given.listElements, ({ elements }) => elements);
-      const followPermission = (permission: 'updateListEntries' | 'updateListViews') =>
+      const followPermission = (permission: 'updateListEntries' | 'createListViews') =>
         followResource($scope, TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId, permissions: [permission] }), false);
 
       /* ---------------------------------------------------------------------- settings */
@@ -177,7 +177,8 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
         navHeaderEntries$,
         groups$,
         canUpdateListEntries$: followPermission('updateListEntries'),
-        canUpdateListViews$: followPermission('updateListViews'),
+        // readers have settings of their own, and the landing page is the same for all
+        canEditLandingPage$: followPermission('createListViews'),
         showNavigation$: computed($scope, [settings$], ({ showNavigation }) => showNavigation ?? true),
         availableWidth$: ObservableValue(0),
         pageStyle$: computed($scope, [settings$], ({ mainContentWidth = DEFAULT_WIDTH }) => ({

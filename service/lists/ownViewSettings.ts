@@ -1,0 +1,49 @@
+import { isEqual, mapValues, pickBy } from 'lodash-es';
+import type { View } from '../../src/shared/records';
+import { type Grant, grantOf } from '../access/rights';
+import { table } from '../db/database';
+
+/** Settings by name: what the reader has chosen, and what the view had for everybody at that time. */
+type Choices = Record<string, { own?: unknown; shared?: unknown }>;
+
+/**
+ * What readers have set in a view that others see too. It holds for them alone, and each setting only until somebody changes it
+ * for everybody.
+ */
+const ownSettings = table<{ id: number; listId: number; viewId: number; userId: number; choices: Choices; updated_at: string }>(
+  'ownViewSettings',
+  { columns: ['listId', 'viewId', 'userId'] },
+);
+
+/** Readers hold the right to update views for their own settings: what others see takes the right to add views. */
+export const maySetForAll = ({ permissions }: Grant) => permissions.includes('createListViews');
+
+/** A view of a list as the user has set it. */
+export function asSetBy(userId: number | null | undefined, view: View): View {
+  if (!userId || !view.isPublic || !view.listId) return view;
+  const found = ownSettings.first({ viewId: view.id, userId });
+  const grant = found && grantOf({ userId }, 'list', view.listId);
+  if (!found || !grant || maySetForAll(grant)) return view;
+  const current = pickBy(found.choices, ({ shared }, name) => isEqual(shared, view.settings[name]));
+  const settings = pickBy({ ...view.settings, ...mapValues(current, ({ own }) => own) }, (value) => value !== undefined);
+  return { ...view, settings, updated_at: [found.updated_at, view.updated_at].sort()[1] };
+}
+
+/** `view` is as everybody has it. */
+export function storeOwnSettings(userId: number, { id: viewId, listId, settings: shared }: View, settings: View['settings']): void {
+  const names = Object.keys({ ...shared, ...settings }).filter((name) => !isEqual(settings[name], shared[name]));
+  const choices = Object.fromEntries(names.map((name) => [name, { own: settings[name], shared: shared[name] }]));
+  const found = ownSettings.first({ viewId, userId });
+  if (found) ownSettings.update(found.id, { choices });
+  else ownSettings.insert({ listId: listId!, viewId, userId, choices });
+}
+
+/** When the user has last changed own settings of a list. */
+export const ownSettingsStamp = (listId: number, userId: number | null): string | null =>
+  (userId &&
+    ownSettings
+      .where({ listId, userId })
+      .map(({ updated_at }) => updated_at)
+      .sort()
+      .at(-1)) ||
+  null;
