@@ -323,11 +323,11 @@ it('refuses comments that nobody may send, and changes nothing', async () => {
   for (const [method, path, body, code] of cases) expect([path, body, await codeOf(eve, method, path, body)]).toEqual([path, body, code]);
   expect(await state()).toBe(before);
 
-  // everybody may read a public list, without the addresses of its people
+  // everybody may read a public list, without the addresses of its people and what they say to each other
   await ask(ada, 'PUT', `${list.path}/publish`, {});
   const visits = await Promise.all(
     ['activities', 'accesses', 'users'].map((path) => request(service.url, 'GET', `/api/v1/${list.path}/${path}`)),
   );
-  expect(visits.map(({ status }) => status)).toEqual([200, 200, 200]);
+  expect(visits.map(({ status }) => status)).toEqual([403, 200, 200]);
   expect(JSON.stringify(visits)).not.toContain('@example.com');
 });

@@ -25,12 +25,13 @@ export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): bool
   const element = elements.get(file.elementId);
   if (element && !isVisible(element, grant)) return false;
   if (!isWithheld(grant)) return true;
+  const comments = element
+    ? []
+    : activities.where({ listId }).filter(({ enrichments }) => enrichments.some(({ fileId }) => fileId === file.id));
+  if (comments.length && !grant.permissions.includes('getListActivities')) return false;
   const holders = element
     ? [...entriesOf(listId).values()].filter((entry) => entry[`${element.uuid}_files`]?.includes(file.id))
-    : activities
-        .where({ listId })
-        .filter(({ enrichments }) => enrichments.some(({ fileId }) => fileId === file.id))
-        .flatMap(({ listEntryId }) => entriesOf(listId).get(listEntryId ?? 0) ?? []);
+    : comments.flatMap(({ listEntryId }) => entriesOf(listId).get(listEntryId ?? 0) ?? []);
   // a file of no entry belongs to the list itself, or its owner is about to put it into a field
   return holders.length ? visibleOf(listId, holders).length > 0 : isOwn || !element;
 }

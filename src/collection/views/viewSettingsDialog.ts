@@ -45,6 +45,8 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
               }),
             );
       const canUpdate$ = followRight('updateListViews', 'updateWorkspaceViews');
+      // readers have settings of their own, but a view that others see has one name for all
+      const canRename$ = followRight(view.isPublic ? 'createListViews' : 'updateListViews', 'updateWorkspaceViews');
       const canDeprecate$ = followRight('deprecateListViews', 'deprecateWorkspaceViews');
 
       const deprecateViewDisabled$ = ObservableValue(isListView);
@@ -109,7 +111,7 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
         attachFilterToView,
         deprecateViewDisabled$,
         title$: computed($scope, [view$], ({ name }) => (showName ? name : $translate.instant('VIEW'))),
-        showViewNameInput$: computed($scope, [canUpdate$], (canUpdate) => showName && !isUserView && Boolean(canUpdate)),
+        showViewNameInput$: computed($scope, [canRename$], (canRename) => showName && !isUserView && Boolean(canRename)),
         canDeprecateView$: computed($scope, [canDeprecate$], (canDeprecate) => offerDelete && Boolean(canDeprecate)),
         isPublic$: computed($scope, [view$], ({ isPublic }) => isPublic),
         showPublicRow$: computed($scope, [view$], ({ isPublic }) => supportsPrivateViews || !isPublic),
