@@ -80,6 +80,59 @@ const readList = [
   'PUT lists/:/views/:',
 ];
 
+const addEntries = ['POST lists/:/entries', 'POST lists/:/entries-bulk', 'POST lists/:/files'];
+
+/** What a form is drawn from, and answers without any entry. */
+const fillForm = [
+  ...addEntries,
+  'GET lists/:',
+  'GET lists/:/elements',
+  'GET lists/:/elementMappingSuggestions/:',
+  'GET lists/:/formulaBuildingBlocks',
+  'GET lists/:/lastTargetList',
+  'GET lists/:/recently-changed-resources',
+  'GET lists/:/statistics',
+  'GET lists/:/updated-at',
+  'GET backgrounds/lists/:',
+  'GET workspaces/:',
+  'GET workspaces/:/lists',
+  'GET workspaces/:/deprecated-lists',
+  'GET workspaces/:/export',
+  'GET users/me/lists/:/views',
+  '* users/me/lists/:/views/preferred',
+  'GET users/me/subscriptions/*',
+  'POST lists/:/category-sort-orders',
+  'PUT lists/:/elements/:/entries/filter/:',
+  'PUT lists/:/entries/save-volatile-sort-order',
+  'PUT lists/:/dependencies/:/dates/:',
+];
+
+/** Changes of entries, comments, filters and views, but not of the list, its fields and its members. */
+const writeList = [
+  'POST activities/:/*',
+  '* lists/:/entries*',
+  '* lists/:/deprecated-entries*',
+  '* lists/:/elements/:/entries/*',
+  '* lists/:/elements/:/files/:',
+  'POST lists/:/files',
+  'DELETE files/:',
+  '* lists/:/filters/:',
+  '* lists/:/views/:*',
+  'PUT lists/:/moveToList/:',
+  'PUT lists/:/dependencies/:/dates/:',
+  'PUT lists/:/broadcast',
+  'DELETE lists/:/elements/:/categories-sort-order-combination',
+  'GET webhooks/list/:',
+];
+
+/** What members make in a list is the list's. */
+const ownInList = [
+  'POST users/me/lists/:/activities',
+  'POST users/me/lists/:/entries/:/activities',
+  'POST users/me/lists/:/filters',
+  'POST users/me/lists/:/views',
+];
+
 /** Records that name the list but are the member's own, and the member's own lists when they are given to the owner. */
 const personal = [
   'PUT */:/owner/:',
@@ -106,6 +159,8 @@ export const allowed = {
     ],
     changes: personal,
   },
+  visitorOfForm: { answers: [...everybody, ...fillForm], changes: addEntries },
+  restrictedInList: { answers: [...signedIn, ...readList, ...writeList], changes: [...personal, ...writeList, ...ownInList] },
 } satisfies Record<string, Allowed>;
 
 /** Bodies that cannot be derived from a route's checks. */

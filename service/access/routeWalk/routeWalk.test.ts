@@ -4,10 +4,10 @@ import { request, startService, type TestService, type TestUser } from '../../..
 import { fields } from '../../http/parameters';
 import type { Route } from '../../http/route';
 import { routes } from '../../service';
-import { makeList } from '../../testing';
+import { ask, makeList } from '../../testing';
 import { allowed, bodies } from './allowed';
 import { makeInput } from './input';
-import { authorizeClient, makeWorld, PRIVATE, SHARED, upload, watchRecords } from './world';
+import { authorizeClient, makeWorld, PRIVATE, SHARED, upload, WITHHELD, WITHHELD_DAY, watchRecords } from './world';
 
 const HELP = `A route lets somebody through who has no right to the owner's data.
   If that is a mistake: name the right in route(), or call demand() or findReachable() in the handler.
@@ -56,8 +56,12 @@ async function send(route: Route, token: string | null, path: string) {
   return { status: uploaded.status, text: JSON.stringify(uploaded.body) };
 }
 
-/** Giving one's own list away, and then signing out, come last: both would spoil the requests after them. */
-const inOrder = sortBy(routes, [({ path }) => path.includes('logout'), ({ path }) => path.includes('/owner/')]);
+/** Removing things, giving one's own list away, and then signing out, come last: each would spoil the requests after it. */
+const inOrder = sortBy(routes, [
+  ({ path }) => path.includes('logout'),
+  ({ path }) => path.includes('/owner/'),
+  ({ method, path }) => method === 'DELETE' || path.includes('/delete/'),
+]);
 
 /** Every route with the owner's ids, and again with the caller's own list and workspace around the owner's other ids. */
 async function walk(user: TestUser | null, token: string | null, who: keyof typeof allowed, hiddenMarks: string[]): Promise<string[]> {
@@ -98,6 +102,29 @@ const walks: [string, () => Promise<string[]>][] = [
   [
     'an OAuth client of a user who reads a workspace through a group',
     async () => walk(world.groupReader, await authorizeClient(service, world.groupReader), 'readOnlyInWorkspace', [PRIVATE]),
+  ],
+  [
+    'a visitor of a form',
+    async () => {
+      const path = `lists/${world.ids.list}`;
+      await ask(world.owner, 'PUT', `${path}/publish`, { roleId: 'writeOnlyListUser' });
+      records.changedTables();
+      const problems = await walk(null, null, 'visitorOfForm', [PRIVATE, WITHHELD, WITHHELD_DAY]);
+      await ask(world.owner, 'PUT', `${path}/unpublish`);
+      records.changedTables();
+      return problems;
+    },
+  ],
+  // changes what the others look at
+  [
+    'a restricted member of a list',
+    async () => {
+      const problems = await walk(world.restricted, world.restricted.token, 'restrictedInList', [PRIVATE, WITHHELD, WITHHELD_DAY]);
+      const { id, displayString, comment_count } = world.withheld;
+      const entry = await ask(world.owner, 'GET', `lists/${world.ids.list}/entries/${id}`);
+      expect(entry).toMatchObject({ displayString, comment_count: comment_count + 1, deprecated_at: null });
+      return problems;
+    },
   ],
 ];
 

@@ -9,6 +9,10 @@ import { ask, makeList, meet, uuid } from '../../testing';
 export const SHARED = 'markshared';
 /** In every text that only the owner may read. */
 export const PRIVATE = 'markprivate';
+/** In a withheld entry and in a withheld field of the shared one. */
+export const WITHHELD = 'markwithheld';
+/** When the withheld entry is due. */
+export const WITHHELD_DAY = '2091-02-03';
 
 export async function upload({ url }: TestService, token: string | null, method: string, path: string, name = 'picture.png') {
   const body = new FormData();
@@ -37,7 +41,9 @@ export async function authorizeClient(service: TestService, user: TestUser): Pro
 /** An owner with one of everything, and the people who try to get at it. */
 export async function makeWorld(service: TestService) {
   const owner = await signUp(service, SHARED);
-  const [stranger, listReader, groupReader] = await Promise.all(['Sam', 'Lea', 'Gus'].map((name) => signUp(service, name)));
+  const [stranger, listReader, groupReader, restricted] = await Promise.all(
+    ['Sam', 'Lea', 'Gus', 'Rob'].map((name) => signUp(service, name)),
+  );
   const post = (path: string, body: unknown = {}) => ask(owner, 'POST', path, body);
   const me = await ask(owner, 'GET', 'users/me');
   const organization = `organizations/${me.organizationId}`;
@@ -49,6 +55,7 @@ export async function makeWorld(service: TestService) {
   await post(`users/me/lists/${secret.id}/activities`, { message: PRIVATE });
   const categories = { Due: 4, Labels: 6, Papers: 15, Tree: 18, Waits: 19 };
   const elements = Object.entries(categories).map(([name, elementcategory]) => ({ name, elementcategory, description: SHARED }));
+  elements.push({ name: 'Note', elementcategory: 1, description: '' });
   const list = await makeList(
     owner,
     [...elements, { name: 'Link', elementcategory: 16, elementData: { childListUUID: secret.uuid } }],
@@ -56,15 +63,21 @@ export async function makeWorld(service: TestService) {
   );
   await ask(owner, 'PUT', list.path, { name: SHARED });
   await ask(owner, 'PUT', `${list.path}/visibility`, { visibility: 1 });
-  const { Due, Papers, Waits } = list.byName;
+  const { Due, Note, Papers, Waits } = list.byName;
   const [file] = (await upload(service, owner.token, 'POST', `/api/v1/${list.path}/elements/${Papers.id}/files`, `${SHARED}.png`)).body;
   const hidden = await post(`lists/${secret.id}/entries`, { checklists: [{ uuid: uuid(), name: PRIVATE, items: [] }] });
   const entry = await list.add(SHARED, {
     [`${Due.uuid}_date`]: '2090-01-01',
     [`${Papers.uuid}_files`]: [file.id],
+    [`${Note.uuid}_text`]: WITHHELD,
     [`${list.byName.Link.uuid}_references`]: [hidden.uuid],
   });
-  const rule = await post(`${list.path}/elements/${Due.id}/entries/${entry.id}/recurrence/rules`, { frequency: 'daily', interval: 1 });
+  const repeat = ({ id }: { id: number }) =>
+    post(`${list.path}/elements/${Due.id}/entries/${id}/recurrence/rules`, { frequency: 'daily', interval: 1 });
+  const rule = await repeat(entry);
+  const withheld = await list.add(`Hush ${WITHHELD}`, { [`${Due.uuid}_date`]: WITHHELD_DAY });
+  await repeat(withheld);
+  await post(`users/me/${list.path}/entries/${withheld.id}/activities`, { message: WITHHELD });
   const comment = await post(`users/me/${list.path}/entries/${entry.id}/activities`, { message: SHARED });
   const view = await post(`users/me/${list.path}/views`, { name: SHARED, type: 0 });
   const ownView = await post(`users/me/${list.path}/views`, { name: PRIVATE, type: 0 });
@@ -87,6 +100,13 @@ export async function makeWorld(service: TestService) {
 
   const { access } = await post(`${list.path}/accesses`, { provider: 'PASSWORD', providerData: { name: SHARED, password } });
   await post(`${list.path}/accesses`, { userUUID: await meet(owner, listReader), roleId: 'readOnlyListUser' });
+  const term = { elementId: list.byName.Title.id, modus: 'contains', negated: true, text: 'Hush' };
+  await post(`${list.path}/accesses`, {
+    userUUID: await meet(owner, restricted),
+    roleId: 'listUser',
+    elementRestrictions: { mode: 'DENY_LIST', elementIds: [Note.id] },
+    entryRestrictions: { filter: { AND: { TERMS: [term] } } },
+  });
   await meet(owner, groupReader);
   await post(`${organization}/accesses`, { userId: groupReader.id, roleId: 'organizationEditor' });
   const { group } = await post(`${organization}/groups`, { name: SHARED });
@@ -118,7 +138,7 @@ export async function makeWorld(service: TestService) {
     [list.id, secret.id].includes(row.listId) ||
     row.workspaceId === workspace.id ||
     row.organizationId === me.organizationId;
-  return { owner, stranger, listReader, groupReader, ids, values, belongs };
+  return { owner, stranger, listReader, groupReader, restricted, withheld, ids, values, belongs };
 }
 
 /** Returns a function that names the tables in which records that `belongs` picks have changed since its last call. */

@@ -82,11 +82,7 @@ lazyModule('tavrin.viewModi.form')
           const { permissions } = roles[roleId];
           // the questions are the same for all: neither readers nor those who see the list only because it is published change them
           const canEditForm = permissions.includes('createListViews') && provider !== CODES.accessProviders.PUBLIC;
-          const offered = [
-            canEditForm ? modes.edit : [],
-            modes.use,
-            permissions.includes('getListEntries') ? modes.results : [],
-          ].flat();
+          const offered = [canEditForm ? modes.edit : [], modes.use, permissions.includes('getListEntries') ? modes.results : []].flat();
           if (offered.length > 1) await tavrinLazyLoad.load('tavrin.viewModi.form.designer');
           return offered;
         }
