@@ -12,14 +12,28 @@ interface ControlDialogInput {
   page: FormPage;
   list$: ReadOnlyObservableValue<List>;
   listElements$: ReadOnlyObservableValue<ListElement[]>;
+  /** Without that right a question can only fill a field that is there. */
+  mayCreateElements: boolean;
 }
+
+/** The field that a new question of the type would fill, unless one is made for it: the first that the page does not ask for yet. */
+const findFreeElement = ($injector: Injector, { page, listElements$ }: ControlDialogInput, type: string, exceptKey?: string) => {
+  const elementcategory = $injector.get('FormService').getControlDefinition(type)?.elementcategory;
+  const isAskedFor = (id: number) => page.controls.some(({ key, elementId }) => key !== exceptKey && elementId === id);
+  return listElements$.getValue().find((element) => element.elementcategory === elementcategory && !isAskedFor(element.id));
+};
+
+const canOffer = ($injector: Injector, input: ControlDialogInput, type: string) =>
+  input.mayCreateElements ||
+  !$injector.get('FormService').isInputControlType(type) ||
+  findFreeElement($injector, input, type) !== undefined;
 
 const deletedReason = 'CONTROL_DELETED';
 const medium = ['tavrin-ui-dialog--medium'];
 
 /** Resolves with the edited control, whose field is saved by then, or with null when it was deleted. The view is not saved here. */
 export function EditFormControlDialog($injector: Injector, input: ControlDialogInput & { control: FormControl; isNewControl?: boolean }) {
-  const { page, control, list$, listElements$, isNewControl = false } = input;
+  const { page, control, list$, listElements$, isNewControl = false, mayCreateElements } = input;
   const FormService = $injector.get('FormService');
   const translate = $injector.get('$translate').instant;
   const nameOfType = (type: string) => translate(FormService.getControlDefinition(type)?.translateId ?? 'FORMS.UNKNOWN_CONTROL_TYPE');
@@ -28,10 +42,12 @@ export function EditFormControlDialog($injector: Injector, input: ControlDialogI
   function getCreateNewOption(type: string): ControlElement | null {
     const elementcategory = categoryOfType(type);
     const name = translate('STORE.ACTIONS.CREATE_LIST_ELEMENT');
-    return elementcategory
+    return elementcategory && mayCreateElements
       ? ({ createNew: true, uuid: 'new', listId: list$.getValue().id, name, elementcategory, elementData: {} } as ControlElement)
       : null;
   }
+
+  const getFirstElement = (type: string) => getCreateNewOption(type) ?? findFreeElement($injector, input, type, control.key);
 
   return $injector.get('TavrinUiDialogService').createDialog<FormControl | null>({
     title: nameOfType(control.type),
@@ -42,7 +58,7 @@ export function EditFormControlDialog($injector: Injector, input: ControlDialogI
       ['$dialog', '$scope', 'CollectionService', 'TavrinConfirmService', 'tavrinLazyLoad'],
       ($dialog, $scope, CollectionService, TavrinConfirmService, { makeDialog }) => {
         const SelectDialog = makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
-        const control$ = ObservableValue(isNewControl ? bindControl(control, getCreateNewOption(control.type)) : control);
+        const control$ = ObservableValue(isNewControl ? bindControl(control, getFirstElement(control.type)) : control);
         const showControlSettingErrors$ = ObservableValue(!isNewControl);
         const formControlSettingsAreValid$ = ObservableValue(true);
         const deletionDisabledReason = FormService.isControlUsedInConditionalLogic({ page, control })
@@ -68,7 +84,7 @@ export function EditFormControlDialog($injector: Injector, input: ControlDialogI
           getTypeSelectionDialog: () =>
             SelectDialog({
               titleTranslateId: 'CHOOSE_CONTROL_TYPE',
-              options: FormService.getControlDefinitions(),
+              options: FormService.getControlDefinitions().filter(({ type }) => canOffer($injector, input, type)),
               key: 'type',
               displayKey: 'translateId',
               translateOptions: true,
@@ -79,7 +95,7 @@ export function EditFormControlDialog($injector: Injector, input: ControlDialogI
             const { key, element, type: formerType } = control$.getValue();
             if (type === formerType) return;
             const fits = element && element.elementcategory === categoryOfType(type);
-            control$.setValue(bindControl({ ...FormService.buildControlPrototype(type), key }, fits ? element : getCreateNewOption(type)));
+            control$.setValue(bindControl({ ...FormService.buildControlPrototype(type), key }, fits ? element : getFirstElement(type)));
           },
           getListElementSelectionDialog() {
             const { type, element } = control$.getValue();
@@ -118,7 +134,9 @@ export function CreateFormControlDialog($injector: Injector, input: ControlDialo
     dialogClassNames: medium,
     templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/create-control-dialog',
     controller: inject(['$dialog', '$scope', 'FormService'], ($dialog, $scope, FormService) => {
-      const definitions = FormService.getControlDefinitions().filter(({ hiddenInCreateFormDialog }) => !hiddenInCreateFormDialog);
+      const definitions = FormService.getControlDefinitions().filter(
+        ({ hiddenInCreateFormDialog, type }) => !hiddenInCreateFormDialog && canOffer($injector, input, type),
+      );
       const selectedType$ = ObservableValue(definitions[0].type);
       let isEditing = false;
 

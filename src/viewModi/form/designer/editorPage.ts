@@ -1,9 +1,11 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { followRight } from '../../../binding/followRight';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import type { FormControl, FormPage, FormProgress } from '../../../forms/contracts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { List, ListElement } from '../../../shared/records';
+import type { TavrinStore } from '../../../shell/contracts';
 import type { DragAndDropConfiguration } from '../../../ui/contracts';
 import { CreateFormControlDialog, EditFormControlDialog } from './controlDialogs';
 import { FormViewPageSettingsDialog } from './pageSettingsDialog';
@@ -33,13 +35,22 @@ interface ControlBindings extends PageBindings {
   onRemove(): void;
 }
 
+const followRightToCreate = (
+  scope: angular.IScope,
+  store: Pick<TavrinStore, 'currentUser'>,
+  list$: ReadOnlyObservableValue<List>,
+): ReadOnlyObservableValue<boolean> => {
+  const place$ = computed(scope, [list$], (list) => ({ listId: list.id, workspaceId: list.workspaceId }));
+  return followRight(scope, store, place$, 'createListElements');
+};
+
 lazyModule('tavrin.viewModi.form.designer')
   /** The column of one page. */
   .component('tavrinFormViewEditorPage', {
     templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/editor-page',
     controller: inject(
-      ['$attrs', '$injector', '$scope', 'FormService', 'tavgularComponentBindings'],
-      ($attrs, $injector, $scope, FormService, tavgularComponentBindings) => {
+      ['$attrs', '$injector', '$scope', 'FormService', 'TavrinStore', 'tavgularComponentBindings'],
+      ($attrs, $injector, $scope, FormService, TavrinStore, tavgularComponentBindings) => {
         const {
           list$,
           listElements$,
@@ -63,6 +74,7 @@ lazyModule('tavrin.viewModi.form.designer')
           deletePage: '&',
           createPageToTheRight: '&',
         });
+        const mayCreateElements$ = followRightToCreate($scope, TavrinStore, list$);
         const change = (changes: Partial<FormPage>) => modifyPage({ changes });
         // the repeat hands over a changed page a moment after the pages have it
         const getPage = () => pages$.getValue().find(({ key }) => key === page$.getValue().key) ?? page$.getValue();
@@ -82,7 +94,13 @@ lazyModule('tavrin.viewModi.form.designer')
             FormService.getSubmitButtonText({ page, pages, isSubmitPage: page.isSubmitPage }),
           ),
           getPageSettingsDialog: () => FormViewPageSettingsDialog($injector, { page: getPage(), pages: pages$.getValue(), deletePage }),
-          getCreateControlDialog: () => CreateFormControlDialog($injector, { page: getPage(), list$, listElements$ }),
+          getCreateControlDialog: () =>
+            CreateFormControlDialog($injector, {
+              page: getPage(),
+              list$,
+              listElements$,
+              mayCreateElements: mayCreateElements$.getValue(),
+            }),
           addControlToPage: (control: FormControl | null) => control && setControls((controls) => [...controls, control]),
           updateControlInPage: (control: FormControl) =>
             setControls((controls) => controls.map((other) => (other.key === control.key ? control : other))),
@@ -96,8 +114,8 @@ lazyModule('tavrin.viewModi.form.designer')
   .component('tavrinFormViewAbstractControl', {
     templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/abstract-control',
     controller: inject(
-      ['$attrs', '$element', '$injector', '$scope', 'FormService', 'tavgularComponentBindings'],
-      ($attrs, $element, $injector, $scope, FormService, tavgularComponentBindings) => {
+      ['$attrs', '$element', '$injector', '$scope', 'FormService', 'TavrinStore', 'tavgularComponentBindings'],
+      ($attrs, $element, $injector, $scope, FormService, TavrinStore, tavgularComponentBindings) => {
         const { list$, listElements$, page$, control$, onUpdate, onRemove } = tavgularComponentBindings<ControlBindings>($scope, $attrs, {
           list$: '<',
           listElements$: '<',
@@ -106,6 +124,7 @@ lazyModule('tavrin.viewModi.form.designer')
           onUpdate: '&',
           onRemove: '&',
         });
+        const mayCreateElements$ = followRightToCreate($scope, TavrinStore, list$);
         const errorMessage$ = computed($scope, [control$], FormService.getErrorMessageForControlDefinition);
         onScopeEnd(
           $scope,
@@ -116,7 +135,13 @@ lazyModule('tavrin.viewModi.form.designer')
           control$,
           errorMessage$,
           getEditDialog: () =>
-            EditFormControlDialog($injector, { page: page$.getValue(), control: control$.getValue(), list$, listElements$ }),
+            EditFormControlDialog($injector, {
+              page: page$.getValue(),
+              control: control$.getValue(),
+              list$,
+              listElements$,
+              mayCreateElements: mayCreateElements$.getValue(),
+            }),
           handleEditFormResult: (updatedControl: FormControl | null) => (updatedControl ? onUpdate({ updatedControl }) : onRemove()),
         });
       },

@@ -1,0 +1,230 @@
+import type { Locator, Page } from '@playwright/test';
+import { viewTypes } from '../../src/shared/constants/views';
+import type { ListRoleId, WorkspaceRoleId } from '../../src/shared/records';
+import { type Permission, roles } from '../../src/shared/roles';
+import { drag, pointOf } from '../fixtures/calendar';
+import { clickAndWait, openDialogs, row, topDialog } from '../fixtures/dialogs';
+import { expect, test } from '../fixtures/journey';
+import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
+import { addLine, signIn } from '../fixtures/screens';
+import { ask, meet, signUp, type TestService } from '../fixtures/service';
+
+type Role = Exclude<ListRoleId, 'listOwner' | 'writeOnlyListUser'> | Exclude<WorkspaceRoleId, 'workspaceOwner'> | 'visitor';
+const everybody: Role[] = [
+  'visitor',
+  'readOnlyListUser',
+  'commentOnlyListUser',
+  'listContributor',
+  'listUser',
+  'listAdmin',
+  'readOnlyWorkspaceUser',
+  'commentOnlyWorkspaceUser',
+  'workspaceContributor',
+  'workspaceUser',
+  'workspaceAdmin',
+];
+
+/** A control that writes: it stands where its right is there, and nowhere else. */
+interface Control {
+  name: string;
+  right: Permission;
+  find(page: Page): Locator;
+  /** Does all that the control leads to. Without it the control alone counts. */
+  press?(control: Locator, page: Page): Promise<unknown>;
+}
+
+interface Place {
+  name: string;
+  /** A way that the user does not have leads nowhere, and so to none of the controls. */
+  open(page: Page): Promise<unknown>;
+  controls: Control[];
+  /** Visitors find something else there. */
+  isForMembers?: boolean;
+}
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).filter({ visible: true });
+const tab = (page: Page, name: string) => page.locator('.tavrin-list-view-tabs .tavrin-ui-tab').and(page.getByTitle(name, { exact: true }));
+const openIfOffered = async (control: Locator) => (await control.isVisible()) && clickAndWait(control, 1);
+const openView = (name: string, content: string) => async (page: Page) => {
+  // a click on the tab of the view that is shown opens its options
+  if (!(await page.locator(content).isVisible())) await tab(page, name).click();
+  await expect(page.locator(content)).toBeVisible();
+};
+const openOptionsOf = (name: string, content: string) => async (page: Page) => {
+  await openView(name, content)(page);
+  await openIfOffered(button(page, 'View options'));
+};
+
+const places: Place[] = [
+  {
+    name: 'list',
+    open: (page) => expect(page.locator('tavrin-list-view')).toBeVisible(),
+    controls: [
+      {
+        name: 'add an entry',
+        right: 'createListEntries',
+        find: addLine,
+        async press(line, page) {
+          await line.fill('Bread');
+          await page.keyboard.press('Enter');
+        },
+      },
+      {
+        name: 'make it a task list',
+        right: 'updateList',
+        find: (page) => button(page, 'Turn this list into a task list'),
+        async press(hint, page) {
+          await clickAndWait(hint, 1);
+          await clickAndWait(topDialog(page).getByRole('button', { name: 'Enable' }), -1);
+        },
+      },
+      { name: 'add a view', right: 'createListViews', find: (page) => button(page, 'New view') },
+    ],
+  },
+  {
+    name: 'menu of a column',
+    async open(page) {
+      await openView('Board', 'tavrin-kanban-view')(page);
+      await openIfOffered(button(page, 'Column').first());
+    },
+    controls: [{ name: 'archive its entries', right: 'deprecateListEntries', find: (page) => row(page, /^Archive/) }],
+  },
+  {
+    name: 'options of a view',
+    open: openOptionsOf('Board', 'tavrin-kanban-view'),
+    controls: [
+      {
+        name: 'delete the view',
+        right: 'deprecateListViews',
+        find: (page) => row(page, 'Delete'),
+        async press(control, page) {
+          await clickAndWait(control, 1);
+          await topDialog(page).getByRole('button', { name: 'Delete' }).click();
+          await expect(tab(page, 'Board')).toHaveCount(0);
+        },
+      },
+    ],
+  },
+  {
+    name: 'files',
+    open: openView('Files', 'tavrin-files-view'),
+    controls: [
+      {
+        name: 'upload',
+        right: 'createListFiles',
+        find: (page) => button(page, 'Upload files'),
+        async press(control, page) {
+          await control.click();
+          await page
+            .locator('.tavrin-ui-files-select__file-row input')
+            .setInputFiles({ name: 'plan.txt', mimeType: 'text/plain', buffer: Buffer.from('x') });
+          await expect(page.locator('.tavrin-file-tile')).toHaveCount(1);
+        },
+      },
+    ],
+  },
+  {
+    name: 'options of a form',
+    isForMembers: true,
+    open: openOptionsOf('Form', 'tavrin-form-view'),
+    controls: [
+      {
+        name: 'duplicate',
+        right: 'createListViews',
+        find: (page) => row(page, 'Duplicate the form'),
+        async press(control, page) {
+          await clickAndWait(control, 1);
+          await topDialog(page).getByRole('button', { name: 'Duplicate' }).click();
+          await expect(tab(page, 'Form (copy)')).toBeVisible();
+        },
+      },
+    ],
+  },
+  {
+    name: 'lists of the workspace',
+    open: (page) => clickAndWait(page.getByTitle('Lists of this workspace'), 1),
+    controls: [{ name: 'add a list', right: 'createListsInWorkspace', find: (page) => row(page, 'New list') }],
+  },
+  {
+    name: 'list settings',
+    open: (page) => openIfOffered(button(page, 'List settings')),
+    controls: [
+      { name: 'rename', right: 'updateList', find: (page) => topDialog(page).locator('.tavrin-hub__name') },
+      { name: 'add-ons', right: 'updateList', find: (page) => row(page, 'Add-ons') },
+    ],
+  },
+];
+
+async function makePlan(service: TestService, role: Role) {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { name: 'Plan' });
+  const labels = { predefinedCategories: ['To do', 'Done'].map((name) => ({ uuid: crypto.randomUUID(), name, colorHex: '#3a6ea5' })) };
+  const stage = await makeField(ada, list, 'Stage', 'Categories', labels);
+  const [{ id }] = Reflect.get(stage, 'elementData').predefinedCategories;
+  await makeEntry(ada, list, 'Milk', { [`${stage.uuid}_categories`]: [id] });
+  await makeView(ada, list, viewTypes.KANBAN, 'Board', { sortByX: stage.shortId });
+  await makeView(ada, list, viewTypes.FILES, 'Files');
+  await makeView(ada, list, viewTypes.FORM, 'Form');
+  if (role === 'visitor') {
+    await ask(ada, 'PUT', `lists/${list.id}/publish`, {});
+    return { list, member: null };
+  }
+  const member = await signUp(service, 'Zoe');
+  const place = roles[role].scope === 'list' ? `lists/${list.id}` : `workspaces/${list.workspaceId}`;
+  await ask(ada, 'POST', `${place}/accesses`, { uuid: crypto.randomUUID(), userUUID: await meet(ada, member), roleId: role });
+  await ask(member, 'PUT', 'users/me/settings', { taskAddonInfoDismissed: false });
+  return { list, member };
+}
+
+/** The answers about rights come in the order of the questions: after this one, the page has those that it needs. */
+const settleRights = (page: Page) =>
+  page.evaluate(async () => {
+    const injector = (window as any).angular.element(document.documentElement).injector();
+    await injector.get('TavrinStore').accesses().load();
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  });
+
+const closeDialogs = (page: Page) =>
+  expect(async () => {
+    if ((await openDialogs(page).count()) > 0) await page.keyboard.press('Escape');
+    await expect(openDialogs(page)).toHaveCount(0, { timeout: 1000 });
+  }).toPass();
+
+test.use({ contextOptions: { reducedMotion: 'reduce' } });
+
+for (const role of everybody) {
+  test(`what writes is offered to a ${role} with its right alone, and never refused`, async ({ page, service }) => {
+    const { list, member } = await makePlan(service, role);
+    const granted: readonly Permission[] = role === 'visitor' ? [] : roles[role].permissions;
+    const refused: string[] = [];
+    page.on('response', (response) => {
+      const method = response.request().method();
+      if (response.status() === 403) refused.push(`${method} ${new URL(response.url()).pathname}`);
+    });
+    // the requests of a shared worker cannot be watched
+    await page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'));
+    if (member) await signIn(page, member);
+    await page.goto(list.path);
+
+    for (const { name: place, open, controls, isForMembers } of places) {
+      if (isForMembers && !member) continue;
+      await open(page);
+      await settleRights(page);
+      for (const { name, right, find, press } of controls) {
+        const control = find(page);
+        const isOffered = granted.includes(right);
+        await expect.soft(control, `${place}: ${name}`).toBeVisible({ visible: isOffered });
+        if (isOffered) await press?.(control, page);
+      }
+      await closeDialogs(page);
+    }
+
+    const order = () =>
+      page.locator('.tavrin-list-view-tabs .tavrin-ui-tab').evaluateAll((tabs) => tabs.map((each) => (each as HTMLElement).title));
+    const before = await order();
+    await drag(page, await pointOf(tab(page, 'Files')), await pointOf(tab(page, 'Form'), { x: -5 }));
+    await settleRights(page);
+    expect((await order()).join() !== before.join()).toBe(granted.includes('reorderListViews'));
+    expect(refused).toEqual([]);
+  });
+}
