@@ -2,9 +2,9 @@ import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
-import { makeList, makeView, shareList } from '../fixtures/lists';
+import { makeList, makeView } from '../fixtures/lists';
 import { openAs } from '../fixtures/screens';
-import { ask, signUp } from '../fixtures/service';
+import { signUp } from '../fixtures/service';
 
 const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="90" height="60"><circle cx="45" cy="30" r="30" fill="teal"/></svg>';
 const file = (name: string, mimeType: string, content: string) => ({ name, mimeType, buffer: Buffer.from(content) });
@@ -51,16 +51,17 @@ test('files are uploaded, sorted, grouped, searched and previewed', async ({ pag
 });
 
 test('a refused upload is kept until it is tried again', async ({ page, service }) => {
-  const [owner, reader] = [await signUp(service), await signUp(service)];
+  const owner = await signUp(service);
   const list = await makeList(owner);
-  const access = await shareList(owner, list, reader, 'readOnlyListUser');
-  await openAs(page, reader, await makeView(owner, list, listViewModi.FILES, 'Files'));
+  const disturb = (disturbances: object[]) => owner.request('PUT', '/test/disturbances', { disturbances });
+  await disturb([{ request: `POST /api/v1/lists/${list.id}/files`, kind: 'refuse', error: 'BAD_REQUEST' }]);
+  await openAs(page, owner, await makeView(owner, list, listViewModi.FILES, 'Files'));
   await page.getByRole('button', { name: 'Upload files' }).click();
   await page.locator('.tavrin-ui-files-select__file-row input').setInputFiles(file('notes.txt', 'text/plain', 'Salt and sail'));
   const refusal = page.getByRole('alertdialog', { name: 'A change could not be saved' });
   await expect(refusal).toContainText('“notes.txt” could not be uploaded.');
 
-  await ask(owner, 'PUT', `lists/${list.id}/accesses/${access.uuid}`, { roleId: 'listAdmin' });
+  await disturb([]);
   await page.reload();
   await expect(page.getByText('No files found')).toBeVisible();
   await refusal.getByRole('button', { name: 'Try again' }).click();

@@ -6,7 +6,7 @@ import { drag, pointOf } from '../fixtures/calendar';
 import { clickAndWait, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
-import { addLine, signIn } from '../fixtures/screens';
+import { addLine, openAs } from '../fixtures/screens';
 import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
 type Role = Exclude<ListRoleId, 'listOwner' | 'writeOnlyListUser'> | Exclude<WorkspaceRoleId, 'workspaceOwner'> | 'visitor';
@@ -203,8 +203,7 @@ for (const role of everybody) {
     });
     // the requests of a shared worker cannot be watched
     await page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'));
-    if (member) await signIn(page, member);
-    await page.goto(list.path);
+    await (member ? openAs(page, member, list.path) : page.goto(list.path));
 
     for (const { name: place, open, controls, isForMembers } of places) {
       if (isForMembers && !member) continue;
@@ -224,7 +223,7 @@ for (const role of everybody) {
     const before = await order();
     await drag(page, await pointOf(tab(page, 'Files')), await pointOf(tab(page, 'Form'), { x: -5 }));
     await settleRights(page);
-    expect((await order()).join() !== before.join()).toBe(granted.includes('reorderListViews'));
+    expect.soft((await order()).join() !== before.join(), 'a tab can be moved').toBe(granted.includes('reorderListViews'));
     expect(refused).toEqual([]);
   });
 }

@@ -6,6 +6,7 @@ import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListEntry, Uuid } from '../../shared/records';
+import type { Permission } from '../../shared/roles';
 import { indexOfUuid } from '../hierarchy/tree';
 import { makeDiaryDate } from './diaryDate';
 import { followReferences } from './references';
@@ -146,6 +147,13 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
       const countInfo = (count: number | undefined, id: string, emptyId: string): string =>
         $translate.instant(count ? id : emptyId, { count });
 
+      const followPermission = (permission: Permission) =>
+        followResource(
+          $scope,
+          TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: [permission] }),
+          false,
+        );
+
       expose($scope, {
         screen$,
         rootEntry$,
@@ -158,11 +166,8 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
         permissions$: notebook.permissions$,
         currentUser$: AuthenticationService.currentUser$,
         canUpdateListEntries$: computed($scope, [notebook.permissions$], ({ notesList }) => notesList.updateListEntries),
-        canCreateListEntries$: followResource(
-          $scope,
-          TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: ['createListEntries'] }),
-          false,
-        ),
+        canCreateListEntries$: followPermission('createListEntries'),
+        canDeprecateListEntries$: followPermission('deprecateListEntries'),
         collapsedEntryUuids$: $scope.PersistedObservableValue<Uuid[]>({
           key: `tavrin-quillory-collapsed-entry-uuids-${listId}`,
           value: [],
