@@ -28,7 +28,7 @@ const DURATION_UNITS: DateControlService['DURATION_UNITS'] = {
 };
 
 const PARSE_PATTERNS = {
-  date: ['D.M.YYYY', 'D/M/YYYY', 'M/D/YYYY'],
+  date: ['D.M.YYYY', 'D/M/YYYY', 'M/D/YYYY', 'YYYY/M/D'],
   time: ['H:m A', 'H:m'],
   full: ['D.M.YYYY H:m A', 'D/M/YYYY H:m A', 'M/D/YYYY H:m A', 'D.M.YYYY H:m', 'D/M/YYYY H:m', 'M/D/YYYY H:m'],
 };
@@ -37,6 +37,7 @@ const PARSE_PATTERNS = {
 const inputPatterns: Record<string, RegExp> = {
   [dateFormats.DMY_DOT]: /^\d{1,2}\.\d{1,2}\.(?:\d{4}|\d{2})(?: \d{1,2}:\d{1,2})?$/,
   [dateFormats.DMY_SLASH]: /^\d{1,2}\/\d{1,2}\/(?:\d{4}|\d{2})(?: \d{1,2}:\d{1,2})?$/,
+  [dateFormats.YMD_SLASH]: /^(?:\d{4}|\d{2})\/\d{1,2}\/\d{1,2}(?: \d{1,2}:\d{1,2})?$/,
   [dateFormats.MDY_SLASH]: /^\d{1,2}\/\d{1,2}\/(?:\d{4}|\d{2})(?: \d{1,2}:\d{1,2})? ?(?:AM|PM)?$/,
 };
 

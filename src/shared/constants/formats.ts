@@ -3,7 +3,12 @@ import { CODES, type Currency, type NumberFormat } from '../records';
 /** A day without time, as stored and exchanged. */
 export const internalDateFormat = 'YYYY-MM-DD';
 
-export const dateFormats = { MDY_SLASH: 'MM/DD/YYYY', DMY_DOT: 'DD.MM.YYYY', DMY_SLASH: 'DD/MM/YYYY' } as const;
+export const dateFormats = {
+  MDY_SLASH: 'MM/DD/YYYY',
+  DMY_DOT: 'DD.MM.YYYY',
+  DMY_SLASH: 'DD/MM/YYYY',
+  YMD_SLASH: 'YYYY/MM/DD',
+} as const;
 export const timeFormats = { CLOCK_12: 'h:mm A', CLOCK_24: 'HH:mm' } as const;
 
 /** Values of the user setting `decimalFormat`. */

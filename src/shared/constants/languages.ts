@@ -6,8 +6,6 @@ export interface Language {
   readonly name: string;
   /** Locale of the date library. */
   readonly momentKey: string;
-  /** A further key that means this language. */
-  readonly alias?: string;
 }
 
 const table = {
@@ -16,11 +14,11 @@ const table = {
   es: { key: 'es', name: 'Español', momentKey: 'es' },
   fr: { key: 'fr', name: 'Français', momentKey: 'fr' },
   it: { key: 'it', name: 'Italiano', momentKey: 'it' },
-  pt: { key: 'pt', name: 'Português', momentKey: 'pt', alias: 'pt-BR' },
+  pt: { key: 'pt', name: 'Português', momentKey: 'pt' },
   ru: { key: 'ru', name: 'Русский', momentKey: 'ru' },
   ja: { key: 'ja', name: '日本語', momentKey: 'ja' },
   ko: { key: 'ko', name: '한국어', momentKey: 'ko' },
-  zh: { key: 'zh', name: '中文', momentKey: 'zh-cn', alias: 'zh-CN' },
+  zh: { key: 'zh', name: '中文', momentKey: 'zh-cn' },
 } satisfies Record<string, Language>;
 
 /** English is what every other key falls back to. */

@@ -69,28 +69,6 @@ function fillIn(record: Record<string, any>, defaults: Record<string, any>): voi
 
 /* ----------------------------------------------- language, dates and numbers */
 
-const { DECIMAL_COMMA } = decimalFormats;
-const { DMY_DOT, DMY_SLASH, MDY_SLASH } = dateFormats;
-const { CLOCK_12, CLOCK_24 } = timeFormats;
-const [monday, sunday] = [startOfTheWeekValues.MONDAY.id, startOfTheWeekValues.SUNDAY.id];
-
-/** What people who speak it are used to, as far as it can be chosen: short dates with the year in front cannot. */
-const customs: Record<string, UserSettings> = {
-  en: { dateFormat: MDY_SLASH, timeFormat: CLOCK_12, startOfTheWeek: sunday },
-  de: { dateFormat: DMY_DOT, timeFormat: CLOCK_24, startOfTheWeek: monday, decimalFormat: DECIMAL_COMMA },
-  es: { dateFormat: DMY_SLASH, startOfTheWeek: monday, decimalFormat: DECIMAL_COMMA },
-  fr: { dateFormat: DMY_SLASH, timeFormat: CLOCK_24, startOfTheWeek: monday, decimalFormat: DECIMAL_COMMA },
-  it: { dateFormat: DMY_SLASH, timeFormat: CLOCK_24, startOfTheWeek: monday, decimalFormat: DECIMAL_COMMA },
-  pt: { dateFormat: DMY_SLASH, timeFormat: CLOCK_24, startOfTheWeek: monday, decimalFormat: DECIMAL_COMMA },
-  ru: { dateFormat: DMY_DOT, startOfTheWeek: monday, decimalFormat: DECIMAL_COMMA },
-  ja: { timeFormat: CLOCK_24, startOfTheWeek: sunday },
-  ko: { startOfTheWeek: sunday },
-  zh: { timeFormat: CLOCK_24, startOfTheWeek: monday },
-};
-
-/** What a language suggests; what it says nothing about is absent. */
-export const getLocalizedUserSettings = (language: string): UserSettings => ({ language, ...(customs[language] ?? customs.en) });
-
 type SettingsWithDefaults = UserSettings & { dateFormat: string; timeFormat: string; startOfTheWeek: string; decimalFormat: number };
 
 /** Completes the record itself. */

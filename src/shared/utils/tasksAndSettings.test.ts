@@ -1,17 +1,12 @@
 import { expect, test } from 'vitest';
 import { notificationTypes } from '../constants/activities';
-import { dateFormats, decimalFormats, timeFormats } from '../constants/formats';
-import { languages } from '../constants/languages';
+import { decimalFormats } from '../constants/formats';
 import { taskStatus } from '../constants/lists';
 import { moment } from '../dateTime';
 import { ELEMENT_CATEGORIES, type ResourceTag } from '../records';
 import { getNotificationTriggerTypeId } from './notifications';
-import {
-  getAppSettingsWithDefaults,
-  getLocalizedUserSettings,
-  getUserSettingsForAppWithDefaults,
-  getUserSettingsWithDefaults,
-} from './settings';
+import { getLocalizedUserSettings } from './regionalSettings';
+import { getAppSettingsWithDefaults, getUserSettingsForAppWithDefaults, getUserSettingsWithDefaults } from './settings';
 import {
   buildListEmailAddress,
   getPossibleTaskElements,
@@ -73,38 +68,22 @@ test('the address that takes mail for a list', () => {
   );
 });
 
-test('what a language suggests is what its dates look like', () => {
-  for (const { key, momentKey } of Object.values(languages)) {
-    const locale = moment.localeData(momentKey);
-    const valueIn = (formats: object, format: string) => Object.values(formats).find((value) => value === format);
-    const { dateFormat, timeFormat, startOfTheWeek } = getLocalizedUserSettings(key);
-    expect([key, dateFormat, timeFormat, startOfTheWeek]).toEqual([
-      key,
-      valueIn(dateFormats, locale.longDateFormat('L')),
-      valueIn(timeFormats, locale.longDateFormat('LT')),
-      locale.firstDayOfWeek() === 0 ? 'sunday' : 'monday',
-    ]);
-  }
+test.each([
+  ['de', 'de-DE', 'DD.MM.YYYY', 'HH:mm', 'monday', 'COMMA'],
+  ['en', 'en-US', 'MM/DD/YYYY', 'h:mm A', 'sunday', 'POINT'],
+  ['en', 'en-GB', 'DD/MM/YYYY', 'HH:mm', 'monday', 'POINT'],
+  ['ja', 'ja', 'YYYY/MM/DD', 'HH:mm', 'sunday', 'POINT'],
+  // a language that we lack keeps its region; one that was chosen in a foreign browser brings its own
+  ['en', 'nl-NL', 'DD/MM/YYYY', 'HH:mm', 'monday', 'COMMA'],
+  ['de', 'en-US', 'DD.MM.YYYY', 'HH:mm', 'monday', 'COMMA'],
+  ['en', 'en-US@posix', 'MM/DD/YYYY', 'h:mm A', 'sunday', 'POINT'],
+])('the settings of %s in a browser of %s', (language, browser, dateFormat, timeFormat, startOfTheWeek, sign) => {
+  const decimalFormat = decimalFormats[`DECIMAL_${sign as 'POINT' | 'COMMA'}`];
+  expect(getLocalizedUserSettings(language, [browser])).toEqual({ language, dateFormat, timeFormat, startOfTheWeek, decimalFormat });
 });
 
-test('a language suggests settings, and defaults fill the rest', () => {
-  const { DECIMAL_COMMA, DECIMAL_POINT } = decimalFormats;
-  expect(getLocalizedUserSettings('de')).toEqual({
-    language: 'de',
-    dateFormat: 'DD.MM.YYYY',
-    timeFormat: 'HH:mm',
-    startOfTheWeek: 'monday',
-    decimalFormat: DECIMAL_COMMA,
-  });
-  expect(getLocalizedUserSettings('en')).toEqual({
-    language: 'en',
-    dateFormat: 'MM/DD/YYYY',
-    timeFormat: 'h:mm A',
-    startOfTheWeek: 'sunday',
-  });
-  // its short date has the year in front, which nobody can choose
-  expect(getLocalizedUserSettings('zh')).not.toHaveProperty('dateFormat');
-
+test('settings that are missing have defaults', () => {
+  const { DECIMAL_POINT } = decimalFormats;
   const rest = { decimalFormat: DECIMAL_POINT, startOfTheWeek: 'monday' };
   expect(getUserSettingsWithDefaults({ userSettings: {} })).toEqual({ dateFormat: 'MM/DD/YYYY', timeFormat: 'h:mm A', ...rest });
   expect(getUserSettingsWithDefaults({ userSettings: { dateFormat: 'DD.MM.YYYY' } })).toEqual({

@@ -4,7 +4,7 @@ import { module } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CurrentUser } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
-import { getLocalizedUserSettings } from '../../shared/utils/settings';
+import { getLocalizedUserSettings } from '../../shared/utils/regionalSettings';
 import { findTimezone, getOwnTimezone } from '../../shared/utils/timezones';
 import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
 import type { AuthenticationService } from '../contracts';
@@ -128,7 +128,7 @@ module('kelbro.authentication').factory(
         }
         service.setTimezone().catch(noop);
         const language = user.settings?.language ? undefined : getSelectedLanguage()?.key;
-        if (language) service.updateUserSettings(getLocalizedUserSettings(language)).catch(noop);
+        if (language) service.updateUserSettings(getLocalizedUserSettings(language, navigator.languages)).catch(noop);
       }
 
       /* ---------------------------------------------------------------- where the token stands */

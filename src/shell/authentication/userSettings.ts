@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { CurrentUser, UserSettings } from '../../shared/records';
-import { getLocalizedUserSettings } from '../../shared/utils/settings';
+import { getLocalizedUserSettings } from '../../shared/utils/regionalSettings';
 import type { AuthenticationService } from '../contracts';
 
 interface Options {
@@ -35,7 +35,7 @@ export function makeUserSettings($injector: Injector, { currentUser$, isGuest, t
         // a copy, since it is completed in place
         userSettings: user
           ? Object.assign({}, user.settings, ...sent)
-          : { ...(language ? getLocalizedUserSettings(language) : {}), ...guestSettings },
+          : { ...(language ? getLocalizedUserSettings(language, navigator.languages) : {}), ...guestSettings },
       }),
   );
 

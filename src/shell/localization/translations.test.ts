@@ -18,8 +18,8 @@ const tables: Record<string, Record<string, string>> = {
 };
 
 /** A client whose browser asks for that language. */
-async function open(language: string) {
-  vi.spyOn(navigator, 'languages', 'get').mockReturnValue([language]);
+async function open(...languages: string[]) {
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(languages);
   const load = vi.fn(async ({ key }: { key: string }) => tables[key] ?? {});
   const injector = testInjector({
     modules: ['tavrin.localization', 'tavSanitize', 'kelbro.utils'],
@@ -71,12 +71,12 @@ test('a text that cannot be filled in is shown as it is', async () => {
 
 test.each([
   ['de', 'de'],
-  ['pt-BR', 'pt'],
-  ['zh-CN', 'zh'],
-  ['de-AT', 'en'],
+  ['de-AT', 'de'],
+  ['zh-Hant-TW', 'zh'],
   ['xx', 'en'],
+  ['nl-NL, fr-FR, en', 'fr'],
 ])('a browser that speaks %s gets %s', async (browser, expected) => {
-  const { getKey, $translate } = await open(browser);
+  const { getKey, $translate } = await open(...browser.split(', '));
   expect(getKey()).toBe(expected);
   await $translate.use('lol');
   expect(getKey()).toBe(undefined);

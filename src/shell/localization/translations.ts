@@ -105,7 +105,9 @@ configBlock(
   'tavrin.localization',
   'translations',
   inject(['$translateProvider', 'globals'], ($translateProvider, { isMobileApp }) => {
-    const aliases = Object.values(languages).flatMap(({ alias, key }) => (alias ? [[alias, key]] : []));
+    // every region speaks the language that we have: "de-AT", "pt-BR", "zh-Hans-CN"
+    const regions = Object.values(languages).map(({ key }) => [`${key}-*`, key]);
+    const toKey = (locale: string) => Object.values(languages).find(({ key }) => key === locale.toLowerCase().split(/[-_]/)[0])?.key;
     $translateProvider
       .useLoaderCache(true)
       .useLoader(isMobileApp ? 'TavrinMobileTranslationsLoader' : 'TavrinTranslationsLoader', {
@@ -118,11 +120,10 @@ configBlock(
       .registerAvailableLanguageKeys(
         [...Object.values(languages).map(({ key }) => key), translateInContextLanguage.key],
         // the last one takes whatever the others have left
-        { ...Object.fromEntries(aliases), '*': english },
+        { ...Object.fromEntries(regions), '*': english },
       )
       .fallbackLanguage(english)
-      // as browsers and the aliases write them: "pt-BR"
-      .uniformLanguageTag('bcp47')
-      .determinePreferredLanguage();
+      // the first of the browser's languages that we have
+      .determinePreferredLanguage(() => navigator.languages.flatMap((locale) => toKey(locale) ?? [])[0] ?? english);
   }),
 );
