@@ -258,8 +258,7 @@ test('an edition is uninstalled with the right password only', async ({ page, se
   await page.getByPlaceholder('Password').fill('wrong');
   await expectAccessible(page);
   await button(page, 'Remove this app').click();
-  await expect(page.getByRole('alertdialog')).toContainText('Incorrect password');
-  await button(page, 'Discard').click();
+  await expect(page.getByRole('alert')).toContainText('Incorrect password');
   expect(await installed()).toBe(2);
   await page.getByPlaceholder('Password').fill(password);
   await Promise.all([page.waitForEvent('load'), button(page, 'Remove this app').click()]);
