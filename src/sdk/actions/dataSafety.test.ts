@@ -343,10 +343,10 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     await tab.whenFailed();
     await other.rename(moss, 'Unrelated');
     await other.whenSent();
-    const newer = await other.rename(fern, 'Newer');
+    await other.rename(fern, 'Newer');
     await other.whenFailed('WAITS_FOR_OTHER_TAB');
+    // by itself once the user has decided there
     await tab.sdk.command('retryAction', { uuid: older });
-    await other.sdk.command('retryAction', { uuid: newer });
     await Promise.all([tab.whenSent(), other.whenSent()]);
     expect(await titles()).toEqual(['Newer', 'Unrelated']);
   },

@@ -2,6 +2,7 @@ import { difference, differenceBy, isEqual, isNil, maxBy, takeWhile } from 'loda
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
 import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
+import { wait } from '../../../shared/utils/wait';
 import { serializeError } from '../../runtime/ports';
 import type { ActionHandler, ActionObject, ConnectionReport, DropOutcome, OptimisticStateTools } from '../../types';
 import { isHeldByOpenTransaction } from '../actionHandler';
@@ -26,6 +27,7 @@ const errorCodesForWhichAutomaticRetryMakesNoSense = [
 
 /** How often a change that waits for one of another tab checks whether that is done. */
 const OTHER_TAB_POLL_INTERVAL = 500;
+const FAILURE_POLL_INTERVAL = 2000;
 
 /** The server works them off in one step, during which all others wait. */
 const MOST_SENT_TOGETHER = 100;
@@ -334,14 +336,28 @@ export function makeFlush(dependencies: Dependencies) {
     return requestOf(next, all);
   }
 
+  /** The user decides in the other tab. After that nothing holds this change up any more. */
+  async function goOnWhenOtherTabHas(uuid: Uuid): Promise<void> {
+    for (;;) {
+      await wait(FAILURE_POLL_INTERVAL);
+      const held = queue.find(uuid);
+      if (held?.error?.code !== waitsForOtherTab.code) return;
+      await queue.takeOver();
+      if (queue.findEarlierOfOtherTab(requestOf(held, queue.getQueue()))?.error) continue;
+      await note(uuid, { error: null });
+      return tryToFlushQueue();
+    }
+  }
+
   /** With one SDK per tab, an older change of the same record goes first, or it would overwrite this one later. */
   async function waitForOtherTab(members: ActionObject[]): Promise<void> {
     await queue.takeOver();
     const earlier = queue.findEarlierOfOtherTab(members);
     if (!earlier) return;
     // The other tab waits for its user, who may never look at it again.
-    if (earlier.error) await note(members[0].uuid, { error: waitsForOtherTab });
-    else await new Promise((resolve) => setTimeout(resolve, OTHER_TAB_POLL_INTERVAL));
+    if (!earlier.error) return wait(OTHER_TAB_POLL_INTERVAL);
+    await note(members[0].uuid, { error: waitsForOtherTab });
+    goOnWhenOtherTabHas(members[0].uuid).catch((error) => console.error('A change still waits for another tab.', error));
   }
 
   let isWaitingForOtherTab = false;
