@@ -10,7 +10,7 @@ interface Bindings {
   /** Shown in place of the text while it is not edited. */
   html$: ReadOnlyObservableValue<string | undefined>;
   /** Only for a text that differs from the one before. */
-  onChange(locals: { text: string }): unknown;
+  onChange(locals: { text: string; formerText: string }): unknown;
 }
 
 /** A text that is edited where it stands, after a click or Enter. */
@@ -32,7 +32,7 @@ lazyModule('tavrin.forms.settings').component('tavrinFormEditableText', {
           [html$, text$, placeholder$],
           (html, text, placeholder) => html ?? escapeMarkup(text || placeholder || ''),
         ),
-        onEditEnd: (text: string, oldText: string) => text !== oldText && onChange({ text }),
+        onEditEnd: (text: string, formerText: string) => text !== formerText && onChange({ text, formerText }),
         startOnEnter(event: JQuery.KeyDownEvent) {
           if (event.key !== 'Enter') return;
           event.preventDefault();

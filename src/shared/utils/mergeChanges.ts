@@ -1,10 +1,10 @@
-import { isEqual, isPlainObject, mapValues, omit, union } from 'lodash-es';
+import { intersection, isEqual, isPlainObject, mapValues, omit, union } from 'lodash-es';
 
 type Values = Readonly<Record<string, unknown>>;
 type Merge = (former: unknown, mine: unknown, theirs: unknown) => unknown;
 
 const isRecord = (value: unknown): value is Values => isPlainObject(value);
-const keyOf = (item: unknown) => (isRecord(item) ? (item.uuid ?? item.id ?? item.text ?? JSON.stringify(item)) : item);
+const keyOf = (item: unknown) => (isRecord(item) ? (item.uuid ?? item.id ?? item.key ?? item.text ?? JSON.stringify(item)) : item);
 const byKey = (items: readonly unknown[]) => new Map(items.map((item) => [keyOf(item), item]));
 
 /**
@@ -77,11 +77,72 @@ const mergeWidgets: Merge = (former, mine, theirs) => {
   );
 };
 
+/**
+ * Like `mergeLists` where the order counts: it is mine if I have moved anything, else theirs. What the other has added stays behind the
+ * one that it was put behind.
+ */
+function mergeInOrder(former: readonly unknown[], mine: readonly unknown[], theirs: readonly unknown[], merge: Merge): unknown[] {
+  const merged = byKey(mergeLists(former, mine, theirs, merge));
+  const [before, own, others] = [former, mine, theirs].map((items) => items.map(keyOf));
+  const hasMoved = !isEqual(intersection(own, before), intersection(before, own));
+  const [leading, following] = hasMoved ? [own, others] : [others, own];
+  const order = [...leading];
+  for (const [index, key] of following.entries()) {
+    if (!order.includes(key)) order.splice(order.indexOf(following[index - 1]) + 1, 0, key);
+  }
+  return order.filter((key) => merged.has(key)).map((key) => merged.get(key));
+}
+
+interface Page {
+  key: string;
+  controls: readonly unknown[];
+}
+const controlsOf = (pages: readonly unknown[]) => pages.flatMap((page) => (page as Partial<Page>).controls ?? []);
+
+/** A page or a question of a form: each title, text and rule by itself. */
+export const mergeFormPart: Merge = (former, mine, theirs) =>
+  isRecord(mine) && isRecord(theirs)
+    ? mergeRecords(isRecord(former) ? former : {}, mine, theirs, (key) =>
+        key === 'controls' ? (...lists) => mergeInOrder(...(lists.map((list) => list ?? []) as [[], [], []]), choose) : choose,
+      )
+    : choose(former, mine, theirs);
+
+/** The pages of a form with their questions, which one person moves to another page while another corrects them. */
+const mergePages: Merge = (former, mine, theirs) => {
+  if (!Array.isArray(former) || !Array.isArray(mine) || !Array.isArray(theirs)) return mergeChanges(former, mine, theirs);
+  const own = byKey(controlsOf(mine));
+  // one that is only named is the same as mine: see `reduceSettings`
+  const before = controlsOf(former).map((control) => (isRecord(control) ? control : own.get(control)));
+  const controls = byKey(mergeLists(before, controlsOf(mine), controlsOf(theirs), mergeFormPart));
+  const toPlaces = (pages: readonly unknown[]) => pages.map((page) => ({ ...(page as Page), controls: controlsOf([page]).map(keyOf) }));
+  const pages = mergeInOrder(toPlaces(former), toPlaces(mine), toPlaces(theirs), mergeFormPart) as Page[];
+
+  const take = (key: unknown) => {
+    const control = controls.get(key);
+    controls.delete(key);
+    return control ? [control] : [];
+  };
+  const filled = pages.map((page) => ({ ...page, controls: page.controls.flatMap(take) as unknown[] }));
+  // corrected here and removed there: it stays on its page
+  for (const page of mine) filled.find(({ key }) => key === page.key)?.controls.push(...controlsOf([page]).map(keyOf).flatMap(take));
+  return filled;
+};
+
+/** What is alike in both only needs its name. */
+const reducePages = (pages: unknown, others: unknown): unknown => {
+  if (!Array.isArray(pages) || !Array.isArray(others)) return pages;
+  const other = byKey(controlsOf(others));
+  const reduce = (control: unknown) => (isEqual(control, other.get(keyOf(control))) ? keyOf(control) : control);
+  return pages.map((page) => ({ ...page, controls: controlsOf([page]).map(reduce) }));
+};
+
 /** Settings that hold things of their own, which different people may change at the same time. */
 const merges = new Map<string, Merge>([
   ['widgets', mergeWidgets],
   ['nodePositions', mergeMembers],
   ['branchColors', mergeMembers],
+  ['pages', mergePages],
+  ['successPage', mergeMembers],
 ]);
 
 /** Like `mergeChanges`, but each other setting is one value: a filter or an order that is mixed from two is what nobody chose. */
@@ -107,5 +168,9 @@ export function reduceSettings(former: Values, mine: Values): { former: Values; 
         return [[key, merges.get(key) === mergeMembers && isRecord(value) && isRecord(other) ? reduce(value, other) : value]];
       }),
     );
-  return { former: reduce(former, mine), mine: reduce(mine, former) };
+  const reduced = reduce(former, mine);
+  return {
+    former: 'pages' in reduced ? { ...reduced, pages: reducePages(former.pages, mine.pages) } : reduced,
+    mine: reduce(mine, former),
+  };
 }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { diffArrayWithObjects, moveInArray, moveObjectInArrayInFrontOfAnchor } from './arrays';
 import { getColorBetween, getDarkerColor, getLighterColor, getTransparentColor } from './colors';
 import { splitCellsForMarkdownRow } from './markdownRows';
-import { mergeChanges, mergeSettings } from './mergeChanges';
+import { mergeChanges, mergeSettings, reduceSettings } from './mergeChanges';
 import { asyncReplaceValuesThatMatchRecursively, replaceValuesThatMatchRecursively } from './replaceValues';
 import { sortGroupsByRole, sortUsersByRole } from './roleSorting';
 import { sizeOfObjectInBytes } from './sizeOfObjectInBytes';
@@ -59,6 +59,33 @@ test('two people change the settings of one view: what each has added stays, and
   const three = widgets(['a', 0], ['b', 300], ['c', 600]);
   // The others have moved up, which does not bring back what somebody else has removed.
   expect(mergeSettings(three, widgets(['b', 0], ['c', 300]), widgets(['a', 0], ['b', 300]))).toEqual(widgets(['b', 0]));
+});
+
+test('two people design one form: the pages and questions that each has changed, moved, added and removed', () => {
+  const question = (key: string, title = key, more = {}) => ({ key, title, ...more });
+  const page = (key: string, ...controls: object[]) => ({ key, title: key, controls });
+  const long = question('long', 'x'.repeat(1000));
+  const former = { pages: [page('1', question('a'), question('b'), long), page('2', question('c'), question('d'))] };
+  const mine = { pages: [page('1', question('a', 'A'), question('new'), question('b'), long), page('2', question('c', 'C'))] };
+  const theirs = {
+    pages: [
+      page('2', question('d')),
+      page('3'),
+      { ...page('1', question('b'), question('a', 'a', { required: true }), long), title: 'One' },
+    ],
+  };
+  const merged = {
+    pages: [
+      page('2', question('c', 'C')),
+      page('3'),
+      { ...page('1', question('b'), question('a', 'A', { required: true }), question('new'), long), title: 'One' },
+    ],
+  };
+  expect(mergeSettings(former, mine, theirs)).toEqual(merged);
+  const reduced = reduceSettings(former, mine);
+  expect(mergeSettings(reduced.former, reduced.mine, theirs)).toEqual(merged);
+  // it goes into a header
+  expect(JSON.stringify(reduced.former).length).toBeLessThan(500);
 });
 
 test('the difference of two lists', () => {

@@ -1,3 +1,4 @@
+import { pick } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose } from '../../../binding/screen';
@@ -10,6 +11,7 @@ import type { DragAndDropConfiguration, ModelDrop } from '../../../ui/contracts'
 import type { ViewModel } from '../../../workspaces/contracts';
 import type { ControlsDragAndDrop } from './editorPage';
 import { getCanvasMargin } from './layout';
+import { mergeEdit } from './mergeEdit';
 
 interface Bindings {
   list$: ReadOnlyObservableValue<List>;
@@ -154,6 +156,9 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
         scope: $scope.$new(),
       };
 
+      let textOfSuccessPage = successPage$.getValue().text;
+      const editSuccessPage = async (former: Partial<FormSuccessPage>, edited: Partial<FormSuccessPage>) =>
+        updateSuccessPage(await mergeEdit($injector, former, edited, pick(successPage$.getValue(), Object.keys(edited))));
       const updateSuccessPage = (changes: Partial<FormSuccessPage>) => save({ successPage: { ...successPage$.getValue(), ...changes } });
 
       expose($scope, {
@@ -178,17 +183,22 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
         createPage,
         deletePage,
         updateSuccessPage,
-        getSuccessTextDialog: () =>
-          makeDialog(
+        editSuccessPage,
+        setSuccessText: ({ text }: { text: string }) =>
+          editSuccessPage({ text: textOfSuccessPage, textType: textTypes.MARKDOWN }, { text, textType: textTypes.MARKDOWN }),
+        getSuccessTextDialog() {
+          textOfSuccessPage = successPage$.getValue().text;
+          return makeDialog(
             'tavrin.dialogs',
             'RichTextEditorDialog',
           )({
             title: translate('SUCCESS_PAGE'),
-            text: successPage$.getValue().text,
+            text: textOfSuccessPage,
             textType: textTypes.MARKDOWN,
             defaultTextType: textTypes.MARKDOWN,
             allowSwitchingTextType: false,
-          }),
+          });
+        },
       });
     },
   ),

@@ -1,3 +1,4 @@
+import { isEqual, pick, pickBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { followRight } from '../../../binding/followRight';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
@@ -8,6 +9,7 @@ import type { List, ListElement } from '../../../shared/records';
 import type { TavrinStore } from '../../../shell/contracts';
 import type { DragAndDropConfiguration } from '../../../ui/contracts';
 import { CreateFormControlDialog, EditFormControlDialog } from './controlDialogs';
+import { mergeEdit } from './mergeEdit';
 import { FormViewPageSettingsDialog } from './pageSettingsDialog';
 
 /** The columns share the scope on which the group lives, so that controls move between pages. */
@@ -31,7 +33,7 @@ interface ColumnBindings extends PageBindings {
 
 interface ControlBindings extends PageBindings {
   control$: ReadOnlyObservableValue<FormControl>;
-  onUpdate(locals: { updatedControl: FormControl }): void;
+  onUpdate(locals: { formerControl: FormControl; updatedControl: FormControl }): void;
   onRemove(): void;
 }
 
@@ -80,6 +82,11 @@ lazyModule('tavrin.viewModi.form.designer')
         const getPage = () => pages$.getValue().find(({ key }) => key === page$.getValue().key) ?? page$.getValue();
         const setControls = (update: (controls: FormControl[]) => FormControl[]) => change({ controls: update(getPage().controls) });
 
+        /** `former` holds what the edit began with. */
+        const changeAfterEdit = async (former: Partial<FormPage>, edited: Partial<FormPage>) =>
+          change(await mergeEdit($injector, former, edited, pick(getPage(), Object.keys(edited))));
+        let pageInSettings: FormPage;
+
         expose($scope, {
           list$,
           listElements$,
@@ -87,13 +94,25 @@ lazyModule('tavrin.viewModi.form.designer')
           progress$,
           coverImageSrc$,
           controlsDragAndDrop,
-          change,
+          changeAfterEdit,
+          changeSettings(edited: Partial<FormPage>) {
+            const isBlank = (value: unknown) => !value || (Array.isArray(value) && !value.length);
+            // the dialog names what the page has left out
+            const changed = pickBy(edited, (value, key) => {
+              const before = pageInSettings[key as keyof FormPage];
+              return !isEqual(value, before) && !(isBlank(value) && isBlank(before));
+            });
+            void changeAfterEdit(pick(pageInSettings, Object.keys(changed)), changed);
+          },
           createPageToTheRight,
           number$: computed($scope, [page$, pages$], (page, pages) => pages.findIndex(({ key }) => key === page.key) + 1),
           submitButtonText$: computed($scope, [page$, pages$], (page, pages) =>
             FormService.getSubmitButtonText({ page, pages, isSubmitPage: page.isSubmitPage }),
           ),
-          getPageSettingsDialog: () => FormViewPageSettingsDialog($injector, { page: getPage(), pages: pages$.getValue(), deletePage }),
+          getPageSettingsDialog() {
+            pageInSettings = getPage();
+            return FormViewPageSettingsDialog($injector, { page: pageInSettings, pages: pages$.getValue(), deletePage });
+          },
           getCreateControlDialog: () =>
             CreateFormControlDialog($injector, {
               page: getPage(),
@@ -102,8 +121,11 @@ lazyModule('tavrin.viewModi.form.designer')
               mayCreateElements: mayCreateElements$.getValue(),
             }),
           addControlToPage: (control: FormControl | null) => control && setControls((controls) => [...controls, control]),
-          updateControlInPage: (control: FormControl) =>
-            setControls((controls) => controls.map((other) => (other.key === control.key ? control : other))),
+          async updateControlInPage(former: FormControl, control: FormControl) {
+            const present = getPage().controls.find(({ key }) => key === control.key);
+            const merged = present ? await mergeEdit($injector, former, control, present) : control;
+            setControls((controls) => controls.map((other) => (other.key === control.key ? merged : other)));
+          },
           removeControlFromPage: (control: FormControl) => setControls((controls) => controls.filter(({ key }) => key !== control.key)),
         });
       },
@@ -125,6 +147,7 @@ lazyModule('tavrin.viewModi.form.designer')
           onRemove: '&',
         });
         const mayCreateElements$ = followRightToCreate($scope, TavrinStore, list$);
+        let formerControl: FormControl;
         const errorMessage$ = computed($scope, [control$], FormService.getErrorMessageForControlDefinition);
         onScopeEnd(
           $scope,
@@ -134,15 +157,18 @@ lazyModule('tavrin.viewModi.form.designer')
         expose($scope, {
           control$,
           errorMessage$,
-          getEditDialog: () =>
-            EditFormControlDialog($injector, {
+          getEditDialog() {
+            formerControl = control$.getValue();
+            return EditFormControlDialog($injector, {
               page: page$.getValue(),
-              control: control$.getValue(),
+              control: formerControl,
               list$,
               listElements$,
               mayCreateElements: mayCreateElements$.getValue(),
-            }),
-          handleEditFormResult: (updatedControl: FormControl | null) => (updatedControl ? onUpdate({ updatedControl }) : onRemove()),
+            });
+          },
+          handleEditFormResult: (updatedControl: FormControl | null) =>
+            updatedControl ? onUpdate({ formerControl, updatedControl }) : onRemove(),
         });
       },
     ),

@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest';
+import type { Injector } from '../../../framework/injectables';
+import { mergeEdit } from './mergeEdit';
+
+test('what others have changed in a question during its edit stays, and a text that both have changed is shown first', async () => {
+  const open = vi.fn(async () => false);
+  const makeVersions = vi.fn(() => ({ open }));
+  const $injector = { get: () => ({ makeDialog: () => makeVersions }) } as unknown as Injector;
+  const former = { key: 'a', title: 'Name', placeholder: '' };
+  const present = { ...former, required: true };
+  expect(await mergeEdit($injector, former, { ...former, title: 'Full name' }, present)).toEqual({ ...present, title: 'Full name' });
+  expect(open).not.toHaveBeenCalled();
+
+  const others = { ...present, title: 'Your name' };
+  const edited = { ...former, title: 'Full name', placeholder: 'Ada' };
+  expect(await mergeEdit($injector, former, edited, others)).toEqual({ ...others, placeholder: 'Ada' });
+  expect(makeVersions).toHaveBeenCalledWith({
+    own: { text: 'Full name', textType: 'plain' },
+    present: { text: 'Your name', textType: 'plain' },
+  });
+  open.mockResolvedValue(true);
+  expect(await mergeEdit($injector, former, edited, others)).toEqual({ ...edited, required: true });
+});
