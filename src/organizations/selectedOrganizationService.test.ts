@@ -67,6 +67,10 @@ test('the own organization comes first and is selected until the user chooses; w
   expect(localStorage.getItem('tavrin-selected-organization')).toBe('{"value":5}');
 });
 
+test('whoever works only in the organizations of others starts in one of these', () => {
+  expect(setUp({ ownId: 9 }).service.selectedOrganizationId$.getValue()).toBe(3);
+});
+
 test('a choice that cannot be selected is kept and passed over', () => {
   const { service, organizationsById$ } = setUp();
   service.setSelectedOrganizationId(9);

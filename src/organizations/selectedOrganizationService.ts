@@ -69,13 +69,15 @@ module('tavrin.organizations').factory(
 
       const selectedOrganizationId$ = computed(
         $rootScope,
-        [storedChoice$, selectableOrganizations$, primaryOrganizationId$, isLegacyModeAvailable$],
-        (storedChoice, organizations, ownId, isLegacyModeAvailable): number | null => {
+        [storedChoice$, selectableOrganizations$, primaryOrganizationId$, isLegacyModeAvailable$, WorkspacesAndListsLiveCache.workspaces$],
+        (storedChoice, organizations, ownId, isLegacyModeAvailable, workspaces): number | null => {
           if (!isEnabled) return null;
           const isSelectable = (wanted: number | null | undefined) => organizations.some(({ id }) => id === wanted);
           if (isSelectable(storedChoice)) return storedChoice;
           if (isLegacyModeAvailable && organizations.length > 1) return null;
-          return (isSelectable(ownId) ? ownId : organizations[0]?.id) ?? null;
+          // The own organization comes first. It is empty for people who only work in those of others.
+          const withWorkspaces = organizations.find(({ id }) => workspaces.some(({ organizationId }) => organizationId === id));
+          return (withWorkspaces ?? organizations[0])?.id ?? null;
         },
       );
       const selectedOrganization$ = computed($rootScope, [organizationsById$, selectedOrganizationId$], (organizationsById, id) =>
