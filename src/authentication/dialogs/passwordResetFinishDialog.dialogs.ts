@@ -18,6 +18,7 @@ lazyModule('tavrin.dialogs').factory(
 
     return TavrinUiDialogService.createDialog({
       title: text('PASSWORD_RESET_INIT.FORM.HEADING'),
+      submitOnEnter: true,
       templateUrl: '/lazy-modules/tavrin.dialogs/password-reset-finish-dialog',
       controller: inject(
         ['$dialog', '$scope', '$state', '$window', 'AuthenticationService', 'ObservableValue', 'TavrinStore', 'ToastService'],
@@ -104,8 +105,10 @@ lazyModule('tavrin.dialogs').factory(
             goToLogin: () => $dialog.submit(),
           });
 
-          $dialog.setCloseHandler(async ({ isSubmit, resolve }) => {
-            if (!isSubmit) return;
+          $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
+            // a click beside the form does not throw the typed password away
+            if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
+            if (!isSubmit) return reject();
             if (done$.getValue()) {
               resolve();
               goOn();

@@ -125,6 +125,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
           const goOn = () => {
             const path = getOwnPath(redirect);
             if (path) TavrinUrlService.openUrlInCurrentTab(path);
+            else $state.go('index', {}, replace);
           };
           if (hasAccess) {
             goOn();
@@ -181,16 +182,15 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
       url: '/passwordreset/finish/:userShortId/:hash',
       views: {},
       resolve: { lazyLoad: lazyLoad('tavrin.auth.passwordReset'), ...titled('Reset Password') },
-      onEnter: inject(['$transition$', 'tavrinLazyLoad'], ($transition$, tavrinLazyLoad) => {
+      onEnter: inject(['$injector', '$transition$'], ($injector, $transition$) => {
         const { userShortId, hash } = $transition$.params();
-        ignoreCancel(
-          tavrinLazyLoad
-            .makeDialog(
-              'tavrin.dialogs',
-              'AuthenticationControllerPasswordResetFinishDialog',
-            )({ userShortId, hash })
-            .then((dialog) => dialog.open()),
-        );
+        makeDialog(
+          $injector,
+          'tavrin.dialogs',
+          'AuthenticationControllerPasswordResetFinishDialog',
+        )({ userShortId, hash })
+          .then((dialog) => dialog.open())
+          .catch(leaveEmptyPage($injector, $transition$));
       }),
     })
 

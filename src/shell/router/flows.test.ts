@@ -31,7 +31,8 @@ test('only the own host follows from an address', () => {
 test('hostile addresses stay on the host', async () => {
   const cases = [
     ['/pw/open?redirect=/c/abc/', '/c/abc/'],
-    ['/pw/open?redirect=//evil.example', '/pw/open?redirect=%2F%2Fevil.example'],
+    ['/pw/open?redirect=//evil.example', '/'],
+    ['/pw/open', '/'],
     ['/i/abc/..%2F..%2Fapi/', '/i/abc/..%2F..%2Fapi/'],
   ];
   const opened = [];
