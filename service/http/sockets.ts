@@ -108,15 +108,16 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
     if (message?.action === 'leave') leave(connection, message);
   }
 
-  /** Rooms end with the token with which they were entered. */
+  /** Rooms end with the token with which they were entered. Clients connect again, and learn then that their session is over. */
   function leaveRoomsOfEndedSessions() {
     if (sessions.version() === sessionsSeen) return;
     sessionsSeen = sessions.version();
-    for (const { rooms } of connections) {
-      for (const [name, { sessionId, holder }] of rooms) {
-        const isOver = sessionId && !(sessions.get(sessionId) && (!holder.accessId || accesses.get(holder.accessId)));
-        if (isOver) rooms.delete(name);
-      }
+    for (const { rooms, socket } of connections) {
+      const ended = [...rooms].filter(
+        ([, { sessionId, holder }]) => sessionId && !(sessions.get(sessionId) && (!holder.accessId || accesses.get(holder.accessId))),
+      );
+      for (const [name] of ended) rooms.delete(name);
+      if (ended.length) socket.close();
     }
   }
 

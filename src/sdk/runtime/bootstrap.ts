@@ -103,6 +103,7 @@ export function bootstrapSdk(scope: SdkScope) {
     clientVersion: globals.version,
     appType,
     pretendToBeOffline,
+    onTokenRefused: () => emitEvent({ name: 'legacyEvent', args: ['tavrin-access-token-refused'] }),
   };
   const getHeaders = async () => ({ authorization: await getBearerToken(), 'accept-language': language });
   const tavrinFetch = makeTavrinFetch({ ...restOptions, getDynamicDefaultHeaders: getHeaders });

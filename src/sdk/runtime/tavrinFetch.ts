@@ -1,4 +1,5 @@
 import { encodePathSegment, mayGetAccessToken } from '../../shared/addresses';
+import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { AppType } from '../../shared/records';
 import type { FetchOptions, TavrinFetch, UrlUtils } from '../types';
 import type { WatchConnection } from './deadConnections';
@@ -16,6 +17,8 @@ interface Options {
   /** Asked anew for every request. */
   getDynamicDefaultHeaders?: () => Headers | Promise<Headers>;
   watchConnection?: WatchConnection;
+  /** The server does not know the access token any more. */
+  onTokenRefused?: () => void;
 }
 
 /** What only the server may see. */
@@ -61,6 +64,10 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
         ...(watch && { signal: watch.signal }),
       });
       return await read(response);
+    } catch (error) {
+      const hasToken = merged.some(([name, value]) => name === 'authorization' && value);
+      if (hasToken && (error as { code?: string })?.code === TavrinErrorCodes.UNAUTHENTICATED.code) options.onTokenRefused?.();
+      throw error;
     } finally {
       watch?.end();
     }

@@ -143,7 +143,7 @@ function makeBrowser({ token = null as string | null, stored = {} as Record<stri
       },
     };
   }
-  return { sdk, storage, openTab, setUser };
+  return { sdk, storage, openTab, setUser, setToken };
 }
 
 const title = (name: string) => `AUTHENTICATION_DIALOGS.${name}`;
@@ -330,6 +330,27 @@ test('a session that ended on another device ends here, although its user is sto
   failScreen();
   await settle();
   expect([questions.length, later.sdk.token]).toEqual([1, null]);
+});
+
+test('a refused request shows that the session has ended, unless the token has been replaced meanwhile', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const browser = makeBrowser({ token: 'token of ada', user: ada });
+  const { $rootScope, questions } = browser.openTab();
+  await vi.advanceTimersByTimeAsync(100);
+  const refuse = async (meanwhile = () => {}) => {
+    $rootScope.$emit('tavrin-access-token-refused');
+    meanwhile();
+    await vi.advanceTimersByTimeAsync(5000);
+  };
+  await refuse();
+  expect(questions).toEqual([]);
+  browser.setToken('replaced');
+  await refuse(() => browser.setToken('token of ada'));
+  expect(questions).toEqual([]);
+  browser.setToken('ended');
+  await refuse();
+  expect([questions.length, browser.sdk.token]).toEqual([1, null]);
+  vi.useRealTimers();
 });
 
 test('a page with a data SDK of its own follows the cookie when it gets the focus', async () => {

@@ -7,6 +7,7 @@ import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { getLocalizedUserSettings } from '../../shared/utils/regionalSettings';
 import { findTimezone, getOwnTimezone } from '../../shared/utils/timezones';
 import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
+import { wait } from '../../shared/utils/wait';
 import type { AuthenticationService } from '../contracts';
 import { errorOfState } from '../errors/errorOfState';
 import { makeWayAfterLogin } from './afterLogin';
@@ -17,6 +18,7 @@ import { makeTokenCheck } from './tokenCheck';
 import { readTokenCookie } from './tokenCookie';
 import { makeUserSettings } from './userSettings';
 
+const tokenReplacementTime = 1000;
 const logoutParameters = { iframesource: { type: ['string', 'null'], default: null } } as const;
 
 module('kelbro.authentication').factory(
@@ -332,6 +334,16 @@ module('kelbro.authentication').factory(
       }
       $rootScope.$on('$stateChangeError', (_event, _to, _toParams, _from, _fromParams, rejection) => {
         if (errorOfState(rejection)?.code === TavrinErrorCodes.UNAUTHENTICATED.code) hasSessionEnded().catch(noop);
+      });
+      let refusedToken: string | null | undefined;
+      $rootScope.$on('tavrin-access-token-refused', () => {
+        const token = token$.getValue();
+        if (!token || token === refusedToken) return;
+        refusedToken = token;
+        // A new password and signing out other devices replace the token of this one too, whose response may still be on its way.
+        void wait(tokenReplacementTime)
+          .then(() => hasSessionEnded())
+          .catch(noop);
       });
 
       const endFirstSync = token$.stream((token) => {

@@ -30,6 +30,8 @@ declare module '../../framework/rootScope' {
     'socket::push::notifications': [message: { action?: string; data?: Notification[] }];
     'socket::push::remindertemplates': [];
     'socket::push::subscriptions': [message: { action?: string; data?: Subscription | Subscription[] }];
+    /** By the server, in any request: the session may have ended on another device. */
+    'tavrin-access-token-refused': [];
     'tavrin-activities-might-be-outdated': [where: { listId?: number; workspaceId?: number }];
     /** Files of the list came, went or got new names on another device. */
     'tavrin-files-might-be-outdated': [where: { listId: number }];

@@ -3,7 +3,7 @@ import { module } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { ShownError } from '../contracts';
 
-const { API_LIMIT_EXCEEDED, DATABASE_IS_MIGRATING, LIST_IS_UPGRADING, NOT_ELIGIBLE } = TavrinErrorCodes;
+const { API_LIMIT_EXCEEDED, DATABASE_IS_MIGRATING, LIST_IS_UPGRADING, NOT_ELIGIBLE, UNAUTHENTICATED } = TavrinErrorCodes;
 const explained = [DATABASE_IS_MIGRATING.code, LIST_IS_UPGRADING.code, NOT_ELIGIBLE.code] as string[];
 
 module('kelbro')
@@ -22,6 +22,7 @@ module('kelbro')
         console.error('Caught http error:', error);
         // asked for here: its dialogs need requests themselves
         if (error.code === API_LIMIT_EXCEEDED.code) $injector.get('ErrorDialogService').openApiLimitExceededDialog({ error });
+        else if (error.code === UNAUTHENTICATED.code) $injector.get('$rootScope').$emit('tavrin-access-token-refused');
         else if (explained.includes(error.code)) $injector.get('ErrorDialogService').openErrorDialog({ error });
         return $q.reject(response);
       },

@@ -329,3 +329,13 @@ it('shows people, their rights, what they say and what comes again as the servic
   await change('REMOVE_ALL_USER_TAGS_FROM_LIST', {}, { listId });
   await change('UPDATE_USER_TAGS', {}, [{ ...tag, name: 'Later' }]);
 });
+
+it('hears without asking that its session has ended on another device', async () => {
+  const bob = await signUp(service, 'Bob');
+  const idle = startSdk({ url: service.url });
+  await idle.command('loginViaToken', { token: bob.token });
+  await idle.command('requestSocketRoom', `tavrin_room_user_${bob.id}`);
+  await bob.request('POST', '/api/v1/auth/logout-other-devices', {});
+  await idle.event(({ args }) => args?.[0] === 'tavrin-access-token-refused');
+  idle.close();
+});
