@@ -625,6 +625,20 @@ test('what goes below an entry without a connection stays below it when others h
   expect((await list.byTitle()).Tile[`${tree}_parents`]).toEqual([house.uuid, roof.uuid]);
 });
 
+test('a path that was worked out before the changes of others had come is put right by the next synchronization', async () => {
+  const list = await makeList(ada, [{ name: 'Parts', elementcategory: 18 }], { workspaceId });
+  const path = `${list.byName.Parts.uuid}_path`;
+  const [one, two] = [await list.add('One'), await list.add('Two')];
+  const tab = await openTab(list);
+  await tab.rename(one, 'First');
+  await tab.whenSent();
+  const getTwo = (): any => tab.data().entriesPerList[list.id][two.uuid];
+  const saved = getTwo()[path];
+  await tab.sdk.components.inMemoryDb.update('LIST_ENTRY', { listId: list.id, uuid: two.uuid }, { ...getTwo(), [path]: '000007' });
+  await tab.synchronize();
+  expect(getTwo()[path]).toBe(saved);
+});
+
 test('what was changed between the first synchronization and the first socket is caught up', async () => {
   const refuseSockets = (refuse: boolean) => request(service.url, 'PUT', '/test/sockets', { refuse });
   await refuseSockets(true);

@@ -164,6 +164,22 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: values });
   }
 
+  /** Lists with own changes since their paths were last compared with all entries. */
+  const changedHere = new Set<number>();
+  optimisticState.onQueueChange((queue) => {
+    for (const { identifiers } of queue) if (identifiers.listId) changedHere.add(identifiers.listId);
+  });
+
+  /**
+   * The response to an own change renews paths from what is held just then, which may lack changes of others that are on their way.
+   * They bring their own paths, but not those behind them, which the server has never changed.
+   */
+  async function renewPathsAfterOwnChanges(listId: number) {
+    if (!changedHere.has(listId) || !optimisticState.isQueueEmpty() || !inMemoryDb.areEntriesLoaded({ listId })) return;
+    changedHere.delete(listId);
+    await closeGaps(listId).catch((error) => console.info('The paths of a tree could not be renewed.', listId, error));
+  }
+
   async function synchronizeDeletedEntries(download: ListDownload) {
     const listId = download.id;
     const { created_at, nextDeletedEntriesWatermark: watermark } = download.record;
@@ -353,7 +369,8 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     if (downloads.length) status.onListSyncStarted(download.id);
     await Promise.all(downloads);
     if (!download.isWanted()) return;
-    if (!isAvailable(download.id)) {
+    if (isAvailable(download.id)) await renewPathsAfterOwnChanges(download.id);
+    else {
       await keepDownloadedEntries(download);
       await storeWhatIsNewer(download);
       await addEmptyCollections(download.id);
