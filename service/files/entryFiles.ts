@@ -1,7 +1,8 @@
 import { isEqual } from 'lodash-es';
-import type { FileRecord, List, ListElement } from '../../src/shared/records';
+import { CODES, type FileRecord, type List, type ListElement } from '../../src/shared/records';
 import { type Grant, grantOf } from '../access/rights';
-import { activities } from '../activity/activities';
+import { activities, tellOfActivity } from '../activity/activities';
+import { now } from '../db/database';
 import { isWithheld, listDataOf, visibleOf } from '../entries/answers';
 import { entriesOf, writeEntry } from '../entries/store';
 import { entryWritten } from '../events';
@@ -53,8 +54,23 @@ entryWritten.listen((entry, before) => {
   if (keys.some((key) => !isEqual(shownFiles(entry, key), shownFiles(before, key)))) syncFiles(entry.listId);
 });
 
-/** Takes a file out of all entries that name it. */
-export const forgetFile = (file: StoredFile) => changeHolders(file, (ids) => ids.filter((id) => id !== file.id));
+/** Comments attach files of their own list or workspace. One that holds nothing else is left as a deleted comment. */
+function forgetInComments({ id, listId, workspaceId }: StoredFile): void {
+  if (!listId && !workspaceId) return;
+  const type = CODES.activityTypes.COMMENT;
+  for (const comment of activities.where(listId ? { listId, type } : { workspaceId, type })) {
+    const enrichments = comment.enrichments.filter(({ fileId }) => fileId !== id);
+    if (enrichments.length === comment.enrichments.length) continue;
+    const isEmpty = !comment.message && enrichments.length === 0;
+    tellOfActivity(activities.update(comment.id, { enrichments, ...(isEmpty && { message: null, deprecated_at: now() }) }));
+  }
+}
+
+/** Takes a file out of all entries and comments that name it. */
+export function forgetFile(file: StoredFile): void {
+  changeHolders(file, (ids) => ids.filter((id) => id !== file.id));
+  forgetInComments(file);
+}
 
 /** Entries show the names of their files: clients have to read them again. */
 export const refreshHolders = (file: StoredFile) => changeHolders(file, (ids) => ids);

@@ -60,6 +60,39 @@ it('holds files in entries: added, renamed, copied, found, and taken out', async
   expect([One[key], Two[key]]).toEqual([[], copied[key]]);
 });
 
+it('takes a deleted file out of its comments, and leaves one without anything else as deleted', async () => {
+  const list = await makeList(ada);
+  const { body: file } = await upload(ada, `${list.path}/files`);
+  const { body: other } = await upload(ada, `${list.path}/files`, { name: 'other.txt' });
+  const attach = (message: string, ...fileIds: number[]) =>
+    ask(ada, 'POST', `users/me/${list.path}/activities`, {
+      uuid: uuid(),
+      message,
+      enrichments: fileIds.map((fileId) => ({ type: 'File', fileId })),
+    });
+  for (const [message, ...fileIds] of [
+    ['Both', file.id, other.id],
+    ['', file.id],
+    ['', other.id],
+  ] as const)
+    await attach(message, ...fileIds);
+  const { activities: stamp } = await ask(ada, 'GET', `${list.path}/updated-at`);
+  await ask(ada, 'DELETE', `files/${file.id}`);
+  const { activities } = await ask(ada, 'GET', `${list.path}/activities?filter=1`);
+  const left = activities.map((said: any) => [
+    said.message,
+    said.enrichments.map(({ fileId }: any) => fileId),
+    said.deprecated_at !== null,
+  ]);
+  expect(left).toEqual([
+    ['', [other.id], false],
+    [null, [], true],
+    ['Both', [other.id], false],
+  ]);
+  // clients read again what has changed since
+  expect((await ask(ada, 'GET', `${list.path}/updated-at`)).activities > stamp).toBe(true);
+});
+
 it('gives bytes to those alone who may see where they belong, and nothing in them can run', async () => {
   const list = await makeFilesList();
   const entry = await list.add('Secret');
