@@ -58,6 +58,23 @@ it('follows the date of its field; it can be put off, ticked and removed', async
   expect(await codeOf(ada, 'GET', `reminder/${reminder.uuid}`)).toBe('C2');
 });
 
+it('asks its user to read again when its entry comes or goes', async () => {
+  const entry = await list.add('Water the roses');
+  await add(entry, { elementId: null, alarmDate: inTime(HOUR) });
+  const socket = await connect(service, ada.token, [`tavrin_room_user_${ada.id}`]);
+  const titles = async () => (await ask(ada, 'GET', 'users/me/reminders')).map(({ title }: any) => title);
+  const path = `${list.path}/entries/${entry.uuid}`;
+  for (const [change, isThere] of [
+    [() => ask(ada, 'DELETE', path), false],
+    [() => ask(ada, 'PUT', `${path}/restore`), true],
+  ] as const) {
+    await change();
+    expect(await socket.next()).toMatchObject({ modelName: 'reminders', data: null });
+    expect((await titles()).includes('Water the roses')).toBe(isThere);
+  }
+  socket.socket.close();
+});
+
 it('is made by itself for every new date, and for those that exist when that is wanted', async () => {
   const existing = await list.add('Before', dated(inTime(48 * HOUR)));
   const reminderTemplate = { uuid: uuid(), offset: '1 hour', listId: list.id, elementId: list.byName.Day.id, userId: eve.id };

@@ -167,9 +167,19 @@ function followDates(entry: StoredEntry, before?: StoredEntry): void {
   }
 }
 
+/** Reminders of an archived entry are hidden, also where they have gone off already. */
+const tellToReload = (userId: number): void => pushToUser(userId, 'reminders', 'update', null, { toSender: true });
+
 entryWritten.listen(followDates);
+entryWritten.listen((entry, before) => {
+  if (!before || Boolean(entry.deprecated_at) === Boolean(before.deprecated_at)) return;
+  for (const { userId } of reminders.where({ entryId: entry.id })) tellToReload(userId);
+});
 entryDeleted.listen((entryId) => {
-  for (const reminder of reminders.where({ entryId })) reminders.remove(reminder.id);
+  for (const { id, userId } of reminders.where({ entryId })) {
+    reminders.remove(id);
+    tellToReload(userId);
+  }
 });
 
 /* ------------------------------------------------------------------- going off */

@@ -66,7 +66,8 @@ export const isProgram = () => Boolean(caller().session?.clientId);
 export function queuePush(push: Push) {
   const { pushes } = request();
   const same =
-    push.message.messagetype === 'sync' &&
+    // without data it only asks to read again, which a request that changes many records needs to say once
+    (push.message.messagetype === 'sync' || push.message.data === null) &&
     !push.mayHear &&
     pushes.find(({ message, to }) => isEqual({ message, to }, { message: push.message, to: push.to }));
   if (same) same.toSender ||= push.toSender;

@@ -79,8 +79,8 @@ export const syncFiles = (listId: number) => queuePush({ to: { listId }, message
 export const syncListRights = (listId: number, isAffected: () => boolean) =>
   queuePush({ to: { listId }, message: sync('list-rights', { listIdentifier: listId }), toSender: true, mayHear: isAffected });
 
-export const syncListActivities = (listId: number) =>
-  queuePush({ to: { listId, topic: 'activities' }, message: sync('activities', { action: 'create', listIdentifier: listId }) });
+export const syncListActivities = (listId: number, { toSender = false } = {}) =>
+  queuePush({ to: { listId, topic: 'activities' }, message: sync('activities', { action: 'create', listIdentifier: listId }), toSender });
 
 /** Activities or views of the workspace itself. */
 export const syncWorkspaceActivities = (workspaceId: number) =>
@@ -177,7 +177,8 @@ export const pushToUser = <Kind extends keyof OwnThings>(
   kind: Kind,
   action: NonNullable<PushMessage['action']>,
   data: OwnThings[Kind],
-) => queuePush({ to: { users: [userId] }, message: push(kind, action, { data }) });
+  { toSender = false } = {},
+) => queuePush({ to: { users: [userId] }, message: push(kind, action, { data }), toSender });
 
 /** Passed on to the others and never stored, such as "is typing". */
 export const broadcast = (
