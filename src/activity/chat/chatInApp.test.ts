@@ -79,9 +79,7 @@ test('a workspace chat names the entry of a nested comment, and sends a pasted e
   const field = page.getByRole('textbox', { name: 'Write a comment' });
   await field.click();
   const clipboardData = new DataTransfer();
-  clipboardData.setData('text/plain', `https://app.example.com/i/${list.shortId}/${entry.shortId}`);
-  // the test's own origin is localhost, which never counts as a link
-  app.get('SharedChatService').parseEntryUrl = () => ({ listShortId: list.shortId, entryAllId: entry.shortId });
+  clipboardData.setData('text/plain', `${app.get('globals').serverUrl}/i/${list.shortId}/${entry.shortId}`);
   field.element().dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
   await expect.poll(() => find('.tavrin-chat-attachment__title')?.textContent).toBe('Roses');
 

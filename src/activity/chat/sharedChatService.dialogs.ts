@@ -50,7 +50,11 @@ lazyModule('tavrin.dialogs').factory(
 
       function parseUrlsFromText(text: unknown) {
         if (typeof text !== 'string') return [];
-        const matches = text.match(urls.getURLRegExp({ httpOnly: true, allowLocalhost: false, allowIps: false })) ?? [];
+        const found = text.match(urls.getURLRegExp({ httpOnly: true })) ?? [];
+        const isOnOtherSite = (url: string) =>
+          url.search(urls.getURLRegExp({ httpOnly: true, allowLocalhost: false, allowIps: false })) === 0;
+        // this app may itself run on localhost or an IP address
+        const matches = found.filter((url) => isOnOtherSite(url) || urls.isInAppUrl(url) || urls.parseEntryUrl(url));
         return uniq(matches.map((url) => (url.startsWith('www.') ? `https://${url}` : url)));
       }
 
