@@ -49,6 +49,7 @@ module('kelbro.activity')
               created_in === CREATED_IN.LIST_ENTRY
                 ? { action: 'CREATE_LIST_ENTRY_COMMENT', identifiers: { ...identifiers, listEntryUuid: listEntryUUID }, payload }
                 : { action: 'CREATE_LIST_COMMENT', identifiers, payload },
+              { addToUndoStack: false },
             );
           },
 

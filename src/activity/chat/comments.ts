@@ -54,7 +54,7 @@ export function makeCommentTools($injector: Injector) {
         okButtonText: $translate.instant('BUTTONS.DELETE'),
         okButtonClass: 'tavrin-button-danger',
       });
-      if (isConfirmed) await store.dispatch(getModel(activity).deprecate());
+      if (isConfirmed) await store.dispatch(getModel(activity).deprecate(), { addToUndoStack: false });
       return isConfirmed;
     },
   };

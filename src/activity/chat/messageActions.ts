@@ -48,14 +48,16 @@ export function makeMessageActions($injector: Injector, place: ChatInput, { getM
 
   function addReactionToActivity(activity: Activity, emoji: string) {
     if (isOwn(activity) || findOwnReaction(activity, emoji)) return undefined;
-    return store.dispatch(getModel(activity).addReaction({ uuid: $injector.get('utils').createUUID(), emoji }));
+    return store.dispatch(getModel(activity).addReaction({ uuid: $injector.get('utils').createUUID(), emoji }), { addToUndoStack: false });
   }
 
   return {
     addReactionToActivity,
     toggleReaction(activity: Activity, emoji: string) {
       const own = findOwnReaction(activity, emoji);
-      return own ? store.dispatch(getModel(activity).deprecateReaction({ uuid: own.uuid })) : addReactionToActivity(activity, emoji);
+      return own
+        ? store.dispatch(getModel(activity).deprecateReaction({ uuid: own.uuid }), { addToUndoStack: false })
+        : addReactionToActivity(activity, emoji);
     },
 
     async openEntryModal({ listId, listEntryUUID: uuid }: Activity, options: { replyToActivity?: Activity } = {}) {

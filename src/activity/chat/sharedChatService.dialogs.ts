@@ -84,7 +84,8 @@ lazyModule('tavrin.dialogs').factory(
           playSentSound().catch(noop);
           // uploads must not hold up the user's other changes
           const priority = enrichments.some(({ type }) => type === FILE) ? -1 : 0;
-          return TavrinStore.dispatch({ ...target, payload }, { priority, manualErrorHandling: true });
+          // what others may have read already is not taken back: an undo reaches the change before
+          return TavrinStore.dispatch({ ...target, payload }, { priority, manualErrorHandling: true, addToUndoStack: false });
         },
 
         openChatForActivity({ listShortId, listEntryShortId, workspaceShortId }) {
