@@ -6,9 +6,9 @@ import { downloadFiles, toFolder } from './fileArchive';
 const twelveFiles = Array.from({ length: 12 }, (_, index) => ({ id: index + 1 }) as FileRecord);
 
 test('names cannot leave their folder in the archive, nor replace each other', () => {
-  const names = ['..', '.', '../a', 'b\\c', 'b/c', '__proto__', '...', 'plain name.txt'];
+  const names = ['..', '.', '../a', 'b\\c', 'b/c', '__proto__', '...', 'plain name.txt', 'Plain Name.TXT'];
   const folder = toFolder(names.map((name) => [name, new Uint8Array()]));
-  expect(Object.keys(folder)).toEqual(['__', '_', '.._a', 'b_c', '(2) b_c', '__proto__', '...', 'plain name.txt']);
+  expect(Object.keys(folder)).toEqual(['__', '_', '.._a', 'b_c', '(2) b_c', '__proto__', '...', 'plain name.txt', '(2) Plain Name.TXT']);
 });
 
 test('downloadFiles: a failed file does not end the run, and a cancel ends it after the batch', async () => {

@@ -7,13 +7,15 @@ const batchSize = 5;
 /** A name as one segment of a path: it must not lead out of its folder when the archive is unpacked. */
 const toPathSegment = (name: string) => name.replace(/[/\\]/g, '_').replace(/^\.{0,2}$/, (dots) => '_'.repeat(dots.length || 1));
 
-/** Names that have become equal get a number, so that no file replaces another. */
+/** Names that have become equal get a number, so that no file replaces another. Windows and macOS do not tell letter cases apart. */
 export function toFolder(items: readonly (readonly [name: string, content: ZipFolder[string]])[]): ZipFolder {
   const folder: ZipFolder = Object.create(null);
+  const taken = new Set<string>();
   for (const [name, content] of items) {
     const segment = toPathSegment(name);
     let free = segment;
-    for (let count = 2; free in folder; count++) free = `(${count}) ${segment}`;
+    for (let count = 2; taken.has(free.toLowerCase()); count++) free = `(${count}) ${segment}`;
+    taken.add(free.toLowerCase());
     folder[free] = content;
   }
   return folder;
