@@ -45,5 +45,7 @@ test('what the user follows is asked once, and a failure changes nothing', async
   expect([await service.isUserSubscribedToEntry(1, 5), changed.mock.calls.length]).toEqual([false, 1]);
   sendEvent(injector.get('$rootScope'), 'socket::push::subscriptions', { action: 'create', data: [{ listId: 1, listEntryId: 5 }] });
   expect([await service.isUserSubscribedToEntry(1, 5), changed.mock.calls.length]).toEqual([true, 2]);
+  sendEvent(injector.get('$rootScope'), 'socket::push::subscriptions', { action: 'delete', data: [{ listId: 1, listEntryId: 5 }] });
+  expect([await service.isUserSubscribedToEntry(1, 5), changed.mock.calls.length]).toEqual([false, 3]);
   expect(() => injector.get('SubscriptionModelService').createListSubscriptionForMe(0)).toThrow('listAllId is required');
 });

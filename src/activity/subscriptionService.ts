@@ -52,15 +52,15 @@ module('tavrin.subscriptions').factory(
       }
 
       /** A filter or an entry of a list has the list's id too. */
-      function remember({ listId, filterId, listEntryId }: Subscription) {
-        if (filterId) known.set(keyOf.filter(listId, filterId), true);
-        else if (listEntryId) known.set(keyOf.entry(listId, listEntryId), true);
-        else known.set(keyOf.list(listId), true);
+      function remember({ listId, filterId, listEntryId }: Subscription, isFollowing = true) {
+        if (filterId) known.set(keyOf.filter(listId, filterId), isFollowing);
+        else if (listEntryId) known.set(keyOf.entry(listId, listEntryId), isFollowing);
+        else known.set(keyOf.list(listId), isFollowing);
       }
 
       $rootScope.$on('socket::push::subscriptions', (_event, message?: { action?: string; data?: Subscription | Subscription[] }) => {
-        if (message?.action !== 'create') return;
-        for (const subscription of [message.data ?? []].flat()) remember(subscription);
+        if (message?.action !== 'create' && message?.action !== 'delete') return;
+        for (const subscription of [message.data ?? []].flat()) remember(subscription, message.action === 'create');
         triggerChange(undefined);
       });
 
@@ -104,7 +104,7 @@ module('tavrin.subscriptions').factory(
 
         async getSubscriptionsForMe() {
           const subscriptions = await model.getSubscriptionsForMe();
-          subscriptions.forEach(remember);
+          for (const subscription of subscriptions) remember(subscription);
           triggerChange(subscriptions);
           return subscriptions;
         },
