@@ -173,6 +173,16 @@ describe('comments', () => {
     expect(JSON.stringify(await ask(eve, 'GET', `${list.path}/activities`))).not.toContain('Look');
   });
 
+  it('reach clients again with the new name of their entry', async () => {
+    const list = await makeList(ada);
+    const entry = await list.add('Roses');
+    await comment(ada, `${list.path}/entries/${entry.uuid}`, 'Red ones');
+    const read = (watermark?: object) => ask(ada, 'POST', `${list.path}/activities/sync`, { filter: 1, limit: 10, watermark });
+    const { nextWatermark } = await read();
+    await ask(ada, 'PUT', `${list.path}/entries/${entry.uuid}`, { [list.title]: 'Tulips' });
+    expect((await read(nextWatermark)).activities).toMatchObject([{ message: 'Red ones', listEntryDisplayString: 'Tulips' }]);
+  });
+
   it('become an entry once, and are copied with their files', async () => {
     const [list, other] = [await makeList(ada, [{ name: 'Who', elementcategory: 14 }]), await makeList(ada)];
     const said = await comment(ada, list.path, `Ask @${await usernameOf(ada)}`);

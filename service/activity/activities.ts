@@ -22,7 +22,7 @@ import { accesses, lists, users, workspaces } from '../db/tables';
 import { isWithheld, visibleOf } from '../entries/answers';
 import { entriesByUuid, getEntry, type StoredEntry } from '../entries/store';
 import { nameInSentence, toReadableText } from '../entries/titles';
-import { activityAdded } from '../events';
+import { activityAdded, entryWritten } from '../events';
 import { files, toFileRecord } from '../files/files';
 import { caller } from '../http/caller';
 import { syncListActivities, syncWorkspaceActivities } from '../http/pushes';
@@ -109,10 +109,12 @@ const { activityTypes, activityCreatedIn: places, activityFilters } = CODES;
 
 /* -------------------------------------------------------------------- recording */
 
+const isMadeFromOthers = (type: ActivityType) => type === activityTypes.COPIED_AT || type === activityTypes.IMPORTED_AT;
+
 /** How a change of many entries is told. */
 function typeOfMany({ type, changedData }: Change): ActivityType {
   if (type === activityTypes.DEPRECATED_AT || type === activityTypes.DELETED_AT) return activityTypes.DELETED_ENTRIES;
-  if (type === activityTypes.COPIED_AT || type === activityTypes.IMPORTED_AT) return type;
+  if (isMadeFromOthers(type)) return type;
   return changedData?.listEntryFrom ? activityTypes.COPIED_AT : activityTypes.BULK_COUNT;
 }
 
@@ -180,8 +182,8 @@ export function recordActivity(change: Change): void {
   const isBulk = count !== undefined;
   addActivity({
     ...place,
-    // one copied entry is a new one
-    type: isBulk ? typeOfMany(change) : type === activityTypes.COPIED_AT ? activityTypes.CREATED_AT : type,
+    // one copied or imported entry is a new one
+    type: isBulk ? typeOfMany(change) : entry && isMadeFromOthers(type) ? activityTypes.CREATED_AT : type,
     changedData: isBulk ? null : changedData,
     elementId: element?.id ?? null,
     bulk_rowcount: count ?? null,
@@ -460,3 +462,11 @@ export function touchActivity(id: number): void {
   const activity = activities.get(id);
   if (activity) tellOfActivity(activities.update(id, {}));
 }
+
+// comments name their entry, also in the copies that clients keep for offline use
+entryWritten.listen(({ id, listId, displayString }, before) => {
+  if (!before || before.displayString === displayString) return;
+  const comments = activities.where({ listEntryId: id, type: activityTypes.COMMENT });
+  for (const comment of comments) activities.update(comment.id, {});
+  if (comments.length) syncListActivities(listId, { toSender: true });
+});

@@ -1,5 +1,5 @@
 import Papa from 'papaparse';
-import type { CsvPreview, List, Uuid, Workspace } from '../../src/shared/records';
+import { CODES, type CsvPreview, type List, type Uuid, type Workspace } from '../../src/shared/records';
 import { demand } from '../access/rights';
 import { makeEntries } from '../entries/changes';
 import { caller } from '../http/caller';
@@ -115,6 +115,6 @@ export function importCsv(workspace: Omit<Workspace, 'lists'>, values: { name: s
       ),
     ),
   );
-  makeEntries(list, demand('createListEntries', 'list', list.id), entries);
+  makeEntries(list, demand('createListEntries', 'list', list.id), entries, { activity: { type: CODES.activityTypes.IMPORTED_AT } });
   return list;
 }

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { CODES } from '../../src/shared/records';
 import { request, type TestService, type TestUser } from '../../tests/fixtures/service';
 import { answering, type Caller } from '../http/caller';
 import { ask, codeOf, consent, makeList, startWith, uuid } from '../testing';
@@ -49,6 +50,8 @@ it('a CSV text with quotes, line breaks, a byte-order mark and semicolons become
     ['=SUM(A1)', -3, null],
   ];
   expect(await read(list)).toEqual(expected);
+  const [told] = (await ask(ada, 'GET', `lists/${list.id}/activities`)).activities;
+  expect(told).toMatchObject({ type: CODES.activityTypes.IMPORTED_AT, bulk_rowcount: 2 });
   const exported = await ask(ada, 'GET', `lists/${list.id}/export?exportFormat=csv&dateFormat=MM/DD/YYYY`);
   expect(await read(await importCsv(exported.string))).toEqual(expected);
 });

@@ -1,7 +1,7 @@
 /** One list builder for all task services. The edition says which tags the list, its fields and its stages get. */
 import { castArray } from 'lodash-es';
 import { apps } from '../../src/shared/editions';
-import type { List, ResourceTag, Uuid, Workspace } from '../../src/shared/records';
+import { CODES, type List, type ResourceTag, type Uuid, type Workspace } from '../../src/shared/records';
 import { demand } from '../access/rights';
 import { now } from '../db/database';
 import { makeEntries } from '../entries/changes';
@@ -82,6 +82,7 @@ export function fillTaskList(list: List, service: TaskService, tasks: readonly I
       : [],
   }));
   makeEntries(list, demand('createListEntries', 'list', list.id), entries, {
+    activity: { type: CODES.activityTypes.IMPORTED_AT },
     originOf: () => ({ originProvider: service, originData: null, origin_created_at: now(), origin_updated_at: now() }),
   });
 }

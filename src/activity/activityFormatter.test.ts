@@ -59,12 +59,19 @@ test('every type of activity has a sentence in the feed of a user or an organiza
   }
 });
 
+const ofComment = { activityId: 1, activityType: TYPE.COMMENT, activityCreated_in: CREATED_IN.LIST_ENTRY };
 test.each<[string | undefined, object, object]>([
   [
     'NOTIFICATIONS.TEXTS.SUBSCRIPTION.DELETE_LIST',
     { notificationType: notificationTypes.SUBSCRIPTION, status: TYPE.DELETED_AT, activityCreated_in: CREATED_IN.LIST, provider: 'robot' },
     { sender: 'ROBOT' },
   ],
+  [
+    'NOTIFICATIONS.TEXTS.SUBSCRIPTION.COMMENT_ENTRY',
+    { notificationType: notificationTypes.SUBSCRIPTION, ...ofComment, activityMessage: '<b>' },
+    { message: '&lt;b&gt;' },
+  ],
+  ['ACTIVITIES.USER_ACTIVITIES.COMMENT_ENTRY', { notificationType: notificationTypes.SUBSCRIPTION, ...ofComment }, {}],
   [
     'NOTIFICATIONS.TEXTS.MENTION_ENTRY',
     { notificationType: notificationTypes.MENTION, listEntryId: 1, senderId: 2, activityMessage: '<i>' },

@@ -240,8 +240,12 @@ function getOrganizationValues({ type, changedData }: Activity) {
 
 function formatOrganizationActivity(activity: Activity, head: string, options: Options): ActivityTranslationParams {
   if (activity.type === TYPE.AUTOMATION_RUN) {
-    const translateId = activity.changedData?.failedAction ? 'AUTOMATION_ACTIVITY_FAILED_TITLE' : 'AUTOMATION_ACTIVITY_SUCCESS_TITLE';
-    return { translateId, translateValues: {} };
+    const { automation, failedAction } = activity.changedData ?? {};
+    const name = automation?.name || activity.originData?.automationName;
+    return {
+      translateId: `${head}${failedAction ? 'FAILED' : 'RAN'}_AUTOMATION`,
+      translateValues: escapeValues({ automation: name || 'Unknown Automation' }),
+    };
   }
   const from = getActivityInitiator(activity, options);
   const values = getOrganizationValues(activity);
@@ -327,7 +331,11 @@ function describeNotification(notification: Notification, options: NotificationO
 
 function formatNotification(notification: Notification, options: NotificationOptions) {
   if (notification.notificationType === notificationTypes.SUBSCRIPTION) {
-    const { translateId, translateValues } = formatActivity(toActivity(notification), subscriptionHead, options);
+    const activity = toActivity(notification);
+    // the sentence of a comment ends with its text, which one with nothing but attachments does not have
+    const isWithoutText = activity.type === TYPE.COMMENT && !notification.activityMessage;
+    const head = isWithoutText ? 'ACTIVITIES.USER_ACTIVITIES.' : subscriptionHead;
+    const { translateId, translateValues } = formatActivity(activity, head, options);
     const message = toHtml(notification.activityMessage, options, 1000);
     return { translateId, translateValues: { ...translateValues, message, sender: translateValues.user } };
   }
