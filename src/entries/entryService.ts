@@ -2,10 +2,11 @@ import { ObservableValue } from '../binding/observableValue';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { reasonsToCloseDialog } from '../shared/constants/dialogs';
-import type { ListElement } from '../shared/records';
+import type { ListElement, ListEntry } from '../shared/records';
 import { isFilterEmpty } from '../shared/utils/filterTrees';
 import { validateParameters } from '../shared/utils/validateParameters';
 import type { CreateEntryDialogParameters, EntryService } from './contracts';
+import { reportIfFilterHides } from './hiddenByFilter';
 
 const modalParameters = {
   list: { type: 'object' },
@@ -37,8 +38,8 @@ function getQuestionId(entriesTotal: number, referencesTotal: number | undefined
 module('tavrin.collection.entry').factory(
   'EntryService',
   inject(
-    ['$q', '$translate', 'AuthenticationService', 'TavrinConfirmService', 'TavrinStore', 'appConfig', 'utils'],
-    ($q, $translate, AuthenticationService, TavrinConfirmService, TavrinStore, appConfig, utils): EntryService => {
+    ['$injector', '$q', '$translate', 'AuthenticationService', 'TavrinConfirmService', 'TavrinStore', 'appConfig', 'utils'],
+    ($injector, $q, $translate, AuthenticationService, TavrinConfirmService, TavrinStore, appConfig, utils): EntryService => {
       const noList = () => new Error('getCreateEntryDialogForList: list$, list or listId is required');
 
       async function findList({ list$, list, listId }: CreateEntryDialogParameters) {
@@ -106,7 +107,15 @@ module('tavrin.collection.entry').factory(
               ([list$, listElements$, entryPrototype]) =>
                 appConfig.getInContext('getCreateEntryDialogForList', { list$, listElements$, entryPrototype })!,
             ),
-        openCreateEntryDialogForList: (parameters) => service.getCreateEntryDialogForList(parameters).then((dialog) => dialog.open()),
+        async openCreateEntryDialogForList(parameters) {
+          const dialog = await service.getCreateEntryDialogForList(parameters);
+          const entry = (await dialog.open()) as ListEntry | undefined;
+          const list = parameters.list$?.getValue() ?? parameters.list;
+          if (entry?.uuid && list?.id === entry.listId) {
+            reportIfFilterHides($injector, entry, list, parameters.filterTree).catch(console.warn);
+          }
+          return entry;
+        },
       };
       return service;
     },

@@ -24,6 +24,16 @@ test('a list opens by its address, is filtered, and is seen through a second vie
   await expect(page.locator('.tavrin-badge')).toHaveCount(2);
   await page.keyboard.press('Escape');
 
+  // a new entry that the filter hides is not simply gone
+  const line = page.getByRole('textbox', { name: 'Add an entry' });
+  await line.fill('Hang the pictures');
+  await line.press('Enter');
+  await expect(page.locator('.tavrin-ui-toast')).toContainText('“Hang the pictures” was added, but the filter hides it.');
+  await page.locator('.tavrin-ui-toast').getByRole('button', { name: 'Open' }).click();
+  await expect(details(page).getByRole('heading')).toHaveText('Hang the pictures');
+  await page.keyboard.press('Escape');
+  await expect(filter).toContainText('2 of 4 entries');
+
   // what the user has filtered himself goes with him
   await page.locator('.tavrin-ui-tab[tab-key=add]').click();
   await page.locator('.tavrin-create-view-grid .tavrin-ui-list__row').first().click();
@@ -32,7 +42,7 @@ test('a list opens by its address, is filtered, and is seen through a second vie
   const tabs = page.locator('tavrin-list-view-tabs .tavrin-ui-tab:not([tab-key=add])');
   await expect(tabs).toHaveCount(2);
   await expect(tabs.nth(1)).toHaveClass(/selected/);
-  await expect(filter).toContainText('2 of 3 entries');
+  await expect(filter).toContainText('2 of 4 entries');
   const second = page.url();
 
   await tabs.first().click();
@@ -42,7 +52,7 @@ test('a list opens by its address, is filtered, and is seen through a second vie
   await expect(tabs.nth(1)).toHaveClass(/selected/);
   await page.reload();
   await expect(page).toHaveURL(second);
-  await expect(filter).toContainText('3 entries');
+  await expect(filter).toContainText('4 entries');
 });
 
 test('another view is chosen while an entry is open: the view changes and the entry stays open', async ({ page, service }) => {

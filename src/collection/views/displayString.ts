@@ -1,6 +1,8 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import type { List, ListEntry } from '../../shared/records';
 
 const classes = { displayString: 'tavrin-displaystring', displayStringDefault: 'tavrin-displaystring-default' } as const;
 
@@ -45,9 +47,47 @@ module('tavrin.collection')
 
   .factory(
     'CollectionServiceFilteredEntries',
-    inject([], () => ({
-      // a place for views to report to: the entries leave the view without a word
-      changedListEntriesDontMatchFilter() {},
-      addedListEntriesDontMatchFilter() {},
-    })),
+    inject(['$injector', '$translate', 'ToastService'], ($injector, $translate, ToastService) => {
+      let added: { entry: ListEntry; list: List }[] = [];
+
+      function showAdded() {
+        const [{ entry, list }] = added;
+        if (added.length === 1) {
+          void ignoreCancel($injector.get('EntryService').openEntryModal({ list, listEntry: entry, reloadListEntry: true }));
+          return;
+        }
+        $injector.get('CollectionService').setFilter($injector.get('FilterDialogService').createDefaultFilter());
+      }
+
+      return {
+        // a place for views to report to: what the user changed leaves the view before his eyes
+        changedListEntriesDontMatchFilter() {},
+
+        addedListEntriesDontMatchFilter({ listEntries, list }) {
+          added = [...added, ...listEntries.map((entry) => ({ entry, list }))];
+          const count = added.length;
+          const title = $injector
+            .get('CollectionService')
+            .getDisplayString({ list, listEntry: listEntries[0], escapeHtmlAndAngular: false, maxLength: 80 });
+          // several can only be shown together, which the page of their list does
+          const isShown = count === 1 || $injector.get('CollectionService').getFilterFor({ listId: list.id }) !== null;
+          const fields = {
+            message: $translate.instant('ADDED_ENTRIES_HIDDEN_BY_FILTER', { count, title }),
+            showCustomButton: isShown,
+            customButtonText: $translate.instant(count === 1 ? 'BUTTONS.OPEN' : 'FILTERS.CLEAR'),
+          };
+          const toast = ToastService.create({
+            ...fields,
+            showOkayButton: true,
+            uniqueKey: 'tavrin-added-entries-hidden-by-filter',
+            onCustomButtonClicked: showAdded,
+            onClose() {
+              added = [];
+            },
+          });
+          toast.update(fields);
+          toast.setToastTimeout(10_000);
+        },
+      };
+    }),
   );

@@ -1,5 +1,6 @@
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
+import { reportIfFilterHides } from '../hiddenByFilter';
 import { makeFilterTags } from './filterTags';
 
 interface Options {
@@ -61,6 +62,8 @@ export function makeEntryCreation(options: Options) {
       isCounted = true;
       const created = await dispatch(entry);
       onCreated(created);
+      // the entry is there, whether this can be told or not
+      reportIfFilterHides($injector, created, selected, filter).catch(console.warn);
       return created;
     } catch (error) {
       console.error('Entry could not be created', error);
