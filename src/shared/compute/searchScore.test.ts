@@ -26,6 +26,12 @@ it.each([
 ])('the title "%s" scores %i', (title, expected) => expect(score(title)).toBe(expected));
 
 it('looks at other fields only where the title does not fit', () => {
-  const values = { note_text: 'must buy milk', Categories_categories_sort: [{ name: 'Milk' }] };
+  const values = {
+    note_text: '<div>must buy milk</div>',
+    note_searchText: 'must buy milk',
+    Categories_categories_sort: [{ name: 'Milk' }],
+  };
   expect([score('eggs', values), score('milk', values)]).toEqual([11, 100]);
+  // the markup of a text is not what people look for
+  expect(score('eggs', { note_text: '<milk>eggs</milk>', note_searchText: 'eggs' })).toBe(0);
 });

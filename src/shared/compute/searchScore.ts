@@ -30,7 +30,8 @@ function getScoreForText({ lowerQuery, lowerQueryWords, text }: SearchWords & { 
 
 /** The texts that count besides the title: the suffix of the value, and for records the keys of their texts. */
 const scoredValues: Partial<Record<ElementCategoryName, [suffix: string, keys?: string[]]>> = {
-  Textfield: ['text'],
+  // without the markup, which nobody looks for
+  Textfield: ['searchText'],
   Link: ['link'],
   Categories: ['categories_sort', ['name']],
   References: ['references_sort', ['displayString']],

@@ -216,7 +216,14 @@ lazyModule('tavrin.dialogs').factory(
               $rootScope.$on('tavrin-collection-listentries-deleted', dropWhere(null)),
               $rootScope.$on('tavrin-collection-listentries-changed', (_event, entries: ListEntry[]) => {
                 const changed = keyBy(entries, 'uuid');
-                results$.setValue(results$.getValue().map((entry) => changed[entry.uuid] ?? entry));
+                const { searchInArchive } = selectedTab$.getValue();
+                results$.setValue(
+                  results$
+                    .getValue()
+                    .map((entry) => changed[entry.uuid] ?? entry)
+                    // restored on another device, which comes as a change
+                    .filter((entry) => !changed[entry.uuid] || Boolean(entry.deprecated_at) === searchInArchive),
+                );
               }),
               $rootScope.$on(GlobalSearchService.FOCUS_INPUT_EVENT, () => {
                 const [field] = $element.find('.tavrin-global-search-query-input').toArray() as HTMLInputElement[];

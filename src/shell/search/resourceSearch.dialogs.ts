@@ -7,6 +7,11 @@ const nextClick = 'click.tavrinGlobalResourceSearch__waitForNextClick';
 /** Milliseconds in which a click on a result still finds the results. */
 const patience = 300;
 
+const tabs = [
+  { searchInArchive: false, title: 'GLOBAL_SEARCH.EVERYWHERE', placeholder: 'GLOBAL_SEARCH.SEARCH_ALL_CONTENT_PLACEHOLDER' },
+  { searchInArchive: true, title: 'GLOBAL_SEARCH.ARCHIVE', placeholder: 'GLOBAL_SEARCH.SEARCH_ARCHIVE_CONTENT_PLACEHOLDER' },
+];
+
 /** A field that searches lists, workspaces, entries and comments while one types. */
 lazyModule('tavrin.dialogs')
   .component('tavrinGlobalResourceSearch', {
@@ -82,6 +87,8 @@ lazyModule('tavrin.dialogs')
           query$,
           isActive$,
           autofocus,
+          tabs,
+          selectedTab$: ObservableValue(tabs[0]),
           recentGlobalSearchQueries$: RecentGlobalSearchQueriesService.recentGlobalSearchQueries$,
           onFocus() {
             stopWaiting();

@@ -21,6 +21,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       '$attrs',
       '$element',
       '$injector',
+      '$rootScope',
       '$scope',
       'appConfig',
       'NavigationBarParameterService',
@@ -37,6 +38,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       $attrs,
       $element,
       $injector,
+      $rootScope,
       $scope,
       appConfig,
       NavigationBarParameterService,
@@ -49,14 +51,19 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       utils,
       { lists$, listsById$, workspaces$, workspacesById$ },
     ) => {
-      const { query$ } = tavgularComponentBindings($scope, $attrs, { query$: '$' } as const) as { query$: ReadOnlyObservableValue<string> };
+      const { query$, searchInArchive$ } = tavgularComponentBindings($scope, $attrs, {
+        query$: '$',
+        searchInArchive$: '$',
+      } as const) as { query$: ReadOnlyObservableValue<string>; searchInArchive$: ReadOnlyObservableValue<boolean> };
       const queryHere$ = ObservableValue.debounce(query$, quiet.here);
       const queryForStore$ = ObservableValue.debounce(query$, quiet.store);
 
       // what the page holds
       const findByName = <Item extends { name: string; description?: string | null }>(items$: ReadOnlyObservableValue<Item[]>) =>
-        computed($scope, [items$, queryHere$], (items, query): Item[] =>
-          query ? items.filter(({ name, description }) => utils.anyStringMatches([name, description ?? ''], query)) : [],
+        computed($scope, [items$, queryHere$, searchInArchive$], (items, query, searchInArchive): Item[] =>
+          query && !searchInArchive
+            ? items.filter(({ name, description }) => utils.anyStringMatches([name, description ?? ''], query))
+            : [],
         );
       const listsLimit$ = ObservableValue<number>(shownAtFirst);
       const workspacesLimit$ = ObservableValue<number>(shownAtFirst);
@@ -74,11 +81,12 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         TavrinStore.globalEntries().search({
           query,
           limit,
-          loadFromCache: appConfig.get('offlineFirst'),
+          // what was archived is not always held here
+          loadFromCache: !searchInArchive$.getValue() && appConfig.get('offlineFirst'),
           abortKey: entriesAbortKey,
           excludeListEntryUUIDs: shown.map(({ uuid }) => uuid),
           preferredListIds: [NavigationBarParameterService.list$.getValue()?.id].filter((id) => id !== undefined),
-          searchInArchive: false,
+          searchInArchive: searchInArchive$.getValue(),
           includeRelatedLists: false,
           includeRelatedWorkspaces: false,
           includeRelatedListElements: false,
@@ -123,10 +131,11 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       const activitySearchResults$ = ObservableValue<readonly Activity[] | undefined>();
       const activitiesAreLoading$ = ObservableValue<boolean>(false);
 
-      async function loadActivities(query: string) {
+      async function loadActivities(typed: string) {
+        const query = searchInArchive$.getValue() ? '' : typed;
         activitiesAreLoading$.setValue(Boolean(query));
         if (!query) return activitySearchResults$.setValue(undefined);
-        const isCurrent = () => query$.getValue() === query;
+        const isCurrent = () => query$.getValue() === query && !searchInArchive$.getValue();
         try {
           const { activities } = await TavrinStore.currentUser().loadActivities({
             loadFromCache: true,
@@ -143,12 +152,37 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       }
 
       void loadEntries(query$.getValue());
-      const stop = queryForStore$.onChange((query) => {
-        void loadEntries(query);
-        void loadActivities(query);
-      });
+      function searchStore() {
+        void loadEntries(query$.getValue());
+        void loadActivities(query$.getValue());
+      }
+      const dropWhere = (isGone: (entry: ListEntry) => boolean) => (_event: unknown, entries: readonly ListEntry[]) => {
+        const gone = new Set(entries.filter(isGone).map(({ uuid }) => uuid));
+        const found = entrySearchResults$.getValue();
+        if (!found?.listEntries.some(({ uuid }) => gone.has(uuid))) return;
+        entrySearchResults$.setValue({ ...found, listEntries: found.listEntries.filter(({ uuid }) => !gone.has(uuid)) });
+      };
+      const isElsewhere = (entry: ListEntry) => Boolean(entry.deprecated_at) !== searchInArchive$.getValue();
+      const ends = [
+        queryForStore$.onChange(searchStore),
+        searchInArchive$.onChange(() => {
+          entrySearchResults$.setValue(undefined);
+          searchStore();
+        }),
+        // restored ones leave the archive, and archived ones the rest
+        $rootScope.$on('tavrin-collection-listentries-added', dropWhere(isElsewhere)),
+        $rootScope.$on('tavrin-collection-listentries-changed', dropWhere(isElsewhere)),
+        $rootScope.$on(
+          'tavrin-collection-listentries-removed',
+          dropWhere(() => !searchInArchive$.getValue()),
+        ),
+        $rootScope.$on(
+          'tavrin-collection-listentries-deleted',
+          dropWhere(() => true),
+        ),
+      ];
       onScopeEnd($scope, () => {
-        stop();
+        for (const end of ends) end();
         for (const abortKey of [entriesAbortKey, activitiesAbortKey]) TavrinStore.abort({ abortKey });
       });
 
@@ -225,7 +259,8 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         openListEntry(listEntry: ListEntry) {
           const list = listsById$.getValue()[listEntry.listId];
           if (!list) return;
-          if (NavigationBarParameterService.list$.getValue()?.id === list.id) {
+          const isOnPage = NavigationBarParameterService.list$.getValue()?.id === list.id;
+          if (isOnPage && !listEntry.deprecated_at) {
             TavrinUrlService.goToEntryState({ listShortId: list.shortId, entryAllId: listEntry.shortId ?? listEntry.uuid });
           } else {
             ignoreCancel($injector.get('EntryService').openEntryModal({ list, listEntry, reloadListEntry: true }));

@@ -146,6 +146,22 @@ test('lists and workspaces are found at once, entries and comments after a pause
   expect(kit.abort.mock.calls.length).toBe(2);
 });
 
+test('the archive is searched for entries alone, and one that is restored leaves the results', async () => {
+  const kit = start();
+  kit.follow(kit.get('GlobalResourceSearchDialog')().open());
+  await kit.until(() => expect(kit.box().find('input').length).toBe(1));
+  kit.type('plan');
+  await kit.until(() => expect(kit.searches.length).toBe(1));
+  kit.click('[tab-key="GLOBAL_SEARCH.ARCHIVE"]');
+  await kit.until(() => expect(kit.searches.length).toBe(2));
+  expect(kit.searches[1].params).toMatchObject({ query: 'plan', searchInArchive: true, loadFromCache: false });
+  kit.searches[0].answer(['live']);
+  kit.searches[1].answer(['old', 'older']);
+  await kit.until(() => expect(kit.rows()).toEqual(['Pl old Plan 0', 'Pl older Plan 0']));
+  kit.get('$rootScope').$emit('tavrin-collection-listentries-changed', [{ ...entry('old'), deprecated_at: null }] as any);
+  await kit.until(() => expect(kit.rows()).toEqual(['Pl older Plan 0']));
+});
+
 test('that nothing is found is said once everything was searched, and not after a failure', async () => {
   const kit = start();
   kit.loadActivities.mockResolvedValue({ activities: [] });

@@ -38,6 +38,19 @@ test.each([
   expect(getModes()).toEqual([mode]);
 });
 
+test('an overlay that its key opens over another dialog comes as a window above it', async () => {
+  const isOpen$ = ObservableValue(false);
+  const { service, settle, getModes } = start('<button tavrin-ui-dialog-toggle="getDialog()" mode="overlay" is-open="isOpen$"></button>', {
+    isOpen$,
+  });
+  const below = service.createDialog({ template: '<p>settings</p>' });
+  below.open().catch(() => {});
+  await settle();
+  isOpen$.setValue(true);
+  await settle();
+  expect(getModes()).toEqual(['modal', 'modal']);
+});
+
 test('a second click submits the dialog, and the state follows it', async () => {
   const reasons: unknown[] = [];
   const toggled: boolean[] = [];

@@ -25,6 +25,7 @@ const isOpenClass = 'tavrin-ui-dialog-toggle--open';
 const noRoomToDock = 'noRoomToDock';
 const actionSheetWindow = '.tavrin-ui-action-sheet-window';
 const leavingWindow = '.tavrin-ui-dialog-window--leave';
+const windowsAboveOverlays = `:is(.tavrin-ui-dialog-window--modal, .tavrin-ui-dialog-window--dropdown):not(${leavingWindow})`;
 
 /** Something that a screen reader can say more of. */
 const controls = 'button, a[href], [role]';
@@ -110,8 +111,11 @@ module('tavrin.ui').directive(
           return names && !Array.isArray(names) ? [names] : names;
         };
 
+        /** An overlay that its key opens over another dialog would lie behind that one. */
+        const isOverlayCovered = () => mode === 'overlay' && !dockableAs && document.querySelector(windowsAboveOverlays) !== null;
+
         const readOptions = (): DialogOptions => ({
-          mode,
+          mode: isOverlayCovered() ? 'modal' : mode,
           useAsMaster: isPresent('useAsMaster') ? isSet('useAsMaster') : undefined,
           containerKey: evaluate('containerKey'),
           preferredDockMode: $attrs.preferredDockMode as DockMode | undefined,

@@ -5,8 +5,16 @@ import { runBlock } from '../../framework/runBlocks';
 
 /** Asked for before any screen exists, so these keys reach the handlers below only when no screen wants them. */
 export const bindGlobalShortcuts = inject(
-  ['$injector', 'GlobalShortcutsService', 'ShortcutService', 'TavrinShortcutLogic', 'tavrinIsInsideElectron', 'tavrinIsOnMobile'],
-  ($injector, GlobalShortcutsService, ShortcutService, TavrinShortcutLogic, isInDesktopShell, isOnMobile) => {
+  [
+    '$injector',
+    'AuthenticationService',
+    'GlobalShortcutsService',
+    'ShortcutService',
+    'TavrinShortcutLogic',
+    'tavrinIsInsideElectron',
+    'tavrinIsOnMobile',
+  ],
+  ($injector, AuthenticationService, GlobalShortcutsService, ShortcutService, TavrinShortcutLogic, isInDesktopShell, isOnMobile) => {
     if (isOnMobile) return;
 
     async function tellWhetherItWorked(change: 'undo' | 'redo') {
@@ -30,15 +38,18 @@ export const bindGlobalShortcuts = inject(
       }
     }
 
+    /** Visitors have neither lists to search nor any to add to: the keys stay with the browser. */
+    const isVisitor = () => AuthenticationService.isGuest();
+
     const handlers: Record<string, (event: Event) => void> = {
       OPEN_QUICK_ADD(event) {
         // the desktop shell has a menu entry with this key
-        if (isInDesktopShell || !GlobalShortcutsService.isAddEntrySupported()) return;
+        if (isVisitor() || isInDesktopShell || !GlobalShortcutsService.isAddEntrySupported()) return;
         event.preventDefault();
         GlobalShortcutsService.openAddEntryDialog();
       },
       OPEN_GLOBAL_SEARCH(event) {
-        if (!GlobalShortcutsService.isSearchSupported()) return;
+        if (isVisitor() || !GlobalShortcutsService.isSearchSupported()) return;
         event.preventDefault();
         GlobalShortcutsService.openSearchDialog();
       },

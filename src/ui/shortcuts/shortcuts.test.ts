@@ -52,6 +52,7 @@ function start({ on = windows, flags = {}, provide = {} }: { on?: string; flags?
       getInContext: () => calls.makeHelp,
     },
     GlobalAddEntryService: { openDialog: calls.add },
+    AuthenticationService: { isGuest: () => false },
     GlobalSearchService: { handleShortcut: calls.search },
     TavrinStore: { undo: calls.undo, redo: calls.redo },
     tavrinIsInsideElectron: false,
@@ -207,13 +208,18 @@ test('undo tells whether it worked', async () => {
   );
 });
 
-test('what the edition lacks leaves its key to the browser; in the desktop shell its own menu adds entries', async () => {
+test('what the edition lacks, or a visitor may not do, leaves its key to the browser; in the desktop shell its own menu adds entries', async () => {
   const bare = start({ flags: { supportsGlobalSearchShortcut: false, supportsGlobalAddEntryShortcut: false } });
   await bare.bind();
   expect([bare.press('Ctrl+F').isUsed, bare.press('Ctrl+Shift+ ').isUsed]).toEqual([false, false]);
   expect(bare.injector.get('ShortcutService').isGlobalSearch(keyDown('Ctrl+F'))).toBe(false);
   bare.injector.get('GlobalShortcutsService').openSearchDialog();
   expect(bare.calls.search).not.toHaveBeenCalled();
+  ends.pop()!();
+
+  const visitor = start({ provide: { AuthenticationService: { isGuest: () => true } } });
+  await visitor.bind();
+  expect([visitor.press('Ctrl+F').isUsed, visitor.press('Ctrl+Shift+ ').isUsed]).toEqual([false, false]);
   ends.pop()!();
 
   const shell = start({ provide: { tavrinIsInsideElectron: true } });
