@@ -1,4 +1,5 @@
-import { computed, expose } from '../../binding/screen';
+import { noop } from 'lodash-es';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
@@ -44,6 +45,18 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
         count: CollectionService.countEntries(),
         filteredCount: CollectionService.countFilteredEntries(),
       }));
+      // filters that others save, rename or delete while the page is open
+      let stopFollowingSaved = noop;
+      onScopeEnd(
+        $scope,
+        list$.stream((list) => {
+          stopFollowingSaved();
+          stopFollowingSaved = list
+            ? TavrinStore.listFilters({ listId: list.id }).subscribe(() => FilterDialogService.loadSavedFilters().catch(console.info))
+            : noop;
+        }),
+        () => stopFollowingSaved(),
+      );
       // a form neither filters nor counts entries
       const view$ = follow(CollectionService.onSelectedViewChanged, CollectionService.getView);
       const areFiltersOffered$ = follow(
@@ -73,10 +86,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
           return isLoading ? '' : info;
         }),
 
-        clearFilter(event: Event) {
-          event.stopPropagation();
-          CollectionService.setFilter(FilterDialogService.createDefaultFilter());
-        },
+        clearFilter: () => CollectionService.setFilter(FilterDialogService.createDefaultFilter()),
 
         getSelectedFilterDialog() {
           const list = CollectionService.getList();

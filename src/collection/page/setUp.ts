@@ -36,7 +36,8 @@ export function publishPage(page: ListPage, { view, elements, filter }: ListPage
       showOkayButton: true,
       showCustomButton: true,
       customButtonText: instant('RICH_TEXT_EDITOR.BUTTON_BAR.UNDO'),
-      onCustomButtonClicked: () => CollectionService.getFilterFor({ listId: list.id })?.setTermTree(lastFilter.getTermTree()),
+      // the filter as a whole: its terms in a saved one would stand under that one's name
+      onCustomButtonClicked: () => CollectionService.getFilterFor({ listId: list.id }) && CollectionService.setFilter(lastFilter),
       timeout: 10_000,
     });
   }

@@ -7,6 +7,7 @@ import type { PredefinedCategory } from '../../shared/records';
 import type { DateFilterOption } from '../contracts';
 import { isInModus } from './isTermActive';
 import { editorDirective } from './termEditor';
+import '/templates/shared/controls/tavrin-categories-edit.css';
 
 const { EVERYTIME, CUSTOM } = dateTimeFilterModi;
 const levels = [...Array(10).keys()];
