@@ -512,6 +512,8 @@ export type DropOutcome = 'notSaved' | 'saved' | 'unknown';
 export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid' | 'formerValues'> & {
   /** What else it takes; all of it is then sent as one transaction. */
   followUps?: NewAction[];
+  /** The server chooses what changes: only the records that its response holds are taken back. */
+  isLimitedToResponse?: boolean;
 };
 
 export interface ResourceUpdate {

@@ -639,6 +639,34 @@ test('a path that was worked out before the changes of others had come is put ri
   expect(getTwo()[path]).toBe(saved);
 });
 
+test('undoing adjusted dates restores those that were moved, without a newer one of somebody else', async () => {
+  const fields = [
+    { name: 'Due', elementcategory: 4 },
+    { name: 'After', elementcategory: 19 },
+  ];
+  const list = await makeList(ada, fields, { workspaceId });
+  const [date, references] = [`${list.byName.Due.uuid}_date`, `${list.byName.After.uuid}_references`];
+  const plan = await list.add('Plan', { [date]: '2026-03-05' });
+  const after = { [date]: '2026-03-01', [references]: [plan.uuid] };
+  await list.add('Build', after);
+  const paint = await list.add('Paint', after);
+  await list.add('Sell', { ...after, [date]: '2026-04-01' });
+  const tab = await openTab(list);
+  const dates = async () => Object.fromEntries(Object.entries(await list.byTitle()).map(([title, entry]: any) => [title, entry[date]]));
+  const payload = { dependencyElementAllId: list.byName.After.uuid, dateElementAllId: list.byName.Due.uuid, strategy: 'moveLater' };
+  const adjust = await tab.dispatch('ADJUST_DATES_FOR_DEPENDENCIES', null, payload, {
+    identifiers: { listId: list.id },
+    waitForServerResponse: true,
+  });
+  expect(await dates()).toMatchObject({ Plan: '2026-03-05', Build: '2026-03-06', Paint: '2026-03-06', Sell: '2026-04-01' });
+
+  await ask(ben, 'PUT', `${list.path}/entries/${paint.uuid}`, { [date]: '2026-03-20' });
+  await tab.synchronize();
+  await tab.revert(adjust);
+  await tab.whenSent();
+  expect(await dates()).toMatchObject({ Plan: '2026-03-05', Build: '2026-03-01', Paint: '2026-03-20', Sell: '2026-04-01' });
+});
+
 test('what was changed between the first synchronization and the first socket is caught up', async () => {
   const refuseSockets = (refuse: boolean) => request(service.url, 'PUT', '/test/sockets', { refuse });
   await refuseSockets(true);

@@ -31,7 +31,7 @@ const fieldOf = (key: string) => key.split('_')[0];
 
 /** In the response to one change, or to a transaction. */
 function findRecord(response: any, { listId, uuid, id }: Identifiers): Values | undefined {
-  const { entriesPerList, entry, entries } = response ?? {};
+  const { entriesPerList, entry, entries } = Array.isArray(response) ? { entries: response } : (response ?? {});
   const records = entriesPerList ? entriesPerList[listId] : [response, entry, ...(entries ?? [])];
   return records?.find((record: Values | null | undefined) => (uuid ? record?.uuid === uuid : record?.id === id));
 }

@@ -11,6 +11,7 @@ interface Registration {
   action: ActionObject;
   /** What takes it back, in this order. */
   changes: Change[] | null;
+  isLimitedToResponse?: boolean;
 }
 
 interface Change {
@@ -123,17 +124,20 @@ export function makeUndo(dependencies: Dependencies) {
   return {
     register({ action, undoAction }: { action: ActionObject; undoAction: UndoAction | null }) {
       const { uuid } = action;
-      const { followUps = [], ...first } = undoAction ?? {};
+      const { followUps = [], isLimitedToResponse, ...first } = undoAction ?? {};
       const changes =
         undoAction && [first as NewAction, ...followUps].map((change) => ({ request: { ...change, uuid: change.uuid ?? createUuid() } }));
       registrations.delete(uuid);
-      registrations.set(uuid, { action, changes });
+      registrations.set(uuid, { action, changes, isLimitedToResponse });
       if (registrations.size > LONGEST_MEMORY) registrations.delete(registrations.keys().next().value as Uuid);
     },
     noteResponse(uuid: Uuid, response: unknown) {
-      const { action, changes } = registrations.get(uuid) ?? {};
+      const registration = registrations.get(uuid);
+      if (!registration) return;
+      const { action, changes, isLimitedToResponse } = registration;
       try {
-        for (const change of changes ?? []) change.own = overtaken.findOwnValues(change.request, action!, response);
+        for (const change of changes ?? []) change.own = overtaken.findOwnValues(change.request, action, response);
+        if (changes && isLimitedToResponse) registration.changes = changes.filter(({ own }) => own);
       } catch (error) {
         // the change itself is saved
         console.error('The response to a change could not be kept for its undo.', error);

@@ -400,6 +400,21 @@ export default (tools: FamilyTools) => {
         const url = urlOf(listId, 'dependencies/:dependencyElementAllId/dates/:dateElementAllId', payload);
         return tavrinFetch.put(url, omit(payload, 'dependencyElementAllId', 'dateElementAllId'));
       },
+      getUndoAction(data, { listId }, { dependencyElementAllId, dateElementAllId }) {
+        const [dependencies, date] = [dependencyElementAllId, dateElementAllId].map((allId) =>
+          listElementsOf(data, listId).find(({ id, shortId, uuid }) => [id, shortId, uuid].includes(allId)),
+        );
+        if (!dependencies || !date) return null;
+        const keys = [`${date.uuid}_date`, `${date.uuid}_endDate`];
+        const [first, ...followUps] = Object.values(entriesOf(data, listId))
+          .filter((entry) => entry[keys[0]] && entry[`${dependencies.uuid}_references`]?.length)
+          .map((entry) => ({
+            action: 'UPDATE_LIST_ENTRY',
+            identifiers: { listId, uuid: entry.uuid },
+            payload: pickBy(pick(entry, keys), Boolean),
+          }));
+        return first ? { ...first, followUps, isLimitedToResponse: true } : null;
+      },
       ...mergesEntries,
       ...changeMessage,
     }),
