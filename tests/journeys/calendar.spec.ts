@@ -183,7 +183,7 @@ test('the header pages through every mode, which show recurring entries, changes
 
 test('in the dark theme: every dialog, the colours of the add-on, a filter, and scrolling during a drag', async ({ page, service }) => {
   await page.emulateMedia({ colorScheme: 'dark' });
-  const { user, list, findEntry } = await openCalendar(page, service, '2031-10-15T12:00:00Z', 'month', {
+  const { user, list, findEntry, expectDate } = await openCalendar(page, service, '2031-10-15T12:00:00Z', 'month', {
     Fair: { date: '2031-10-17', endDate: '2031-10-21' },
     [`Tour ${'of the whole house '.repeat(9)}`]: { date: '2031-10-17T10:00:00Z', duration: '2 hour', hasTime: true },
     Piano: {},
@@ -216,6 +216,15 @@ test('in the dark theme: every dialog, the colours of the add-on, a filter, and 
     await expect(heading(page)).not.toContainText('October');
   });
   await page.getByRole('button', { name: 'Today' }).click();
+  // the grid ends where the window does
+  await drag(page, await pointOf(fair.first()), { x: from.x, y: 998 }, async () => {
+    await expect(heading(page)).toContainText('November');
+    await page.keyboard.press('Escape');
+    await expect(page.locator('[data-is-overlay]')).toHaveCount(0);
+  });
+  await page.getByRole('button', { name: 'Today' }).click();
+  await expect(fair).toHaveCount(2);
+  await expectDate('Fair', { date: '2031-10-17', endDate: '2031-10-21' });
 
   await page.locator('tavrin-list-filter-toggle').getByRole('button').first().click();
   await page.locator('tavrin-filter-terms input').first().fill('Tour');

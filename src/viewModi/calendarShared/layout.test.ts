@@ -65,7 +65,7 @@ describe('layOutWeek', () => {
 describe('the time grid', () => {
   test.each([
     [900, false, 6, 150],
-    [1000, false, 7, 143],
+    [1000, false, 7, 142.84375],
     [100, false, 1, 100],
     [1000, true, 1, 1000],
   ])('%i pixels (day mode: %s) show %i columns of %i', (width, dayMode, numberOfColumns, columnWidth) => {

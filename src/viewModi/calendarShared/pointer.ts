@@ -51,7 +51,7 @@ export function listenToPresses(
 interface PointerHandlers {
   move(event: PointerInput): void;
   release(event: PointerInput): void;
-  /** The browser has taken the touch over. */
+  /** The browser has taken the touch over, or Escape was pressed. */
   cancel(): void;
 }
 
@@ -61,6 +61,13 @@ export function followPress(target: Element, { move, release, cancel }: PointerH
   const options = { signal: listeners.signal, passive: false };
   document.addEventListener('mousemove', move, options);
   document.addEventListener('mouseup', release, options);
+  const onKey = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape') return;
+    // it would also deselect or close what lies behind
+    event.stopImmediatePropagation();
+    cancel();
+  };
+  window.addEventListener('keydown', onKey, { signal: listeners.signal, capture: true });
   // touch events go to the touched element even after a redraw has removed it, and then no longer reach the document
   const touched = target as HTMLElement;
   touched.addEventListener('touchmove', move, options);

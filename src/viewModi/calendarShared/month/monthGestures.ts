@@ -39,6 +39,8 @@ interface Month {
 const minPreviewWidth = 20;
 const autoScrollStep = 10;
 const autoScrollInterval = 10;
+/** The pointer cannot leave a grid that ends at the edge of the window, so it scrolls from here on. */
+const windowEdge = 25;
 
 const getWeekIndex = (dayIndex: number) => Math.floor(dayIndex / 7);
 
@@ -127,7 +129,7 @@ export function makeMonthGestures({ grid, getDisplayRangeStart, getDayIndexForPo
         currentDays: grabbed.originDays,
         contentX: 0,
       });
-      stopFollowing = followPress(target, { move: onMove, release: (release) => void onRelease(release), cancel: endPress });
+      stopFollowing = followPress(target, { move: onMove, release: (release) => void onRelease(release), cancel: onCancel });
     }
 
     function onMove(event: PointerInput) {
@@ -136,14 +138,30 @@ export function makeMonthGestures({ grid, getDisplayRangeStart, getDayIndexForPo
       if (!drag || (!drag.active && !hasMoved(drag.originPosition, position))) return;
 
       const box = container.getBoundingClientRect();
-      if (position.y < box.top || position.y > box.bottom) {
-        const step = position.y < box.top ? -autoScrollStep : autoScrollStep;
-        autoScroll.start(() => scrollBy(step), autoScrollInterval);
-      } else autoScroll.stop();
+      const isBelow = position.y > Math.min(box.bottom, window.innerHeight - windowEdge);
+      const step = position.y < box.top ? -autoScrollStep : isBelow ? autoScrollStep : 0;
+      // another direction needs another interval
+      autoScroll.stop();
+      if (step) {
+        autoScroll.start(() => {
+          scrollBy(step);
+          const current = state$.getValue();
+          if (current) follow(current, current.currentPosition);
+        }, autoScrollInterval);
+      }
+      follow(drag, position);
+    }
 
+    function follow(drag: MonthDrag, position: Position) {
+      const box = container.getBoundingClientRect();
       const contentX = position.x - box.left + container.scrollLeft;
       const moved = { ...drag, active: true, currentPosition: position, contentX, invalid: !isInside(position, box) };
       state$.setValue(moved.invalid ? moved : dragToDay(moved, getDayIndexForPosition(position)));
+    }
+
+    function onCancel() {
+      endPress();
+      reset();
     }
 
     async function onRelease(event: PointerInput) {

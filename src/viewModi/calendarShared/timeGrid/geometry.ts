@@ -31,7 +31,8 @@ export interface Columns {
 
 export function getColumns(viewportWidth: number, dayMode: boolean): Omit<Columns, 'currentIndex'> {
   const numberOfColumns = dayMode ? 1 : clamp(Math.trunc(viewportWidth / minColumnWidth), 1, 7);
-  return { numberOfColumns, columnWidth: Math.round(viewportWidth / numberOfColumns) };
+  // In the steps of browsers, which cut any other number: over two years of days the columns would leave their places.
+  return { numberOfColumns, columnWidth: Math.floor((64 * viewportWidth) / numberOfColumns) / 64 };
 }
 
 /** Rounds toward zero. */
