@@ -121,6 +121,11 @@ test('bars are moved, resized and linked by dragging', async ({ page, service })
   await expect(brokenArrows).toHaveCount(0);
   await expect(dialogs(page)).toHaveCount(0);
 
+  // Opening depends on Build already
+  await drag(page, bar(build).locator('.tavrin-gantt-view__add-dependency-handle'), 3 * DAY_WIDTH, 34);
+  await expect(page.getByText('These entries would wait for each other')).toBeVisible();
+  await expect(arrows).toHaveCount(2);
+
   const [buildBox, paintBox] = [await bar(build).boundingBox(), await row('Paint').boundingBox()];
   await page.mouse.click((buildBox?.x ?? 0) + 20, (paintBox?.y ?? 0) + 17);
   await start(paint).toBe(inDays(-1));
@@ -397,14 +402,23 @@ for (const [name, device] of Object.entries({ phone, tablet })) {
   test.describe(`on a ${name}`, () => {
     test.use(device);
 
-    test('a bar is moved with a finger', async ({ page, service }) => {
+    test('a finger scrolls, and moves a bar that it has held', async ({ page, service }) => {
       const { build, bar, start } = await openTimeline(page, service);
-      const from = await pointOf(bar(build), { x: 80 });
       const session = await page.context().newCDPSession(page);
-      await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] });
-      for (const x of [from.x - 25, from.x - 50])
-        await session.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ ...from, x }] });
-      await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+      const scrollLeft = () => page.locator('.tavrin-gantt-view__scroller').evaluate((element) => element.scrollLeft);
+      async function swipe(isHeld: boolean) {
+        const from = await pointOf(bar(build), { x: 80 });
+        await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] });
+        if (isHeld) await expect(page.locator('.tavrin-gantt-view__badge-container--dragged')).toBeVisible();
+        for (const x of [from.x - 25, from.x - 50])
+          await session.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ ...from, x }] });
+        await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
+      }
+      const before = await scrollLeft();
+      await swipe(false);
+      await expect.poll(scrollLeft).toBeGreaterThan(before);
+      await swipe(true);
+      // the first swipe has left the date alone
       await start(build).toBe(inDays(-2));
       await expectAccessible(page);
     });

@@ -86,6 +86,9 @@ test('dependencies follow their entries, and outlive the record of the other end
   expect(listLinks()).toContain(`${build.uuid} 2 days IMPORTED`);
   table.put(toEntries([after(build, paint.uuid)]));
   expect(listLinks().sort()).toEqual([`${paint.uuid} 0 day ${build.uuid}`, `${build.uuid} 0 day ${paint.uuid}`].sort());
+  table.put(toEntries([after(build, plan.uuid)]));
+  const dependsOn = (source: Values, target: Values) => table.dependsOn(table.find(source.uuid), table.find(target.uuid));
+  expect([dependsOn(paint, plan), dependsOn(plan, paint), dependsOn(plan, plan)]).toEqual([true, false, false]);
   table.remove(paint.uuid);
   expect(listLinks()).toEqual([]);
 });

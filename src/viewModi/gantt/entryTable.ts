@@ -268,6 +268,18 @@ export function makeEntryTable(fields: TableFields) {
         if (has(links[index], IS_PRESENT) && has(links[index + 1], IS_PRESENT)) visit(links[index], links[index + 1]);
       }
     },
+    /** Directly or through others. */
+    dependsOn(source: Slot, target: Slot): boolean {
+      const targets = new Map<Slot, Slot[]>();
+      for (let index = 0; index < links.length; index += 2) {
+        const known = targets.get(links[index]);
+        if (known) known.push(links[index + 1]);
+        else targets.set(links[index], [links[index + 1]]);
+      }
+      const seen = new Set([source]);
+      for (const slot of seen) for (const next of targets.get(slot) ?? []) seen.add(next);
+      return source !== target && seen.has(target);
+    },
     getTag: (source: Slot, target: Slot): DependencyTag => (tags.size > 0 ? tags.get(toTagKey(source, target)) : undefined) ?? defaultTag,
   };
 }

@@ -22,6 +22,8 @@ interface HoveredCell {
 interface DependencyDndState {
   sourceListEntry: ListEntry;
   targetListEntry: ListEntry | null;
+  /** The entry under the pointer depends on the source already. */
+  isCircle: boolean;
   clientXDelta: number;
 }
 
@@ -40,8 +42,12 @@ interface Drag {
 }
 
 const MIN_COLUMN_WIDTH = 85;
+/** As for cards: a finger that moves sooner scrolls. */
+const holdMilliseconds = 300;
+const fingerTolerance = 8;
 const dragClass = 'tavrin-gantt-view--drag-and-drop-in-progress';
 const dependencyDragClass = 'tavrin-gantt-view--dependency-drag-and-drop-in-progress';
+const refusedDependencyClass = 'tavrin-gantt-view--dependency-refused';
 
 export function startGestures({ $injector, scope, view, element, scroller, fields, rows, timeline }: Gantt, schedule: Schedule) {
   const events = $injector.get('TavrinGlobalEventService');
@@ -142,7 +148,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     return (x: number) => Math.round((timeline.getDayAt(x) - startDay) * axis$.getValue().widthPerDay);
   }
 
-  function dragBar(listEntry: ListEntry, dragMode: DragMode, startX: number) {
+  function dragBar(listEntry: ListEntry, dragMode: DragMode, startX: number, isByFinger: boolean) {
     const dateElement = fields.dateElement$.getValue();
     if (!dateElement) return;
     const measure = measureFrom(startX);
@@ -177,24 +183,34 @@ export function startGestures({ $injector, scope, view, element, scroller, field
       },
       clear: () => dndState$.setValue(null),
     });
+    // The raised bar tells that it can be moved now.
+    if (isByFinger) dndState$.setValue(state);
   }
 
   function dragDependency(sourceListEntry: ListEntry, startX: number) {
     const measure = measureFrom(startX);
     document.body.classList.add(dependencyDragClass);
-    dependencyDndState$.setValue({ sourceListEntry, targetListEntry: null, clientXDelta: 0 });
+    dependencyDndState$.setValue({ sourceListEntry, targetListEntry: null, isCircle: false, clientXDelta: 0 });
     follow({
       identifier: 'tavrinGanttViewAddDependecyDragAndDrop',
       scrollDirection: 'both',
       sources: [scrollLeft$, hoveredCell$],
       move(x) {
         const hovered = hoveredCell$.getValue()?.listEntry;
-        const targetListEntry = hovered && hovered.uuid !== sourceListEntry.uuid ? hovered : null;
-        dependencyDndState$.setValue({ sourceListEntry, targetListEntry, clientXDelta: measure(x) });
+        const isOther = hovered !== undefined && hovered.uuid !== sourceListEntry.uuid;
+        const table = rows.entries$.getValue();
+        const isCircle = isOther && table.dependsOn(table.find(hovered.uuid), table.find(sourceListEntry.uuid));
+        document.body.classList.toggle(refusedDependencyClass, isCircle);
+        const targetListEntry = isOther && !isCircle ? hovered : null;
+        dependencyDndState$.setValue({ sourceListEntry, targetListEntry, isCircle, clientXDelta: measure(x) });
       },
-      release: () => document.body.classList.remove(dependencyDragClass),
+      release: () => document.body.classList.remove(dependencyDragClass, refusedDependencyClass),
       async drop() {
         const [target, field] = [dependencyDndState$.getValue()?.targetListEntry, fields.dependenciesElement$.getValue()];
+        if (dependencyDndState$.getValue()?.isCircle) {
+          const message = $injector.get('$translate').instant('DEPENDENCIES.CYCLE');
+          $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
+        }
         if (!target || !field) return;
         assignDateToHoveredCell();
         await rows.complete([sourceListEntry.uuid]).catch(console.warn);
@@ -226,6 +242,27 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     });
   }
 
+  let stopWaitingForHold = () => {};
+  function waitForHold(press: MouseEvent | TouchEvent, startDrag: () => void) {
+    stopWaitingForHold();
+    const listeners = new AbortController();
+    const hasLeft = (start = 0, current = start) => Math.abs(current - start) > fingerTolerance;
+    const hasMoved = () => hasLeft(events.getClientX(press), clientX$.getValue()) || hasLeft(events.getClientY(press), clientY$.getValue());
+    const unsubscribe = ObservableValue.onChange([clientX$, clientY$], () => hasMoved() && stopWaitingForHold());
+    const timer = setTimeout(() => {
+      stopWaitingForHold();
+      startDrag();
+    }, holdMilliseconds);
+    stopWaitingForHold = () => {
+      clearTimeout(timer);
+      unsubscribe();
+      listeners.abort();
+    };
+    for (const type of ['touchstart', 'touchend', 'touchcancel']) {
+      window.addEventListener(type, stopWaitingForHold, { signal: listeners.signal, capture: true });
+    }
+  }
+
   function onPress(event: MouseEvent | TouchEvent) {
     const [target, x] = [event.target as Element, events.getClientX(event)];
     if (isBusy || x === undefined || events.isRightClick(event) || events.isMultiTouchGesture(event)) return;
@@ -235,18 +272,31 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     }
     const listEntry = rows.findRow(target.closest('.tavrin-gantt-view__badge-container')?.getAttribute('list-entry-uuid'));
     if (!listEntry || !fields.canUpdateListEntries$.getValue()) return;
-    // No text selection. A touch keeps its default, which is the click that opens the entry.
-    if (event.type === 'mousedown') event.preventDefault();
-    if (target.closest('.tavrin-gantt-view__add-dependency-handle')) return dragDependency(listEntry, x);
+    const isByFinger = event.type === 'touchstart';
     const isHandle = (side: string) => target.matches(`.tavrin-gantt-view__badge-handle--${side}`);
-    dragBar(listEntry, isHandle('left') ? 'start-date' : isHandle('right') ? 'end-date' : 'both', x);
+    const startDrag = () => {
+      if (target.closest('.tavrin-gantt-view__add-dependency-handle')) return dragDependency(listEntry, x);
+      dragBar(listEntry, isHandle('left') ? 'start-date' : isHandle('right') ? 'end-date' : 'both', x, isByFinger);
+    };
+    if (isByFinger) return waitForHold(event, startDrag);
+    // No text selection.
+    event.preventDefault();
+    startDrag();
   }
   for (const press of presses) element.addEventListener(press, onPress);
+  // Once a finger has hold of something, it no longer scrolls, and its release is no click.
+  const holdPage = (event: Event) => cancelDrag && event.cancelable && event.preventDefault();
+  for (const type of ['touchmove', 'touchend']) element.addEventListener(type, holdPage, { passive: false });
+  element.addEventListener('contextmenu', (event) => {
+    const isByFinger = (event as PointerEvent).pointerType === 'touch';
+    if (isByFinger && (event.target as Element).closest('.tavrin-gantt-view__badge-container')) event.preventDefault();
+  });
 
   onScopeEnd(
     scope,
     ObservableValue.onChange([clientX$, clientY$, scrollLeft$, scrollTop$, axis$, rows.rows$, rows.arrivals$], updateHoveredCell),
     () => cancelDrag?.(),
+    () => stopWaitingForHold(),
   );
   return { dndState$, dependencyDndState$, hoveredCell$ };
 }

@@ -39,9 +39,16 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
   const { firstRenderedRowIndex$, lastRenderedRowIndex$ } = timeline.scrollerLogic;
   const ofList = { listId: list.id };
   const container = findPart(element, 'rows');
+  const { isOnMobilePhone } = $injector.get('$rootScope');
   const linkTaskCheckbox = $injector.get('$compile')(taskCheckbox);
   const getName = (listEntry: ListEntry) =>
     $injector.get('CollectionService').getDisplayString({ listEntry, list, escapeHtmlAndAngular: false });
+
+  function setNameLink(link: HTMLElement, listEntry: ListEntry) {
+    const entryAllId = listEntry.shortId || listEntry.uuid;
+    const href = $injector.get('TavrinUrlService').getEntryHref({ listShortId: list.shortId, entryAllId });
+    setAttributes(link, { href, draggable: 'false', 'open-entry-on-click': entryAllId }).textContent = getName(listEntry);
+  }
 
   function createTitle(first: ListEntry): Drawn<ListEntry> {
     const toggle = drawElement('button', `tavrin-ui-icon-button ${block}toggle`, drawIcon('tvi tvi-arrow-open'));
@@ -65,7 +72,7 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
         const [isTree, isCollapsed] = [rows.isOrderedBySubentriesAscending$.getValue(), rows.isListEntryCollapsed(listEntry.uuid)];
         const maxDepth = tree.maxVisualDepth$.getValue();
         ifChanged([listEntry, isTree, isCollapsed, maxDepth], () => {
-          const [name, entryAllId] = [getName(listEntry), listEntry.shortId || listEntry.uuid];
+          const name = getName(listEntry);
           const depth = subentryPathToDepth(getEntryValue(listEntry, fields.subentriesElement$.getValue(), 'path'));
           node.style.marginLeft = `${isTree ? Math.min(depth, maxDepth) * 25 : 0}px`;
           toggle.style.visibility = (isTree || isCollapsed) && rows.hasChildren(listEntry) ? '' : 'hidden';
@@ -73,8 +80,7 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
             'aria-expanded': String(!isCollapsed),
             title: $translate.instant('GANTT_VIEW.TOGGLE_SUBENTRIES', { name }),
           });
-          const href = $injector.get('TavrinUrlService').getEntryHref({ listShortId: list.shortId, entryAllId });
-          setAttributes(title, { href, draggable: 'false', 'open-entry-on-click': entryAllId }).textContent = name;
+          setNameLink(title, listEntry);
           listEntry$.setValue(listEntry);
         });
       },
@@ -145,10 +151,15 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
 
         const [span, visible] = [rows.entries$.getValue().dates.getOwn(slot), timeline.visibleDays$.getValue()];
         const side = span && (span.end < visible.start ? 'left' : span.start > visible.end ? 'right' : undefined);
-        ifMarkerChanged([side, span], () => {
-          if (!span || !side) return markerCell.replaceChildren();
+        ifMarkerChanged([side, span, isOnMobilePhone && listEntry], () => {
+          // Without columns, a row says only by its bar whose it is.
+          const isNameMissing = isOnMobilePhone && (!span || side);
+          const names = isNameMissing ? [drawElement('a', `${block}row-name tavrin-one-line-ellipsis`)] : [];
+          for (const link of names) setNameLink(link, listEntry);
+          if (!span || !side) return markerCell.replaceChildren(...names);
           const title = $translate.instant('GANTT_VIEW.SHOW_ENTRY', { name: getName(listEntry) });
-          markerCell.replaceChildren(drawMarker(side, title, () => timeline.showDate(span.start)));
+          const marker = drawMarker(side, title, () => timeline.showDate(span.start));
+          markerCell.replaceChildren(...(side === 'left' ? [marker, ...names] : [...names, marker]));
         });
       },
     };
