@@ -23,10 +23,13 @@ export function asSetBy(userId: number | null | undefined, view: View): View {
   if (!userId || !view.isPublic || !view.listId) return view;
   const found = ownSettings.first({ viewId: view.id, userId });
   const grant = found && grantOf({ userId }, 'list', view.listId);
-  if (!found || !grant || maySetForAll(grant)) return view;
+  if (!found || !grant) return view;
+  const updated_at = [found.updated_at, view.updated_at].sort()[1];
+  // Clients that hold the own version would take an earlier one for outdated.
+  if (maySetForAll(grant)) return { ...view, updated_at };
   const current = pickBy(found.choices, ({ shared }, name) => isEqual(shared, view.settings[name]));
   const settings = pickBy({ ...view.settings, ...mapValues(current, ({ own }) => own) }, (value) => value !== undefined);
-  return { ...view, settings, updated_at: [found.updated_at, view.updated_at].sort()[1] };
+  return { ...view, settings, updated_at };
 }
 
 /** `view` is as everybody has it. */

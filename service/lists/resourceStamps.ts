@@ -43,6 +43,12 @@ function syncIdOf({ id, uuid }: List, grant: Grant): string {
   return `${uuid}-${hash.digest('hex').slice(0, 16)}`;
 }
 
+/** Own settings of views come and go with the role. */
+function ownViewsStamp({ id, workspaceId }: List): Stamp | null {
+  const own = ownSettingsStamp(id, caller().holder.userId);
+  return own && newest(own, accesses.changedAt('listId', id), accesses.changedAt('workspaceId', workspaceId));
+}
+
 export function listStamps(list: List, grant: Grant): ListTimestamps {
   const listId = list.id;
   const allowed = <Value>(permission: Permission, value: () => Value) => (grant.permissions.includes(permission) ? value() : null);
@@ -52,9 +58,7 @@ export function listStamps(list: List, grant: Grant): ListTimestamps {
     listEntries: allowed('getListEntries', () => newestEntryStamp(listId)),
     listElements: allowed('getListElements', () => since(elementStamp(list))),
     categorySortOrders: allowed('getListElements', () => since(boardOrders.changedAt('listId', listId))),
-    views: allowed('getListViews', () =>
-      newest(since(views.changedAt('listId', listId)), ownSettingsStamp(listId, caller().holder.userId)),
-    ),
+    views: allowed('getListViews', () => newest(since(views.changedAt('listId', listId)), ownViewsStamp(list))),
     filters: allowed('getListFilters', () => since(filters.changedAt('listId', listId))),
     recurrenceRules: allowed('getListEntries', () => since(recurrenceRules.changedAt('listId', listId))),
     deletedListEntries: allowed('getListEntries', () => newestDeletion(list, grant)),

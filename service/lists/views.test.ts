@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { TestService, TestUser } from '../../tests/fixtures/service';
-import { ask, codeOf, makeList, startWith, uuid } from '../testing';
+import { ask, codeOf, makeList, meet, startWith, uuid } from '../testing';
 
 let service: TestService;
 let ada: TestUser;
@@ -60,4 +60,19 @@ it('turns an old mind map into a tree of entries', async () => {
   const valuesOf = (key: string) => [all.Root, all.Branch, all.Leaf].map((one) => one[`${subentriesElement.uuid}_${key}`]);
   expect(valuesOf('connected')).toEqual([false, true, true]);
   expect(valuesOf('path').slice(1)).toEqual(['000001', '000001.000001']);
+});
+
+it('who may set a view for all again sees it as all do, and his devices read it anew', async () => {
+  const [service, ada, ben] = await startWith('Ada', 'Ben');
+  const list = await makeList(ada);
+  const { access } = await ask(ada, 'POST', `${list.path}/accesses`, { userUUID: await meet(ada, ben), roleId: 'readOnlyListUser' });
+  const [view] = await ask(ada, 'GET', `users/me/${list.path}/views`);
+  const own = await ask(ben, 'PUT', `${list.path}/views/${view.uuid}`, { settings: { ...view.settings, group: 'own' } });
+  const stampOf = async () => (await ask(ben, 'GET', `${list.path}/updated-at`)).views;
+  const before = await stampOf();
+  await ask(ada, 'PUT', `${list.path}/accesses/${access.uuid}`, { roleId: 'listAdmin' });
+  expect((await stampOf()) > before).toBe(true);
+  const seen = (await ask(ben, 'GET', `users/me/${list.path}/views`)).find(({ uuid }: { uuid: string }) => uuid === view.uuid);
+  expect([own.settings.group, seen.settings.group, seen.updated_at >= own.updated_at]).toEqual(['own', undefined, true]);
+  await service.close();
 });
