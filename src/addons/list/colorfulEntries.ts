@@ -2,7 +2,7 @@ import type { Unsubscribe } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
-import { getDarkerColor } from '../../shared/utils/colors';
+import { getDarkerColor, getTextColorOn } from '../../shared/utils/colors';
 import { getEntryValue } from '../../shared/utils/entryValue';
 import type { TavrinColorfulEntriesService } from '../contracts';
 
@@ -14,13 +14,14 @@ export function getColorRules({ elementData }: Pick<ListElement, 'elementData'>)
     .flatMap(({ id, colorHex }) => {
       const [normal, active] = [0.075, 0.15].map((ratio) => getDarkerColor(colorHex ?? '', ratio));
       if (!Number.isInteger(id) || !isColor(normal)) return [];
+      const [text, activeText] = [normal, active].map(getTextColorOn);
       const card = `.tavrin-badge.tavrin-badge--colorful--${id}`;
       const tail = `.tavrin-calendar-time-span-tail--colorful--${id}`;
       const hovered = '.tavrin-calendar-time-span--hovered';
       return [
-        `${card}, ${tail} { color: white; background: ${normal}; }`,
-        `${card} a, ${tail} a { color: white; }`,
-        `${card}.tavrin-badge-selected, ${hovered} ${card}, ${hovered} ${tail} { background: ${active}; color: white; }`,
+        `${card}, ${tail} { color: ${text}; background: ${normal}; }`,
+        `${card} a, ${tail} a { color: inherit; }`,
+        `${card}.tavrin-badge-selected, ${hovered} ${card}, ${hovered} ${tail} { background: ${active}; color: ${activeText}; }`,
       ];
     })
     .join(' ');

@@ -1,6 +1,7 @@
 import { escapeRegExp, upperFirst } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { getLabelColors } from '../../shared/utils/colors';
 import { escapeHtml } from '../../shared/utils/html';
 import { getMentionUsernameRegex } from '../../shared/utils/names';
 import { getReadableFileSize } from '../../shared/utils/numbers';
@@ -33,5 +34,6 @@ module('kelbro.utils')
   .filter('highlightMentions', pure(highlightMentions))
   .filter('escapeRegExp', pure(escapeRegExp))
   .filter('subentriesPath', pure(formatSubentryPath))
+  .filter('labelColors', pure(getLabelColors))
   .filter('startCase', pure(startCase))
   .filter('filesize', pure(getReadableFileSize));

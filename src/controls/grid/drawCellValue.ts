@@ -5,6 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import { decimalFormats } from '../../shared/constants/formats';
 import { textTypes } from '../../shared/constants/texts';
 import type { ElementCategoryName, FileRecord, List, ListEntry, User } from '../../shared/records';
+import { getLabelColors } from '../../shared/utils/colors';
 import { getEntryValue, type ValuePart } from '../../shared/utils/entryValue';
 import { unescapeHtml } from '../../shared/utils/html';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
@@ -184,7 +185,7 @@ lazyModule('tavrin.controls.grid').factory(
           const chosen = (value.listElement.elementData.predefinedCategories ?? []).filter(({ id }) => ids.includes(id));
           const chips = chosen.map(({ name, colorHex }) => {
             const chip = drawElement('span', 'tavrin-category-item', drawText(value, name));
-            chip.style.backgroundColor = colorHex || KelbroUiCategoryConfig.backgroundColorActiveDefault;
+            Object.assign(chip.style, getLabelColors(colorHex || KelbroUiCategoryConfig.backgroundColorActiveDefault));
             return chip;
           });
           return box('category-list', ...chips);

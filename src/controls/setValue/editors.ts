@@ -6,6 +6,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry, User } from '../../shared/records';
+import { getLabelColors } from '../../shared/utils/colors';
 import { unescapeHtml } from '../../shared/utils/html';
 import { getDecimalPattern } from '../../shared/utils/numbers';
 import { toISODateString } from '../../shared/workerUtils/entryDefaults';
@@ -83,7 +84,7 @@ function setUpCategories(editor: Editor) {
   const { backgroundColorActiveDefault } = $injector.get('KelbroUiCategoryConfig');
   expose($scope, {
     categories$,
-    getCategoryStyle: ({ colorHex }: Category) => ({ backgroundColor: colorHex || backgroundColorActiveDefault }),
+    getCategoryStyle: ({ colorHex }: Category) => getLabelColors(colorHex || backgroundColorActiveDefault),
     toggleCategory({ categoryId }: Category) {
       const keepsOthers = listElement$.getValue().elementData?.multiple !== false;
       const selected = categories$

@@ -12,6 +12,7 @@ import type {
   PredefinedCategory,
   ReferencedEntry,
 } from '../../shared/records';
+import { getLabelColors } from '../../shared/utils/colors';
 import { isDayDate } from '../../shared/utils/dates';
 import { unescapeHtml } from '../../shared/utils/html';
 import { isOfNotebook } from '../../shared/utils/noteTitle';
@@ -252,9 +253,8 @@ module('tavrin.ui').factory(
         },
         getCategoryDisplayString: ({ element, categoryId }) => findCategory(element, categoryId)?.name ?? '',
         getCategoryStyles: ({ element, categoryId }) => ({
-          backgroundColor: findCategory(element, categoryId)?.colorHex ?? '',
+          ...getLabelColors(findCategory(element, categoryId)?.colorHex),
           border: 'none',
-          color: 'white',
           maxWidth: '250px',
           boxShadow: 'none',
         }),

@@ -12,6 +12,7 @@ import type {
   User,
   UserTag,
 } from '../../shared/records';
+import { getLabelColors } from '../../shared/utils/colors';
 import { formatSubentryPath } from '../../shared/utils/subentryPaths';
 import type { TaskData } from '../../shared/utils/tasks';
 import type { QueuedAction } from '../../shell/contracts';
@@ -137,7 +138,7 @@ module('tavrin.ui').factory(
             const name = display.getCategoryDisplayString({ element, categoryId }) || known?.name;
             if (!name) return [];
             const style = display.getCategoryStyles({ element, categoryId });
-            style.backgroundColor ||= known?.colorHex ?? '';
+            if (!style.backgroundColor) Object.assign(style, getLabelColors(known?.colorHex));
             return span('tavrin-category-item', { title: name, style }, name);
           });
         },

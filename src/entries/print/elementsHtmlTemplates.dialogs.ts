@@ -3,6 +3,7 @@ import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
 import { textTypes } from '../../shared/constants/texts';
 import type { ElementCategory, FileRecord, FilterTerm, List, ListElement, ListEntry } from '../../shared/records';
+import { getTextColorOn } from '../../shared/utils/colors';
 import { getEntryValue } from '../../shared/utils/entryValue';
 import { escapeMarkup } from '../../shared/utils/html';
 import { isTaskDone } from '../../shared/utils/tasks';
@@ -102,7 +103,7 @@ lazyModule('tavrin.dialogs').factory(
           const items = (getEntryValue(listEntry, element, 'categories') ?? [])
             .flatMap((id) => element.elementData?.predefinedCategories?.find((category) => category.id === id) ?? [])
             .map(({ name, colorHex }) => {
-              const style = isColor(colorHex) ? `background-color: ${colorHex};` : '';
+              const style = isColor(colorHex) ? `background-color: ${colorHex}; color: ${getTextColorOn(colorHex)};` : '';
               return tag('li', { class: 'print-list-entry__category-item space-right', style }, escapeMarkup(name));
             });
           return items.length > 0 ? block(element.name, tag('ul', { class: 'print-list-entry__category-list' }, ...items)) : '';

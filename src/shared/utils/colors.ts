@@ -13,6 +13,22 @@ function expand(color: string): string {
   return short ? `#${short[1].repeat(2)}${short[2].repeat(2)}${short[3].repeat(2)}` : color;
 }
 
+/** White, or black on what is too light for it. Of a name or another form no shade is known. */
+export function getTextColorOn(color: string | null | undefined): string {
+  const text = expand((color ?? '').trim());
+  const digits = /^#?([\da-f]{2})([\da-f]{2})([\da-f]{2})/i.exec(text);
+  const channels = digits ? toChannels(digits.slice(1), 16) : toChannels(functional.exec(text)?.slice(1, 4) ?? []);
+  // relative luminance as WCAG defines it; white has a contrast of 4.5 : 1 up to 0.183
+  const [red, green, blue] = channels.map((value) => (value <= 10 ? value / 3294 : ((value / 255 + 0.055) / 1.055) ** 2.4));
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue > 0.183 ? '#000' : '#fff';
+}
+
+/** The style of a label that is filled with its colour. */
+export const getLabelColors = (color: string | null | undefined) => ({
+  backgroundColor: color ?? '',
+  color: color ? getTextColorOn(color) : '',
+});
+
 function shift(color: string, step: number): string {
   const shifted = (channels: Channels) => channels.map((value) => Math.min(255, Math.max(0, value + step)));
   const text = expand(color.trim());

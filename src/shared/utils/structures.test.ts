@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { categoryColors } from '../constants/lists';
 import { diffArrayWithObjects, moveInArray, moveObjectInArrayInFrontOfAnchor } from './arrays';
-import { getColorBetween, getDarkerColor, getLighterColor, getTransparentColor } from './colors';
+import { getColorBetween, getDarkerColor, getLighterColor, getTextColorOn, getTransparentColor } from './colors';
 import { splitCellsForMarkdownRow } from './markdownRows';
 import { mergeChanges, mergeSettings, reduceSettings } from './mergeChanges';
 import { asyncReplaceValuesThatMatchRecursively, replaceValuesThatMatchRecursively } from './replaceValues';
@@ -114,6 +115,13 @@ test('members stand in the order of their roles', () => {
     { id: 3, name: 'Others' },
   ];
   expect(sortGroupsByRole(groups).map(({ id }) => id)).toEqual([2, 1, 3]);
+});
+
+test('text is black only on colours too light for white', () => {
+  const light = ['#c0c0ff', 'ffe680', '#fff', 'rgb(250, 200, 0)'];
+  expect(light.map(getTextColorOn)).toEqual(light.map(() => '#000'));
+  const dark = [...categoryColors.map(({ colorHex }) => colorHex), 'rgba(181, 81, 31, 1)', '#000', 'red', '', null];
+  expect(dark.map(getTextColorOn)).toEqual(dark.map(() => '#fff'));
 });
 
 test('shades of a colour keep its form', () => {
