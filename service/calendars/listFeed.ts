@@ -41,9 +41,12 @@ function spanOf(entry: StoredEntry, listElement: ListElement): string[] {
 /** The list in the iCalendar format: an event for each entry with a date. */
 export function writeFeed(list: List, filterUuid?: string): string {
   const settings = found(list.settings?.iCalLink);
-  const [summary, date, description] = [settings.summaryElementId, settings.dateElementId, settings.descriptionElementId].map((id) =>
-    elementsOf(list.id).find((element) => element.id === id),
+  const elements = elementsOf(list.id);
+  const [chosenSummary, date, description] = [settings.summaryElementId, settings.dateElementId, settings.descriptionElementId].map((id) =>
+    elements.find((element) => element.id === id),
   );
+  // some links were made while their list had no field that was tagged as the title
+  const summary = settings.summaryElementId ? chosenSummary : elements.find(({ isPrimary }) => isPrimary);
   const filter = filterUuid ? found(filters.first({ uuid: filterUuid, listId: list.id })).filterTree : null;
   const textOf = (entry: StoredEntry, element?: ListElement): string =>
     escapeText((element && (entry[`${element.uuid}_searchText`] ?? entry[`${element.uuid}_text`])) ?? '');

@@ -1,6 +1,7 @@
 import ICAL from 'ical.js';
 import { expect, it } from 'vitest';
-import { CODES } from '../../src/shared/records';
+import { CODES, type ListElement } from '../../src/shared/records';
+import { findByResourceTag } from '../../src/shared/utils/tasks';
 import { ask, connect, makeList, meet, startWith, uuid } from '../testing';
 
 it('serves dated entries as a calendar to whoever has the current link', async () => {
@@ -30,6 +31,22 @@ it('serves dated entries as a calendar to whoever has the current link', async (
   expect((await get(`secret?filter=${uuid()}`)).status).toBe(404);
   await ask(ada, 'PUT', list.path, { settings: { iCalLink: null } });
   expect((await get('secret')).status).toBe(404);
+});
+
+it('names the events of a task list, also for a link that was stored without its title field', async () => {
+  const [service, ada] = await startWith('Ada');
+  const headers = { 'tavrin-app-type': 'pemmo' };
+  const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Home' }, headers);
+  const list = await ask(ada, 'POST', `workspaces/${workspace.id}/lists`, { name: 'Errands' }, headers);
+  const elements: ListElement[] = await ask(ada, 'GET', `lists/${list.id}/elements`);
+  const [title, due] = ['title', 'dueDate'].map((tag) => findByResourceTag(elements, { appType: 'pemmo', tag })!);
+  expect(title?.isPrimary).toBe(true);
+
+  await ask(ada, 'POST', `lists/${list.id}/entries`, { uuid: uuid(), [`${title.uuid}_text`]: 'Milk', [`${due.uuid}_date`]: '2030-02-27' });
+  for (const summaryElementId of [title.id, undefined]) {
+    await ask(ada, 'PUT', `lists/${list.id}`, { settings: { iCalLink: { hash: 'secret', summaryElementId, dateElementId: due.id } } });
+    expect(await (await fetch(`${service.url}/api/v1/lists/${list.uuid}/ical/secret`)).text()).toContain('SUMMARY:Milk\r\n');
+  }
 });
 
 it('makes an entry of a mail to the address of a member', async () => {

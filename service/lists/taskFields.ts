@@ -1,5 +1,5 @@
 import type { List } from '../../src/shared/records';
-import { categoryIdOf, elementsOf, makeElement } from './elements';
+import { categoryIdOf, changeElement, elementsOf, makeElement } from './elements';
 
 /** In these editions every list is one of tasks, and their screens find its fields by tag. */
 const taskEditions = ['pemmo', 'corvano'] as const;
@@ -24,5 +24,7 @@ export function addTaskFields(list: List): void {
     { ...tagged('Notes', 'notes'), elementcategory: categoryIdOf('Textfield') },
     { ...tagged('Files', 'files'), elementcategory: categoryIdOf('Files'), elementData: { multiple: true } },
   ];
+  const title = elementsOf(list.id).find(({ isPrimary }) => isPrimary);
+  if (title) changeElement(title, { resourceTags: [...(title.resourceTags ?? []), { appType, tag: 'title' }] });
   for (const field of fields) makeElement(list, field);
 }

@@ -82,7 +82,10 @@ lazyModule('tavrin.dialogs').factory(
               const selectedElement$ = ObservableValue<Choice | null>(null);
 
               function preselect(current: List, elements: ListElement[]): Choice | undefined {
-                if (editionTags) return findByResourceTag(elements, { appType, tag: editionTags[role.interfaceKey] });
+                if (editionTags) {
+                  const tagged = findByResourceTag(elements, { appType, tag: editionTags[role.interfaceKey] });
+                  return tagged ?? (role.key === 'summaryElementId' ? elements.find(({ isPrimary }) => isPrimary) : undefined);
+                }
                 const stored = settingsOf(current);
                 if (!stored) return role.required ? elements[0] : undefined;
                 const id = stored[role.key];
