@@ -5,7 +5,7 @@ import { topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, shareList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
-import { details, phone, signIn } from '../fixtures/screens';
+import { details, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, meet, request, signUp, type TestService, type TestUser } from '../fixtures/service';
 
 test.use({ serviceWorkers: 'allow' });
@@ -154,6 +154,29 @@ test('older pages of comments neither move the screen nor skip a comment, whatev
   await expect.poll(async () => Math.abs((await getTop()) - top)).toBeLessThan(2);
   await older.click();
   await expect(messages).toHaveText(Array.from({ length: 207 }, (_, number) => `No. ${number}`));
+});
+
+test('who reads the newest comment sees the next one, and an own comment also shows when only changes did', async ({ page, service }) => {
+  const { ada, list, comment, url } = await makeConversation(service);
+  const bob = await signUp(service, 'Bob');
+  await shareList(ada, list, bob);
+  for (let number = 0; number < 30; number++) await comment(ada, `No. ${number}`);
+  await openAs(page, ada, url);
+  const toEnd = details(page).getByTitle('Go to the latest comments');
+  await toEnd.click();
+  await expect(toEnd).toBeHidden();
+  await comment(bob, 'No. 30');
+  await expect(row(page, 'No. 30')).toBeInViewport({ ratio: 1 });
+
+  await row(page, 'No. 0').scrollIntoViewIfNeeded();
+  await comment(bob, 'No. 31');
+  await expect(toEnd).toHaveClass(/tavrin-entry-details__scroll-down--new/);
+  await expect(row(page, 'No. 0')).toBeInViewport();
+
+  await page.getByRole('tab', { name: 'Changes' }).click();
+  await input(page).fill('Thanks');
+  await page.keyboard.press('Enter');
+  await expect(details(page).locator('.tavrin-activities__row', { hasText: 'Thanks' })).toBeVisible();
 });
 
 test('the feed words a change, and its details take the change back', async ({ page, service }) => {

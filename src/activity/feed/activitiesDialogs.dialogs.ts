@@ -1,6 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityModes, activityTypes } from '../../shared/constants/activities';
@@ -62,6 +62,11 @@ lazyModule('tavrin.dialogs')
                 organization$,
               );
               const chatInputLogic = ChatInputLogic({ list$: ObservableValue(list), workspace$ });
+              onScopeEnd(
+                $scope,
+                // among the changes a new comment would not show
+                chatInputLogic.onCommentCreated(() => filter$.getValue() === SYSTEM_MESSAGES && updateFilterSettings(NONE)),
+              );
               expose($scope, { list, chatInputLogic, filters$, filter$, hideActivityTimestamps$, updateFilterSettings });
             }),
           }),

@@ -27,7 +27,7 @@ const describe = (collapsed: boolean, scrollDownInitially: boolean) =>
   }) as const;
 export type DetailsParameters = ReturnType<typeof validateParameters<ReturnType<typeof describe>>>;
 
-const { NONE, COMMENTS } = activityTypes.FILTER;
+const { NONE, COMMENTS, SYSTEM_MESSAGES } = activityTypes.FILTER;
 const mode = activityModes.LIST_ENTRY;
 
 /** The controller gets `FieldControls`, `initialListElements` and `initialListEntry`. */
@@ -184,8 +184,10 @@ export function setUpDetails({
     },
   );
 
+  const updateFilterSettings = (filter: number) => TavrinActivityService.updateActivityFilterSettings({ filter, mode });
+
   const scrolling = followScrolling({ $scope, ObservableValue, chatInputLogic });
-  const { scrollDown, showScrollDownButton$ } = scrolling;
+  const { isAtEnd, scrollDown, showScrollDownButton$ } = scrolling;
   const showNewActivitiesIndicator$ = ObservableValue(false);
   // at the end there is nothing new below
   onScopeEnd(
@@ -196,6 +198,8 @@ export function setUpDetails({
   onScopeEnd(
     $scope,
     chatInputLogic.onCommentCreated((comment) => {
+      // among the changes it would not show
+      if (selectedActivityFilter$.getValue() === SYSTEM_MESSAGES) updateFilterSettings(NONE);
       $timeout(() => {
         if (selectedActivityFilter$.getValue() === COMMENTS) scrollDown(true);
         else {
@@ -239,11 +243,14 @@ export function setUpDetails({
       TavrinActivityService.isActivityTimestampHiddenForOrganization({ organization }),
     ),
     showNewActivitiesIndicator$,
-    updateFilterSettings: (filter: number) => TavrinActivityService.updateActivityFilterSettings({ filter, mode }),
+    updateFilterSettings,
     onActivitiesAdded(activities: readonly Activity[]) {
       const comments = activities.filter(({ type }) => type === activityTypes.TYPE.COMMENT);
       const isByMe = ({ userId }: Activity) => userId === AuthenticationService.getCurrentUserId();
-      if (comments.length > 0 && showScrollDownButton$.getValue() && !comments.some(isByMe)) showNewActivitiesIndicator$.setValue(true);
+      if (comments.length === 0 || comments.some(isByMe)) return;
+      // who reads the newest comment goes on with the next one
+      if (isAtEnd()) $timeout(() => scrollDown(true));
+      else if (showScrollDownButton$.getValue()) showNewActivitiesIndicator$.setValue(true);
     },
     onChatInitialLoadComplete() {
       if (scrollDownInitially) $timeout(() => scrollDown());

@@ -30,6 +30,7 @@ export function followScrolling({ $scope, ObservableValue, chatInputLogic }: Nee
   }
 
   return {
+    isAtEnd: () => maxScrollTop$.getValue() - scrollTop$.getValue() <= nearEnd,
     scrollTop$,
     scrollContainer$,
     scrollContainerHeight$,
