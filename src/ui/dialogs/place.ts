@@ -42,7 +42,12 @@ export function followPlace({
     last = settings;
     if (settings.dockMode === 'none') {
       if (!hasOtherMode) return;
-      keepingFocus(() => element.appendTo(document.body));
+      keepingFocus(() => {
+        // CSS places the toasts above a part of the dialog only when they come after it
+        const toasts = document.body.querySelector(':scope > .tavrin-ui-toasts-container');
+        if (toasts) toasts.before(element[0]);
+        else element.appendTo(document.body);
+      });
       mode$.setValue(created.mode);
     } else if (hasMoved) {
       const anchor = $injector.get('TavrinUiDialogService').getAnchorForDockedDialog(settings);
