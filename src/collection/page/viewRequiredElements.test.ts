@@ -4,11 +4,16 @@ import { draw, testInjector } from '../../framework/testing';
 import { categoryOf } from '../../shared/testing/listFixture';
 import './viewRequiredElements';
 
-test('fields that a view needs are made once each; after a failure only those that are still missing', async () => {
+test('fields that a view needs are made once each; after a failure, or when others make some, only those that are still missing', async () => {
   const [dates, nesting] = [categoryOf('Date'), categoryOf('Subentries')];
   const created: string[] = [];
   let refused: string | undefined = 'Subentries';
   const reload = vi.fn();
+  let tell = (_change: { elements: object[] }) => {};
+  const subscribe = (listener: typeof tell) => {
+    tell = listener;
+    return () => {};
+  };
   const setCollectionLoadingTo = vi.fn();
   const injector = testInjector({
     modules: ['tavrin.viewModi', 'tavgular'],
@@ -20,7 +25,7 @@ test('fields that a view needs are made once each; after a failure only those th
       ListElementGenerator: { createListElementFor: ({ elementcategory }: any) => elementcategory.name },
       TavrinStore: {
         entries: () => ({ count: async () => Promise.reject('offline') }),
-        elements: () => ({ create: (name: string) => name }),
+        elements: () => ({ create: (name: string) => name, subscribe }),
         async dispatch(name: string) {
           if (name === refused) throw 'refused';
           created.push(name);
@@ -28,11 +33,13 @@ test('fields that a view needs are made once each; after a failure only those th
       },
     },
   });
-  const { element, release } = draw(
-    injector,
-    '<tavrin-view-required-elements list="{ id: 1 }" list-elements="[]" missing-elementcategories="missing"></tavrin-view-required-elements>',
-    { missing: [dates, nesting] },
-  );
+  const drawNotice = () =>
+    draw(
+      injector,
+      '<tavrin-view-required-elements list="{ id: 1 }" list-elements="[]" missing-elementcategories="missing"></tavrin-view-required-elements>',
+      { missing: [dates, nesting] },
+    );
+  const { element, release } = drawNotice();
   const { createRequiredElements } = element.isolateScope() as any;
 
   await Promise.all([createRequiredElements(), createRequiredElements()]);
@@ -42,4 +49,13 @@ test('fields that a view needs are made once each; after a failure only those th
   expect([created, reload.mock.calls]).toEqual([['Date', 'Subentries'], [['list']]]);
   expect(setCollectionLoadingTo).toHaveBeenCalledWith(false);
   release();
+
+  const other = drawNotice();
+  const { missingElementcategories$ } = other.element.isolateScope() as any;
+  const elements = [{ elementcategory: dates.id }];
+  tell({ elements });
+  expect([missingElementcategories$.getValue(), reload.mock.calls.length]).toEqual([[nesting], 1]);
+  tell({ elements: [...elements, { elementcategory: nesting.id }] });
+  expect(reload).toHaveBeenCalledTimes(2);
+  other.release();
 });

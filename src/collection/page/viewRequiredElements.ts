@@ -55,6 +55,24 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
         hasEnded = true;
       });
 
+      const reloadPage = () => {
+        if (!hasEnded) Promise.resolve(preventLoop(() => $state.reload('list'))).catch(() => {});
+      };
+
+      const isThere = ({ id }: ElementCategory, elements: readonly ListElement[]) =>
+        // the title is a text too, and no view is content with it alone
+        elements.some(({ elementcategory, isPrimary }) => elementcategory === id && !isPrimary);
+      const stopFollowing = TavrinStore.elements({ listId: list.id }).subscribe(
+        ({ elements }) => {
+          // what is made here only counts once the server has it
+          if (creationInProgress$.getValue() || missingElementcategories$.getValue().length === 0) return;
+          missingElementcategories$.setValue(missingElementcategories$.getValue().filter((category) => !isThere(category, elements)));
+          if (missingElementcategories$.getValue().length === 0) reloadPage();
+        },
+        { catchUp: true },
+      );
+      onScopeEnd($scope, stopFollowing);
+
       async function createElement(elementcategory: ElementCategory) {
         const element = await TavrinStore.dispatch<ListElement>(
           TavrinStore.elements({ listId: list.id }).create(ListElementGenerator.createListElementFor({ elementcategory, listElements })),
@@ -77,7 +95,7 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
           creationInProgress$.setValue(false);
           // whoever sends the changes has told why; the row can be used again
           if (outcomes.some(({ status }) => status === 'rejected')) return undefined;
-          if (!hasEnded) Promise.resolve(preventLoop(() => $state.reload('list'))).catch(() => {});
+          reloadPage();
           return outcomes.map((outcome) => (outcome as PromiseFulfilledResult<ListElement>).value);
         },
       });
