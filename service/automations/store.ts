@@ -3,6 +3,7 @@ import { didAutomationExceededConsecutiveErrorCount } from '../../src/shared/aut
 import { type Automation, type AutomationRuns, type ChangedData, CODES, type Json, type Uuid } from '../../src/shared/records';
 import { activities, addActivity, toActivity } from '../activity/activities';
 import { table } from '../db/database';
+import { syncAutomations } from '../http/pushes';
 
 const { activityTypes, activityCreatedIn } = CODES;
 
@@ -39,7 +40,9 @@ export function recordRun(automation: StoredAutomation, { done, failedAction }: 
     changedData: { automation: toAutomation(automation), context: { actions: done }, ...(failedAction && { failedAction }) },
   });
   const consecutiveErrorCount = failedAction ? automation.consecutiveErrorCount + 1 : 0;
-  if (consecutiveErrorCount !== automation.consecutiveErrorCount) automations.update(automation.id, { consecutiveErrorCount });
+  if (consecutiveErrorCount === automation.consecutiveErrorCount) return;
+  automations.update(automation.id, { consecutiveErrorCount });
+  syncAutomations(automation.organizationId);
 }
 
 /** Runs of an organization or of one automation, newest first. */

@@ -75,6 +75,12 @@ export const syncElements = (listId: number, { toSender = false } = {}) =>
 /** Files of the list came, went or got new names, in entries too. */
 export const syncFiles = (listId: number) => queuePush({ to: { listId }, message: sync('files', { listIdentifier: listId }) });
 
+export const syncWebhooks = (listId: number) =>
+  queuePush({ to: { listId, permission: 'getWebhooksForList' }, message: sync('webhooks', { listIdentifier: listId }) });
+
+export const syncAutomations = (organizationId: number) =>
+  queuePush({ to: { organizationId }, message: sync('automations', { organizationId }) });
+
 /** The role or the restrictions of some who hold the list changed: what they have loaded of it may be too much, or too little. */
 export const syncListRights = (listId: number, isAffected: () => boolean) =>
   queuePush({ to: { listId }, message: sync('list-rights', { listIdentifier: listId }), toSender: true, mayHear: isAffected });

@@ -11,6 +11,7 @@ import { filterTree } from '../entries/queryParameters';
 import { caller } from '../http/caller';
 import { describedFailure, found } from '../http/errors';
 import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, record, text, uuid } from '../http/parameters';
+import { syncAutomations } from '../http/pushes';
 import { route } from '../http/route';
 
 const { activityTypes } = CODES;
@@ -67,6 +68,7 @@ export default [
       const values = { description: '', active: true, ...body, organizationId, consecutiveErrorCount: 0 };
       const created = checkSize(automations.insert({ ...values, ...adoptSteps(organizationId, body) }));
       logChange(activityTypes.CREATED_AUTOMATION, created);
+      syncAutomations(organizationId);
       return { automation: toAutomation(created) };
     },
   }),
@@ -89,6 +91,7 @@ export default [
         logChange(activityTypes.UPDATED_AUTOMATION, before, { updatedAutomation });
       }
       if (before.active !== after.active) logChange(activityTypes[after.active ? 'ACTIVATED_AUTOMATION' : 'DEACTIVATED_AUTOMATION'], after);
+      syncAutomations(organization.id);
       return { automation: updatedAutomation };
     },
   }),
@@ -97,11 +100,13 @@ export default [
       const automation = findAutomation(organization.id, params.automationUUID);
       automations.remove(automation.id);
       logChange(activityTypes.DEPRECATED_AUTOMATION, automation);
+      syncAutomations(organization.id);
     },
   }),
   route('PUT /api/v1/organizations/:organizationId/automations/:automationUUID/reset', 'organization: updateOrganizationAutomations', {
     handle({ organization, params }) {
       automations.update(findAutomation(organization.id, params.automationUUID).id, { consecutiveErrorCount: 0 });
+      syncAutomations(organization.id);
     },
   }),
   route('GET /api/v1/organizations/:organizationId/automations/:automationUUID/activities', 'organization: getOrganizationAutomations', {

@@ -3,6 +3,7 @@ import { demand } from '../access/rights';
 import { lists } from '../db/tables';
 import { failure, found } from '../http/errors';
 import { type Check, filledText, integer, oneOf, optional, text } from '../http/parameters';
+import { syncWebhooks } from '../http/pushes';
 import { route } from '../http/route';
 import { webhooks } from '../lists/webhooks';
 
@@ -26,6 +27,7 @@ export default [
     handle({ user, body }) {
       const { id: listId } = found(lists.get(body.listId));
       demand('createWebhooksForList', 'list', listId);
+      syncWebhooks(listId);
       return webhooks.insert({ locale: 'en', ...body, created_by: user.id });
     },
   }),
@@ -55,6 +57,7 @@ export default [
       // who has left the list still takes back what was his
       if (webhook.created_by !== user.id) demand('createWebhooksForList', 'list', webhook.listId);
       webhooks.remove(webhook.id);
+      syncWebhooks(webhook.listId);
     },
   }),
 ];

@@ -17,21 +17,25 @@ function getState(automation: Automation) {
 }
 
 interface ListOptions {
+  organizationId: number;
   load(): Promise<Automation[]>;
   getCreateDialog(): DialogHandle;
   getActivitiesDialog?: () => DialogHandle;
 }
 
-/** The server pushes nothing about automations. */
-const withoutPushes = { subscribe: () => () => {} };
-
-const createListDialog = ($injector: Injector, { load, getCreateDialog, getActivitiesDialog }: ListOptions) =>
+const createListDialog = ($injector: Injector, { organizationId, load, getCreateDialog, getActivitiesDialog }: ListOptions) =>
   $injector.get('TavrinUiDialogService').createDialog({
     title: $injector.get('$translate').instant('AUTOMATIONS'),
     isForm: false,
     templateUrl: '/lazy-modules/tavrin.automations/automations-dialog',
-    controller: inject(['$scope', 'AutomationService'], ($scope, { getAutomationDescription }) => {
-      const { value$: automations$, hasFailed$, reload } = loadResource($scope, withoutPushes, load);
+    controller: inject(['$rootScope', '$scope', 'AutomationService'], ($rootScope, $scope, { getAutomationDescription }) => {
+      const changes = {
+        subscribe: (reload: () => void) =>
+          $rootScope.$on('tavrin-automations-might-be-outdated', (_event, where) => {
+            if (where.organizationId === organizationId) reload();
+          }),
+      };
+      const { value$: automations$, hasFailed$, reload } = loadResource($scope, changes, load);
       expose($scope, {
         automations$,
         hasFailed$,
@@ -59,6 +63,7 @@ lazyModule('tavrin.automations')
       ($injector, AutomationService) =>
         ({ organizationId }) =>
           createListDialog($injector, {
+            organizationId,
             load: () => AutomationService.getAutomations({ organizationId }),
             getCreateDialog: () => $injector.get('AutomationDetailsDialog')({ organizationId }),
             getActivitiesDialog: () =>
@@ -76,6 +81,7 @@ lazyModule('tavrin.automations')
       if (!organizationId) return null;
       const suggestions$ = ObservableValue.fromPromise(AutomationService.getSuggestionsForList({ listId }));
       return createListDialog($injector, {
+        organizationId,
         load: () => AutomationService.getAutomationsForList({ organizationId, listId }),
         getCreateDialog() {
           const suggestions = suggestions$.getValue();

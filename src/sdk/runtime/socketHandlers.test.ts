@@ -63,6 +63,8 @@ test.each<[string, SocketMessage, object[]]>([
     sync('organization', { organizationId: 3 }),
     [...legacy('tavrin-organization-changed', 3), { resource: 'ACCESSES_PER_ORGANIZATION', identifiers: { organizationId: 3 } }],
   ],
+  ['webhooks', sync('webhooks', { listIdentifier: 5 }), legacy('tavrin-webhooks-might-be-outdated', { listId: 5 })],
+  ['automations', sync('automations', { organizationId: 3 }), legacy('tavrin-automations-might-be-outdated', { organizationId: 3 })],
   ['an organization without id', sync('organization'), []],
   [
     'a new rule',

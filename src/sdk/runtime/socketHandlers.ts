@@ -76,6 +76,8 @@ export function initSocketHandlers(options: Options): void {
       followFirstDownload(listId);
     },
     'socket::sync::files': ({ listIdentifier: listId }) => tellPages('tavrin-files-might-be-outdated', { listId }),
+    'socket::sync::webhooks': ({ listIdentifier: listId }) => tellPages('tavrin-webhooks-might-be-outdated', { listId }),
+    'socket::sync::automations': ({ organizationId }) => tellPages('tavrin-automations-might-be-outdated', { organizationId }),
     async 'socket::sync::list-rights'({ listIdentifier: listId }) {
       // The synchronization downloads the list again if its restrictions have changed.
       if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallyTriggerListSynchronization({ listId });

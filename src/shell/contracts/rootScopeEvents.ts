@@ -33,12 +33,14 @@ declare module '../../framework/rootScope' {
     /** By the server, in any request: the session may have ended on another device. */
     'tavrin-access-token-refused': [];
     'tavrin-activities-might-be-outdated': [where: { listId?: number; workspaceId?: number }];
+    'tavrin-automations-might-be-outdated': [where: { organizationId: number }];
     /** Files of the list came, went or got new names on another device. */
     'tavrin-files-might-be-outdated': [where: { listId: number }];
     /** A listener that prevents the default stops the load. */
     'tavrin-lazy-load-start': [];
     'tavrin-notifications-updated-at': [timestamp: string];
     'tavrin-organization-changed': [organizationId?: number];
+    'tavrin-webhooks-might-be-outdated': [where: { listId: number }];
     'tavrin-user-changed': [user: User];
     'tavrin-user-logged-out': [];
   }

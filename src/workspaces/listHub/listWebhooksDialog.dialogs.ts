@@ -1,7 +1,8 @@
 import { findKey, keyBy, uniq } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { triggerTypes } from '../../shared/constants/integrations';
@@ -12,7 +13,7 @@ type Creator = Pick<User, 'id'> & Partial<User>;
 type Remaining = Pick<WebhookGroup, 'id' | 'webhooks'>;
 
 /** The webhooks of one provider. Resolves with those that are left, when any were deleted. */
-function makeProviderDialog($injector: Injector, group: WebhookGroup) {
+function makeProviderDialog($injector: Injector, group: WebhookGroup, groups$: ReadOnlyObservableValue<readonly WebhookGroup[]>) {
   const $translate = $injector.get('$translate');
   const titleOf = (provider: string) => $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.TITLE_PROVIDER', { provider });
 
@@ -24,13 +25,24 @@ function makeProviderDialog($injector: Injector, group: WebhookGroup) {
       ['$dialog', '$q', '$scope', 'AuthenticationService', 'TavrinConfirmService', 'TavrinStore', 'ToastService'],
       ($dialog, $q, $scope, AuthenticationService, TavrinConfirmService, TavrinStore, ToastService) => {
         const deleted$ = ObservableValue<readonly Webhook[]>([]);
-        const webhooks$ = computed($scope, [deleted$], (deleted) => group.webhooks.filter((webhook) => !deleted.includes(webhook)));
+        const webhooks$ = computed($scope, [groups$, deleted$], (groups, deleted) => {
+          const { webhooks = [] } = groups.find(({ id }) => id === group.id) ?? {};
+          return webhooks.filter(({ id }) => !deleted.some((webhook) => webhook.id === id));
+        });
 
         const loadCreator = (id: number): angular.IPromise<Creator> =>
           TavrinStore.user({ id })
             .load()
             .catch(() => ({ id }));
-        const creators = $q.all(uniq(group.webhooks.map(({ created_by }) => created_by)).map(loadCreator));
+        const creatorsById$ = ObservableValue<Record<number, Creator>>({});
+        const loadCreators = async (webhooks: readonly Webhook[]) => {
+          const creators = await $q.all(uniq(webhooks.map(({ created_by }) => created_by)).map(loadCreator));
+          creatorsById$.setValue(keyBy(creators, 'id'));
+        };
+        onScopeEnd(
+          $scope,
+          webhooks$.stream((webhooks) => void loadCreators(webhooks)),
+        );
 
         async function deleteWebhook(webhook: Webhook) {
           const question = TavrinConfirmService.confirmDelete({
@@ -50,7 +62,7 @@ function makeProviderDialog($injector: Injector, group: WebhookGroup) {
 
         expose($scope, {
           webhooks$,
-          webhooksUsersMap$: ObservableValue.fromPromise(creators.then((users) => keyBy(users, 'id'))),
+          webhooksUsersMap$: creatorsById$,
           getWebhookTitle({ triggerType }: Webhook) {
             const trigger = findKey(triggerTypes, (type) => type === triggerType);
             return trigger ? titleOf($translate.instant(`TRIGGER_TYPES.${trigger}`)) : group.name;
@@ -81,7 +93,7 @@ lazyModule('tavrin.dialogs').factory(
           title: $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.TITLE'),
           isForm: false,
           templateUrl: '/templates/lists/tavrin-list-webhooks-dialog',
-          controller: inject(['$scope'], ($scope) => {
+          controller: inject(['$rootScope', '$scope'], ($rootScope, $scope) => {
             const providers$ = ObservableValue<WebhookGroup[]>([]);
             const hasFailed$ = ObservableValue<boolean>(false);
 
@@ -99,11 +111,17 @@ lazyModule('tavrin.dialogs').factory(
               providers$,
               hasFailed$,
               load,
-              ProviderDetailsDialog: (group: WebhookGroup) => makeProviderDialog($injector, group),
+              ProviderDetailsDialog: (group: WebhookGroup) => makeProviderDialog($injector, group, providers$),
               updateProvider(result?: Remaining) {
                 providers$.setValue(providers$.getValue().map((group) => (group.id === result?.id ? { ...group, ...result } : group)));
               },
             });
+            onScopeEnd(
+              $scope,
+              $rootScope.$on('tavrin-webhooks-might-be-outdated', (_event, { listId }) => {
+                if (listId === list.id) void load();
+              }),
+            );
             void load();
           }),
         }),
