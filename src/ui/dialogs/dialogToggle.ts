@@ -210,7 +210,7 @@ module('tavrin.ui').directive(
             isInActionSheet = $element.closest(actionSheetWindow).length > 0;
             holdText();
             setTimeout(open);
-          } else if (!opensDetails) dialog?.submit(reasonsToClose.toggleButtonClicked);
+          } else dialog?.submit(reasonsToClose.toggleButtonClicked);
         }
 
         const eventName = (tavrinIsOnMobile && $attrs.tavrinUiDialogToggleEventOnMobile) || $attrs.tavrinUiDialogToggleEvent || 'click';

@@ -123,6 +123,12 @@ test('new details replace the old ones beside the master page, and the last one 
   expect(asked).toEqual(['member: cancel, replaced details dialogs', 'members: cancel, replaced details dialogs']);
   expect(getTitles()).toEqual(['master', 'fields']);
   expect(kit.boxes().find('.tavrin-ui-dialog__master > [dialog-id]').length).toBe(1);
+  open('field');
+  await kit.settle();
+  // a click on the marked row leads back to its page
+  fields.submit('toggle button clicked');
+  await kit.settle();
+  expect(getTitles()).toEqual(['master', 'fields']);
   fields.submit('done');
   await kit.settle();
   expect(fields.outcome).toEqual({ result: 'fields' });

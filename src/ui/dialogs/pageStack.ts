@@ -213,6 +213,11 @@ export function makePageStack(needs: Needs) {
 
     async submit(page: DialogConfig, reason: CloseReason | undefined) {
       if (page.isClosed || !getPages().includes(page)) return;
+      // the marked row of a master page leads back to its page
+      if (reason === reasons.toggleButtonClicked && page.useAsDetails && layout$.getValue().master) {
+        await closeAbove(page, reasons.replacedDetailsDialogs);
+        return;
+      }
       if (page.isAction && (reason === reasons.backButtonClicked || reason === reasons.toggleButtonClicked)) return cancel(page, reason);
       await closeAbove(page, reason);
       const { isWizard } = page;

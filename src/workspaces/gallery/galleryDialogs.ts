@@ -31,6 +31,8 @@ lazyModule('tavrin.templates')
             useAsMaster: true,
             dialogClassNames: ['tavrin-templates'],
             isForm: false,
+            // the router closes its pages one by one, and a refusal in between would keep one
+            shouldCloseOnStateChange: () => false,
             templateUrl: '/lazy-modules/tavrin.templates/templates-dialog',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
               const filterText$ = ObservableValue<string>('');
