@@ -52,8 +52,8 @@ lazyModule('tavrin.user.profile')
   .component('tavrinUserEntryArchive', {
     templateUrl: '/lazy-modules/tavrin.user.profile/user-entry-archive',
     controller: inject(
-      ['$attrs', '$scope', 'tavgularComponentBindings', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
-      ($attrs, $scope, tavgularComponentBindings, TavrinStore, { listsById$, workspacesById$ }) => {
+      ['$attrs', '$scope', 'EntryService', 'tavgularComponentBindings', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
+      ($attrs, $scope, EntryService, tavgularComponentBindings, TavrinStore, { listsById$, workspacesById$ }) => {
         const query$ = afterPause($scope, tavgularComponentBindings<Bindings>($scope, $attrs, { query$: '<' }).query$, 500);
         const results$ = ObservableValue({ query: '', entries: [] as ListEntry[], hasMore: false });
         const state$ = ObservableValue<'idle' | 'loading' | 'loaded' | 'failed'>('idle');
@@ -89,12 +89,19 @@ lazyModule('tavrin.user.profile')
           state$,
           results$,
           rows$: computed($scope, [results$, listsById$, workspacesById$], ({ entries }, lists, workspaces) =>
-            entries.map(({ uuid, displayString, listId }) => ({
-              uuid,
-              title: unescapeHtml(displayString),
-              place: [workspaces[lists[listId]?.workspaceId]?.name, lists[listId]?.name].filter(Boolean).join(' · '),
-            })),
+            entries.map((entry) => {
+              const list = lists[entry.listId];
+              const place = [workspaces[list?.workspaceId]?.name, list?.name].filter(Boolean).join(' · ');
+              return { uuid: entry.uuid, title: unescapeHtml(entry.displayString), place, entry, list };
+            }),
           ),
+          /** There the entry can be restored, or deleted for good. */
+          async open({ entry, list }: { entry: ListEntry; list?: List }) {
+            if (!list) return;
+            await ignoreCancel(EntryService.openEntryModal({ list, listEntry: entry, reloadListEntry: true }));
+            const query = query$.getValue();
+            if (query) await search(query, []);
+          },
           loadMore: () => state$.getValue() !== 'loading' && search(results$.getValue().query, results$.getValue().entries),
         });
       },
