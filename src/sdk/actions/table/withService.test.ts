@@ -335,6 +335,11 @@ it('hears without asking that its session has ended on another device', async ()
   const idle = startSdk({ url: service.url });
   await idle.command('loginViaToken', { token: bob.token });
   await idle.command('requestSocketRoom', `tavrin_room_user_${bob.id}`);
+  // it is in the room once a change arrives
+  await vi.waitUntil(async () => {
+    await bob.request('PUT', '/api/v1/users/me/changeTimezone', { timezone: 'Europe/Berlin' });
+    return idle.components.inMemoryDb.getData().currentUser?.timezone === 'Europe/Berlin';
+  });
   await bob.request('POST', '/api/v1/auth/logout-other-devices', {});
   await idle.event(({ args }) => args?.[0] === 'tavrin-access-token-refused');
   idle.close();
