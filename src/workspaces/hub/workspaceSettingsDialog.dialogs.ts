@@ -121,11 +121,14 @@ lazyModule('tavrin.dialogs').factory(
             async function cloneWorkspace() {
               if (cloningWorkspace$.getValue()) return;
               const duplicate = $translate.instant('DETAILS_VIEW.ACTIONS.DUPLICATE');
-              const text = $translate.instant('CLONE_RESOURCE_CONFIRMATION', { name: workspace$.getValue().name });
+              const { name } = workspace$.getValue();
+              const text = $translate.instant('CLONE_RESOURCE_CONFIRMATION', { name });
               await TavrinConfirmService.confirm({ title: duplicate, text, okButtonText: duplicate });
               cloningWorkspace$.setValue(true);
               try {
-                const { shortId } = await TavrinStore.dispatch<Workspace>(model.clone());
+                const { shortId } = await TavrinStore.dispatch<Workspace>(
+                  model.clone({ name: $translate.instant('DEFAULT_NAME_FOR_CLONED_RESOURCE', { name }) }),
+                );
                 $state.go('workspace', { workspaceShortId: shortId });
               } finally {
                 cloningWorkspace$.setValue(false);
