@@ -133,14 +133,16 @@ test('members: failures are shown and passed on; losing own accesses loads the o
   const response = { data: { error: { message: 'Already a member.' } } };
   rest.post.mockRejectedValueOnce(response);
   await expect(service.addUserToOrganization({ organizationId: 1, userId: 2 })).rejects.toBe(response);
-  expect(rest.post).toHaveBeenCalledWith('organizations/1/members', { userId: 2 });
+  expect(rest.post).toHaveBeenCalledWith('organizations/1/members', { userId: 2 }, undefined, { showsFailure: true });
   expect(toast).toHaveBeenCalledWith(expect.objectContaining({ type: 'error', message: 'Already a member.' }));
 
   rest.delete.mockResolvedValue({});
   await service.removeUserFromResourcesOfAllApps({ organizationId: 1, userId: 2 });
   expect(loads).toHaveLength(1);
   await service.removeUserFromResourcesOfApp({ organizationId: 1, userId: 1, appType: 'fendra' });
-  expect(rest.delete).toHaveBeenLastCalledWith('organizations/1/apps/fendra/users/1/accesses');
+  expect(rest.delete).toHaveBeenLastCalledWith('organizations/1/apps/fendra/users/1/accesses', undefined, undefined, {
+    showsFailure: true,
+  });
   expect(loads).toHaveLength(2);
 
   expect(() => service.installAppForUser({ organizationId: 1, userId: '2' as any, appType: 'fendra' })).toThrow();

@@ -118,6 +118,7 @@ module('tavrin.organizations').factory(
 
       type Failure = { data?: { error?: { message?: string } } } | undefined;
 
+      const withoutDialog = { showsFailure: true };
       /** The failure is shown until the user has read it. */
       const withToast = <Answer>(request: angular.IPromise<Answer>, titleId?: string): angular.IPromise<Answer> =>
         request.catch((response: Failure) => {
@@ -138,10 +139,12 @@ module('tavrin.organizations').factory(
 
       /** Without his accesses the signed-in user may have lost organizations. */
       const removeAccesses = (userId: number, address: string) =>
-        withToast(TavrinRest.delete(address), 'ORGANIZATIONS.ERRORS.USER_COULD_NOT_BE_REMOVED').then((answer) => {
-          if (userId === AuthenticationService.currentUser?.id) requestLoad();
-          return answer;
-        });
+        withToast(TavrinRest.delete(address, undefined, undefined, withoutDialog), 'ORGANIZATIONS.ERRORS.USER_COULD_NOT_BE_REMOVED').then(
+          (answer) => {
+            if (userId === AuthenticationService.currentUser?.id) requestLoad();
+            return answer;
+          },
+        );
 
       const canCurrentUserManageOrganization = ({ organizationId }: { organizationId: number }) =>
         TavrinStore.currentUser().hasPermissions({ organizationId, permissions: ['getOrganizationDetails'] });
@@ -254,14 +257,14 @@ module('tavrin.organizations').factory(
         // ---- members
 
         addUserToOrganization: ({ organizationId, userId }) =>
-          withToast(TavrinRest.post(path`organizations/${organizationId}/members`, { userId })),
+          withToast(TavrinRest.post(path`organizations/${organizationId}/members`, { userId }, undefined, withoutDialog)),
         inviteUserToOrganization: ({ organizationId, email, name }) =>
-          withToast(TavrinRest.post(path`organizations/${organizationId}/members/invites`, { email, name })),
+          withToast(TavrinRest.post(path`organizations/${organizationId}/members/invites`, { email, name }, undefined, withoutDialog)),
         removeUserFromOrganization: ({ organizationId, userId }) =>
-          withToast(TavrinRest.delete(path`organizations/${organizationId}/members/${userId}`)),
+          withToast(TavrinRest.delete(path`organizations/${organizationId}/members/${userId}`, undefined, undefined, withoutDialog)),
 
         acquireUser: ({ organizationId, userId }) =>
-          withToast(TavrinRest.post(path`organizations/${organizationId}/acquisition`, { userId })).then(() => {
+          withToast(TavrinRest.post(path`organizations/${organizationId}/acquisition`, { userId }, undefined, withoutDialog)).then(() => {
             ToastService.create({
               type: ToastService.SUCCESS,
               message: $translate.instant('ORGANIZATION_ACQUISITION_SUCCESS'),

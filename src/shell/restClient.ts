@@ -31,9 +31,9 @@ const makeClient = (root: string) =>
 
     return {
       get: (path, params, options) => request('GET', path, { params, ...options }),
-      post: (path, data, params) => request('POST', path, { data, params }),
+      post: (path, data, params, options) => request('POST', path, { data, params, ...options }),
       put: (path, data, params) => request('PUT', path, { data, params }),
-      delete: (path, data, params) => request('DELETE', path, { data, params }),
+      delete: (path, data, params, options) => request('DELETE', path, { data, params, ...options }),
     };
   });
 

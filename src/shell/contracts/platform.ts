@@ -47,14 +47,19 @@ export interface RecaptchaService {
   getRecaptchaToken(): angular.IPromise<string>;
 }
 
+interface FailureOptions {
+  /** The caller shows a refusal itself: no general dialog explains it. */
+  showsFailure?: boolean;
+}
+
 /** Requests to the server that do not go through the data SDK. Paths are relative to the client's root. */
 export interface RestClient {
   /** With "arraybuffer" the response is raw bytes: a PDF document, for example. */
   get<Answer = any>(path: string, query?: Record<string, unknown>, options?: { responseType?: 'arraybuffer' }): angular.IPromise<Answer>;
-  post<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
+  post<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>, options?: FailureOptions): angular.IPromise<Answer>;
   put<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
   /** Rejects, like the others, with the response; the server's error is its `data.error`. */
-  delete<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
+  delete<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>, options?: FailureOptions): angular.IPromise<Answer>;
 }
 
 declare module '../../framework/injectables' {

@@ -23,7 +23,8 @@ module('kelbro')
         // asked for here: its dialogs need requests themselves
         if (error.code === API_LIMIT_EXCEEDED.code) $injector.get('ErrorDialogService').openApiLimitExceededDialog({ error });
         else if (error.code === UNAUTHENTICATED.code) $injector.get('$rootScope').$emit('tavrin-access-token-refused');
-        else if (explained.includes(error.code)) $injector.get('ErrorDialogService').openErrorDialog({ error });
+        else if (explained.includes(error.code) && !response.config?.showsFailure)
+          $injector.get('ErrorDialogService').openErrorDialog({ error });
         return $q.reject(response);
       },
     })),

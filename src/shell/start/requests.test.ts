@@ -57,6 +57,8 @@ test('answers that block everything are explained, and fail all the same', async
   };
   vi.spyOn(console, 'error').mockImplementation(() => {});
   for (const code of ['D2', 'C11', 'C12', 'E3', 'A5', undefined]) await fail(code);
+  const shownByCaller: any = { data: { error: { code: 'E3' } }, config: { showsFailure: true } };
+  await expect(explain(shownByCaller)).rejects.toBe(shownByCaller);
   vi.restoreAllMocks();
   expect(ErrorDialogService.openApiLimitExceededDialog.mock.calls).toEqual([[{ error: { code: 'D2' } }]]);
   expect(ErrorDialogService.openErrorDialog.mock.calls.map(([{ error }]) => error.code)).toEqual(['C11', 'C12', 'E3']);
