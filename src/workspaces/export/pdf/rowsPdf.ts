@@ -1,5 +1,6 @@
 import { jsPDF } from 'jspdf';
 import type { PdfRow } from '../../contracts';
+import { drawLines, needsFontOfDevice } from './drawnText';
 
 // in points
 const [left, wrapWidth, firstLine, lastLine, boxIndent] = [60, 475, 90, 752, 15];
@@ -33,6 +34,14 @@ export function writeRowsPdf(title: string, rows: readonly PdfRow[], fonts: PdfF
   }
 
   function write(text: string, style: keyof PdfFonts, size: number, x = left) {
+    if (needsFontOfDevice(text)) {
+      for (const { image, width, height, baseline } of drawLines(text, { size, isBold: style === 'bold', maxWidth: wrapWidth })) {
+        breakPageIfDue();
+        pdf.addImage(image, 'PNG', x, y - baseline, width, height, undefined, 'FAST');
+        y += size + 5;
+      }
+      return;
+    }
     setFont(style, size);
     for (const line of pdf.splitTextToSize(text, wrapWidth) as string[]) {
       breakPageIfDue();

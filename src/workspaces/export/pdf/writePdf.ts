@@ -1,5 +1,6 @@
 import { jsPDF } from 'jspdf';
 import { autoTable } from 'jspdf-autotable';
+import { type DrawnLine, drawLines, needsFontOfDevice } from './drawnText';
 
 export interface PdfColumn {
   header: string;
@@ -16,7 +17,27 @@ export function writePdf(columns: PdfColumn[], rows: Record<string, string | num
     pdf.addFont('Roboto.ttf', 'Roboto', 'normal');
     pdf.setFont('Roboto');
   }
+  const { scaleFactor } = pdf.internal;
+  const drawn = new Map<unknown, DrawnLine[]>();
   autoTable(pdf, {
+    didParseCell({ cell, column }) {
+      const text = cell.text.join('\n');
+      if (!needsFontOfDevice(text)) return;
+      const width = columns.find(({ dataKey }) => dataKey === column.dataKey)?.width ?? 40;
+      const maxWidth = (width - cell.padding('horizontal')) * scaleFactor;
+      const color = cell.section === 'head' ? '#fff' : '#505050';
+      const lines = drawLines(text, { size: cell.styles.fontSize, isBold: cell.section === 'head', color, maxWidth });
+      drawn.set(cell, lines);
+      // the row is as high as the lines need
+      cell.text = lines.map(() => ' ');
+    },
+    didDrawCell({ cell }) {
+      const lineHeight = (cell.styles.fontSize * pdf.getLineHeightFactor()) / scaleFactor;
+      for (const [index, { image, width, height }] of (drawn.get(cell) ?? []).entries()) {
+        const [x, y] = [cell.x + cell.padding('left'), cell.y + cell.padding('top') + index * lineHeight];
+        pdf.addImage(image, 'PNG', x, y, width / scaleFactor, height / scaleFactor, undefined, 'FAST');
+      }
+    },
     columns: columns.map(({ header, dataKey }) => ({ header, dataKey })),
     body: rows,
     horizontalPageBreak: true,
