@@ -184,7 +184,8 @@ export function recordActivity(change: Change): void {
     ...place,
     // one copied or imported entry is a new one
     type: isBulk ? typeOfMany(change) : entry && isMadeFromOthers(type) ? activityTypes.CREATED_AT : type,
-    changedData: isBulk ? null : changedData,
+    // of many entries only one type tells that they went, whether to the archive or for good
+    changedData: isBulk ? (type === activityTypes.DEPRECATED_AT ? { isArchived: true } : null) : changedData,
     elementId: element?.id ?? null,
     bulk_rowcount: count ?? null,
   });

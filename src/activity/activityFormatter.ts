@@ -202,7 +202,7 @@ function describeChange(activity: Activity, options: Options): Sentence | undefi
     case TYPE.UPDATED_MULTIPLE_CHECKLIST_ITEMS:
       return [typeName, escapeValues({ checklist })];
     case TYPE.DELETED_ENTRIES:
-      return [typeName, { count: activity.bulk_rowcount }];
+      return [data.isArchived ? 'ARCHIVED_ENTRIES' : typeName, { count: activity.bulk_rowcount }];
     default:
       return undefined;
   }

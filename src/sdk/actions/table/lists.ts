@@ -57,11 +57,13 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
         payload: presentValuesAndSettingsOf(LIST.get(data, identifiers), payload),
       }),
       getOverwrittenKeys: (_data, _identifiers, payload) => overwrittenKeysOf(payload),
-      getErrorMessage(_data, _identifiers, payload) {
-        if (typeof payload.name === 'string') return { translateId: 'LISTS.ERRORS.RENAMING_FAILED' };
+      getErrorMessage(data, identifiers, payload) {
+        // two refused changes of two lists are two questions
+        const translateValues = { name: LIST.get(data, identifiers)?.name ?? payload.name ?? '' };
+        if (typeof payload.name === 'string') return { translateId: 'LISTS.ERRORS.RENAMING_FAILED', translateValues };
         if (typeof payload.iconClassNames === 'string') return { translateId: 'LIST_SETTINGS_DIALOG.ERROR_MESSAGES.UPDATE_ICON_FAILED' };
         if ('defaultViewModus' in payload) return { translateId: 'LIST_SETTINGS_DIALOG.ERROR_MESSAGES.UPDATE_DEFAULT_VIEW_MODUS_FAILED' };
-        return { translateId: 'LISTS.ERRORS.UPDATING_FAILED' };
+        return { translateId: 'LISTS.ERRORS.UPDATING_FAILED', translateValues };
       },
     }),
 
