@@ -46,7 +46,7 @@ function completeServiceWorker() {
   const worker = join(client, 'service-worker.js');
   const names = filesOf(client).map((file) => relative(client, file).split(sep).join('/'));
   const files = names
-    .filter((name) => /^(assets|css|localization|fonts|images)\//.test(name) && !/\.(ttf|woff|txt)$/.test(name))
+    .filter((name) => /^(assets|css|localization|fonts|images)\/|^startTheme\.js$/.test(name) && !/\.(ttf|woff|txt)$/.test(name))
     .map((name) => `/${name}`);
   const hash = createHash('sha256')
     .update(files.join())

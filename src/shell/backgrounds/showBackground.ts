@@ -1,5 +1,5 @@
 import type { Background } from '../../shared/records';
-import { getDisplayStyles, getThemeClassName, lightClassName, themeClassNames, toCssUrl } from './themes';
+import { getDisplayStyles, getThemeClassName, isDark, lightClassName, themeClassNames, toCssUrl } from './themes';
 
 interface Options {
   getStyleSheetUrl(themeClassName: string): string;
@@ -28,6 +28,12 @@ export function makeBackgroundView({ getStyleSheetUrl, loadImage, isColourless }
     }
     document.body.classList.remove(...themeClassNames);
     document.body.classList.add(className, 'tavrin-theme-loaded');
+    try {
+      // read by startTheme.js
+      localStorage.setItem('tavrin-start-theme', isDark(background) ? 'dark' : 'light');
+    } catch {
+      // in some frames the storage is denied
+    }
   }
 
   async function showImage(background: Background) {
