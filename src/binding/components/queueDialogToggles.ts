@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { QueuedAction } from '../../shell/contracts';
+import { changesOfUser } from '../changesOfUser';
 import { computed, expose, onScopeEnd } from '../screen';
 
 /** Milliseconds that a change may wait before anybody hears of it. */
@@ -11,12 +12,15 @@ module('tavrin.sdk')
   .controller(
     'QueueDialogToggleController',
     inject(['$scope', 'ObservableValue', 'TavrinStore', 'tavrinLazyLoad'], ($scope, ObservableValue, TavrinStore, tavrinLazyLoad) => {
-      const queue$ = ObservableValue<readonly QueuedAction[]>(TavrinStore.getQueue());
+      const queue$ = ObservableValue<readonly QueuedAction[]>(changesOfUser(TavrinStore.getQueue()));
       const dialogIsOpen$ = ObservableValue(false);
       const now$ = ObservableValue(Date.now());
       const clock = setInterval(() => now$.setValue(Date.now()), 1000);
       onScopeEnd($scope, () => clearInterval(clock));
-      onScopeEnd($scope, TavrinStore.onQueueChange(queue$.setValue));
+      onScopeEnd(
+        $scope,
+        TavrinStore.onQueueChange((queue) => queue$.setValue(changesOfUser(queue))),
+      );
 
       expose($scope, {
         QueueDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'QueueDialog'),

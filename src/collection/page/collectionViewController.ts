@@ -142,8 +142,10 @@ module('tavrin.collection').controller(
           TavrinUiDialogService.createContextMenu({
             template:
               '<tavrin-selected-entries-action-sheet selected-entries-logic="selectedEntriesLogic"></tavrin-selected-entries-action-sheet>',
-            controller: inject(['$scope'], (dialogScope) => {
+            controller: inject(['$dialog', '$element', '$scope'], ($dialog, $menu, dialogScope) => {
               expose(dialogScope, { selectedEntriesLogic });
+              // rows that open a dialog stay until that one is done
+              $menu.on('click', '[ng-click]', () => void $dialog.submit());
             }),
           }),
         SwitchViewDialog,

@@ -326,7 +326,6 @@ lazyModule('tavrin.dialogs').factory(
         // also as a dropdown: today is the day that it opens with, and a click outside would take it for no choice
         isForm: true,
         submitOnEnter: true,
-        maxHeightInDropdownMode: null,
       }),
   ),
 );

@@ -18,7 +18,6 @@ lazyModule('tavrin.dialogs').factory(
         TavrinUiDialogService.createDialog({
           title: $translate.instant('BULK_OPERATIONS.ELEMENT_SELECTION_HEADING'),
           templateUrl: '/lazy-modules/tavrin.dialogs/list-element-header-dialog',
-          maxHeightInDropdownMode: null,
           resolve: {
             termEditors: () => tavrinLazyLoad.load('tavrin.controls.filter'),
             // The rows of the views that use the field stand above the one that deletes it, and must not push it away later.

@@ -18,7 +18,6 @@ module('kelbro').factory(
           templateUrl: '/templates/layout/tavrin-navigation-dialog',
           // entries can be dropped on the lists in it
           dialogClassNames: ['tavrin-navigation-dialog', 'tavrin-move-entry-to-list-target-container'],
-          maxHeightInDropdownMode: null,
           controller: inject(['$scope', '$element', '$state', 'ObservableValue'], ($scope, $element, $state, ObservableValue) => {
             const scrollTop$ = ObservableValue<number>(0);
             let header: JQLite | undefined;

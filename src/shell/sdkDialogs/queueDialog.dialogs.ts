@@ -1,3 +1,4 @@
+import { changesOfUser } from '../../binding/changesOfUser';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -44,10 +45,13 @@ lazyModule('tavrin.dialogs').factory(
             TavrinUrlService,
             ToastService,
           ) => {
-            const queue$ = ObservableValue<Queue>(TavrinStore.getQueue());
+            const queue$ = ObservableValue<Queue>(changesOfUser(TavrinStore.getQueue()));
             const connection$ = ObservableValue<Connection>({ ...TavrinStore.getConnection() });
             const errorTexts$ = ObservableValue<Readonly<Record<string, string>>>({});
-            onScopeEnd($scope, TavrinStore.onQueueChange(queue$.setValue));
+            onScopeEnd(
+              $scope,
+              TavrinStore.onQueueChange((queue) => queue$.setValue(changesOfUser(queue))),
+            );
             // the SDK client keeps one record and changes it
             onScopeEnd(
               $scope,

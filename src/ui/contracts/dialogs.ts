@@ -64,7 +64,7 @@ export interface DialogOptions {
   isWizard?: boolean;
   /** Only its own button does what the page is for: the Back arrow and a second click on its toggle cancel it. */
   isAction?: boolean;
-  /** In pixels; 450 by default, null for the free space. */
+  /** In pixels; without one it takes the free space that it needs. */
   maxHeightInDropdownMode?: number | null;
   maxWidthInDropdownMode?: number | null;
   /** The page stands on the left, and what is opened from it beside it, where there is room. */

@@ -36,7 +36,7 @@ export function checkOptions(utils: Pick<Utils, 'validateParameters'>, options: 
     isForm: flag(mode === 'modal'),
     isWizard: flag(false),
     isAction: flag(false),
-    maxHeightInDropdownMode: limit(450),
+    maxHeightInDropdownMode: limit(null),
     maxWidthInDropdownMode: limit(null),
     useAsMaster: flag(false),
     useAsDetails: flag(false),

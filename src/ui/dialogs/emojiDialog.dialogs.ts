@@ -41,9 +41,10 @@ const emojis = [
 lazyModule('tavrin.dialogs').factory(
   'TavrinUiEmojiDialog',
   inject(
-    ['ObservableValue', 'TavrinUiDialogService'],
-    (ObservableValue, TavrinUiDialogService) => () =>
+    ['$translate', 'ObservableValue', 'TavrinUiDialogService'],
+    ($translate, ObservableValue, TavrinUiDialogService) => () =>
       TavrinUiDialogService.createDialog<string>({
+        title: $translate.instant('ACTIVITIES.ADD_EMOJI'),
         showHeader: false,
         templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-ui-emoji-dialog',
         controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {

@@ -115,7 +115,6 @@ lazyModule('tavrin.viewModi.kanban').factory(
         TavrinUiDialogService.createDialog({
           title: $translate.instant('KANBAN_VIEW.KANBAN_LIST'),
           templateUrl: '/lazy-modules/tavrin.viewModi.kanban/kanban-list-header-dialog',
-          maxHeightInDropdownMode: null,
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const { list, element$, identifiers, joinedName$, headerObjectsHandler, filter, filteredTotal = 0 } = parameters;
             const elementcategories = Object.values(TavrinStore.getEcMap());

@@ -23,8 +23,8 @@ export interface BackgroundChoice {
 lazyModule('tavrin.dialogs').component('tavrinBackgroundTiles', {
   templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-background-tiles',
   controller: inject(
-    ['$scope', '$attrs', 'BackgroundsService', 'ObservableValue', 'OwnBackgroundsLogic', 'tavgularComponentBindings'],
-    ($scope, $attrs, BackgroundsService, ObservableValue, OwnBackgroundsLogic, tavgularComponentBindings) => {
+    ['$scope', '$attrs', '$translate', 'BackgroundsService', 'ObservableValue', 'OwnBackgroundsLogic', 'tavgularComponentBindings'],
+    ($scope, $attrs, $translate, BackgroundsService, ObservableValue, OwnBackgroundsLogic, tavgularComponentBindings) => {
       const bound = tavgularComponentBindings($scope, $attrs, { choice: '*' } as const);
       const { load, selectedId$, group$, ownType, ownHaveThemes, create, select }: BackgroundChoice = bound.choice;
       const { isDarkBackground, isTransparentBackground } = BackgroundsService;
@@ -50,6 +50,9 @@ lazyModule('tavrin.dialogs').component('tavrinBackgroundTiles', {
         groups$: group$(backgrounds$),
         selectedId$,
         selectBackground,
+        /** Pictures have no names of their own. */
+        getTileTitle: ({ name, backgrounds }: { name: string; backgrounds: readonly Background[] }, { id }: Background) =>
+          `${$translate.instant('BACKGROUNDS.CHOOSE')}: ${name} ${backgrounds.findIndex((background) => background.id === id) + 1}`,
         getBackgroundStyle: BackgroundsService.getBackgroundPreviewStyles,
 
         ownBackgrounds$: computed($scope, [backgrounds$], (backgrounds) => backgrounds.filter(({ type }) => type === ownType)),

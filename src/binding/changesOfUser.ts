@@ -1,0 +1,10 @@
+import type { QueuedAction } from '../shell/contracts';
+
+/** Settings in which the client notes what was opened or searched. */
+const notes = new Set(['recentListShortIds', 'recentListEntries', 'recentGlobalSearchQueries', 'releaseNotesWatermark']);
+
+const isNote = ({ action, error, payload }: QueuedAction) =>
+  action === 'UPDATE_USER_SETTINGS' && !error && Object.keys(payload ?? {}).every((key) => notes.has(key));
+
+/** The waiting changes without those that nobody has made on purpose. */
+export const changesOfUser = (queue: readonly QueuedAction[]): readonly QueuedAction[] => queue.filter((action) => !isNote(action));
