@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { ask } from '../../../tests/fixtures/api';
+import { ask, signUp } from '../../../tests/fixtures/api';
 import { startApp } from '../../../tests/fixtures/app';
-import { makeEntry, makeList } from '../../../tests/fixtures/lists';
+import { makeEntry, makeList, shareList } from '../../../tests/fixtures/lists';
 import { activityTypes } from '../../shared/constants/activities';
 
 const app = await startApp();
@@ -22,16 +22,17 @@ async function drawChat(place: object) {
 }
 
 test('the chat frame stays in place when an older page loads, and goes to its end for an own comment', async () => {
-  const { id, path } = await makeList(app.user);
+  const list = await makeList(app.user);
+  const { id, path } = list;
   const comment = (message: string) => ask(app.user, 'POST', `users/me/lists/${id}/activities`, { uuid: crypto.randomUUID(), message });
   await Promise.all(Array.from({ length: 110 }, (_, number) => comment(`No. ${number}`)));
   await app.open(path);
-  const list = app.get('TavrinStore').list({ id });
+  const model = app.get('TavrinStore').list({ id });
   // comments that synchronization brings later would be added to the first page
   await expect
-    .poll(async () => (await list.loadActivities({ skip: 0, limit: 200, filter: activityTypes.FILTER.COMMENTS })).activities.length)
+    .poll(async () => (await model.loadActivities({ skip: 0, limit: 200, filter: activityTypes.FILTER.COMMENTS })).activities.length)
     .toBe(110);
-  await drawChat({ list: await list.load() });
+  await drawChat({ list: await model.load() });
   await expect.poll(() => messages().length).toBe(100);
 
   await expect
@@ -46,6 +47,15 @@ test('the chat frame stays in place when an older page loads, and goes to its en
   find('.tavrin-chat-content__load-more')?.click();
   await expect.poll(() => messages().length).toBe(110);
   expect(topOf(oldest)).toBe(top);
+
+  // nor does it move for what others write below
+  const grace = await signUp(app.server, 'Grace');
+  await shareList(app.user, list, grace);
+  await ask(grace, 'POST', `users/me/lists/${id}/activities`, { uuid: crypto.randomUUID(), message: 'Hello' });
+  await expect.poll(() => messages().at(-1)?.textContent).toBe('Hello');
+  await expect.element(page.getByTitle('Go to the latest comments')).toHaveClass('tavrin-chat__scroll-down-button--new-activities');
+  // the frame moves its canvas before the next picture is drawn
+  await expect.poll(() => topOf(oldest)).toBe(top);
 
   await page.getByRole('textbox', { name: 'Write a comment' }).fill('The last word');
   await userEvent.keyboard('{Enter}');

@@ -8,6 +8,9 @@ import type { Activity } from '../../shared/records';
 import type { ChatPlace } from '../contracts';
 import { findRow, makeRowHighlighter } from './rowElements';
 
+/** So near the newest message, the chat follows what arrives. */
+const nearEnd = 100;
+
 interface Bindings extends ChatPlace {
   createdIn$: ReadOnlyObservableValue<number[] | undefined>;
   activitiesFilter$: ReadOnlyObservableValue<number | undefined>;
@@ -43,6 +46,21 @@ lazyModule('tavrin.dialogs').component('tavrinChat', {
       const scrollTop$ = ObservableValue.normalized(0, (offset: number) => clamp(offset, getTopOffset(), 0));
       const highlight = makeRowHighlighter();
 
+      const rows = $element[0].getElementsByClassName('tavrin-chat-row');
+      let newest = { row: undefined as Element | undefined, distance: 0 };
+      /** From the top of a row to the end of the canvas. */
+      const measureDistance = (row: Element) =>
+        $element.find('.tavrin-chat__canvas')[0].getBoundingClientRect().bottom - row.getBoundingClientRect().top;
+
+      /** The offset counts from the bottom: without this, the text that is being read would move up with each new message. */
+      function holdPosition() {
+        const growth = newest.row?.isConnected ? measureDistance(newest.row) - newest.distance : 0;
+        const offset = scrollTop$.getValue();
+        if (offset < -nearEnd && growth !== 0) scrollTo(offset - growth);
+        const row = rows[rows.length - 1];
+        newest = { row, distance: row ? measureDistance(row) : 0 };
+      }
+
       const timers = new Set<number>();
       const later = (milliseconds: number, run: () => void) => timers.add(window.setTimeout(run, milliseconds));
       let stopAnimation = () => {};
@@ -71,7 +89,7 @@ lazyModule('tavrin.dialogs').component('tavrinChat', {
       const showScrollDownButton$ = computed(
         $scope,
         [scrollTop$, chatInputLogic.enrichments$, chatInputLogic.replyTo$, chatInputLogic.audioRecorder$],
-        (offset, enrichments, replyTo, recorder) => offset < -100 && enrichments.length === 0 && !replyTo && !recorder,
+        (offset, enrichments, replyTo, recorder) => offset < -nearEnd && enrichments.length === 0 && !replyTo && !recorder,
         { distinctUntilChanged: true },
       );
       const showNewActivitiesIndicator$ = ObservableValue(false);
@@ -81,6 +99,7 @@ lazyModule('tavrin.dialogs').component('tavrinChat', {
         $scope,
         showScrollDownButton$.onChange((isShown) => !isShown && showNewActivitiesIndicator$.setValue(false)),
         chatInputLogic.onCommentCreated(() => later(0, () => scrollTo(0))),
+        canvasHeight$.onChange(holdPosition),
         () => {
           window.removeEventListener('statusTap', scrollUp);
           stopAnimation();
@@ -119,8 +138,8 @@ lazyModule('tavrin.dialogs').component('tavrinChat', {
         },
 
         onActivitiesAdded(activities: readonly Activity[]) {
-          const isOwn = ({ userId }: Activity) => userId === AuthenticationService.getCurrentUserId();
-          if (showScrollDownButton$.getValue() && !activities.some(isOwn)) showNewActivitiesIndicator$.setValue(true);
+          if (activities.some(({ userId }) => userId === AuthenticationService.getCurrentUserId())) return;
+          if (showScrollDownButton$.getValue()) showNewActivitiesIndicator$.setValue(true);
         },
       });
     },
