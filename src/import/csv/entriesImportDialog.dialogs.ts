@@ -5,6 +5,7 @@ import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ElementCategory, ListElement } from '../../shared/records';
+import { shorten } from '../../shared/utils/text';
 import { buildEntries, type Column, type CsvImportParseError, getColumns, type Matching, matchByName } from './matching';
 import type { PreviewTable } from './previewTable.dialogs';
 import { ELEMENT_VALUE_STRINGIFIER_BY_ELEMENTCATEGORY_NAME, VALUE_PARSER_BY_ELEMENTCATEGORY_NAME } from './values';
@@ -12,6 +13,7 @@ import { ELEMENT_VALUE_STRINGIFIER_BY_ELEMENTCATEGORY_NAME, VALUE_PARSER_BY_ELEM
 const IMPORT = 'import-entries';
 const PREVIEW_ROWS = 100;
 const ROWS_PER_TASK = 500;
+const NAMED_ROWS = 3;
 
 const isSupportedElementcategory = ({ isStatic, name }: ElementCategory) => !isStatic && name in VALUE_PARSER_BY_ELEMENTCATEGORY_NAME;
 
@@ -139,7 +141,10 @@ const makeController = (listId: number) =>
           }
           results.push(buildEntries(slice, readers));
         }
-        result$.setValue({ entries: results.flatMap(({ entries }) => entries), errors: results.flatMap(({ errors }) => errors) });
+        result$.setValue({
+          entries: results.flatMap(({ entries }) => entries),
+          errors: results.flatMap(({ errors }, slice) => errors.map((error) => ({ ...error, row: error.row + slice * ROWS_PER_TASK }))),
+        });
         readingCells$.setValue(false);
       }
       onScopeEnd(
@@ -158,8 +163,16 @@ const makeController = (listId: number) =>
         (isReady, elements, hasFailedCells, isReading) => isReady && !isReading && elements.length > 0 && !hasFailedCells,
       );
 
-      const formatParsedEntriesErrors = (errors: CsvImportParseError[] | undefined) =>
-        errors && $translate.instant('CSV_PARSE_ROW_FOR_ELEMENT_ERROR_MESSAGE', { rows: errors.length });
+      function formatParsedEntriesErrors(errors: CsvImportParseError[] | undefined) {
+        if (!errors) return undefined;
+        // as a spreadsheet counts them
+        const firstRow = useFirstRowAsHeader$.getValue() ? 2 : 1;
+        const numbers = errors.slice(0, NAMED_ROWS).map(({ row, value }) => `${row + firstRow} (${shorten(value, 20)})`);
+        return $translate.instant('CSV_PARSE_ROW_FOR_ELEMENT_ERROR_MESSAGE', {
+          rows: errors.length,
+          numbers: numbers.join(', ') + (errors.length > NAMED_ROWS ? ' …' : ''),
+        });
+      }
       const columnOf = ({ uuid }: ListElement) => columns$.getValue()[matching$.getValue()[uuid] ?? -1] ?? null;
 
       expose($scope, {

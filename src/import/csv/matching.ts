@@ -14,6 +14,10 @@ export type Matching = Readonly<Record<Uuid, number | null | undefined>>;
 export interface CsvImportParseError {
   code: 'ElementParseError';
   elementUUID: Uuid;
+  /** Its index among the given rows. */
+  row: number;
+  /** What the cell holds. */
+  value: string;
 }
 
 type Rows = readonly (readonly string[])[];
@@ -48,12 +52,12 @@ interface ColumnReader {
 export function buildEntries(rows: Rows, readers: readonly ColumnReader[]) {
   const entries: EntryRecord[] = [];
   const errors: CsvImportParseError[] = [];
-  for (const row of rows) {
+  for (const [rowIndex, row] of rows.entries()) {
     const entry: EntryRecord = {};
     for (const { elementUUID, index, parse } of readers) {
       const values = row[index] ? parse(row[index]) : {};
       if (values) Object.assign(entry, values);
-      else errors.push({ code: 'ElementParseError', elementUUID });
+      else errors.push({ code: 'ElementParseError', elementUUID, row: rowIndex, value: row[index] });
     }
     if (Object.keys(entry).length > 0) entries.push(entry);
   }
