@@ -1,3 +1,4 @@
+import { sortBy } from 'lodash-es';
 import { apps } from '../../src/shared/editions';
 import { type AdminMember, type AdminOrganization, type AppType, CODES } from '../../src/shared/records';
 import { userIdsOf } from '../access/accesses';
@@ -73,10 +74,17 @@ export default [
     query: { skip: optional(integer), email: optional(text) },
     handle({ query: { skip = 0, email } }) {
       const userId = email ? (findEmail(email)?.userId ?? 0) : null;
+      const memberships = userId === null ? [] : accesses.where({ userId });
+      const isOwn = ({ id }: StoredOrganization) =>
+        memberships.some(({ organizationId, roleId }) => organizationId === id && roleId === 'organizationOwner');
       const all =
         userId === null
           ? organizations.select('true ORDER BY id')
-          : organizations.where({ id: accesses.where({ userId }).flatMap(({ organizationId }) => organizationId ?? []) });
+          : // the console names an organization by its owner
+            sortBy(
+              organizations.where({ id: memberships.flatMap(({ organizationId }) => organizationId ?? []) }),
+              (organization) => !isOwn(organization),
+            );
       return { total: all.length, organizations: all.slice(skip, skip + PAGE_SIZE).map(toAdminOrganization) };
     },
   }),

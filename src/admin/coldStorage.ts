@@ -11,8 +11,24 @@ import '/templates/admin/admin-cold-storage.html';
 lazyModule('tavrin.admin').controller(
   'AdminControllerColdStorage',
   inject(
-    ['$scope', 'AdminChartService', 'AdminOrganizationService', 'ObservableValue', 'TavrinRestInternal', 'ToastService'],
-    ($scope, AdminChartService, { getOrganization, getOrganizations }, ObservableValue, TavrinRestInternal, ToastService) => {
+    [
+      '$scope',
+      'AdminChartService',
+      'AdminOrganizationService',
+      'ObservableValue',
+      'TavrinConfirmService',
+      'TavrinRestInternal',
+      'ToastService',
+    ],
+    (
+      $scope,
+      AdminChartService,
+      { getOrganization, getOrganizations },
+      ObservableValue,
+      TavrinConfirmService,
+      TavrinRestInternal,
+      ToastService,
+    ) => {
       const { graphContainer$, organizationSearchQuery$, organization$, freezeOrUnfreezeInProgress$ } = expose($scope, {
         graphContainer$: ObservableValue<HTMLCanvasElement | null>(null),
         organizationSearchQuery$: ObservableValue(''),
@@ -20,7 +36,7 @@ lazyModule('tavrin.admin').controller(
         freezeOrUnfreezeInProgress$: ObservableValue(false),
         reload,
         findOrganization: () => showFound(find(organizationSearchQuery$.getValue().trim())).catch(report),
-        freezeOrganization: () => change('freeze'),
+        freezeOrganization,
         unfreezeOrganization: () => change('unfreeze'),
       });
       const draw = makeServerChart($scope, AdminChartService, graphContainer$);
@@ -38,6 +54,18 @@ lazyModule('tavrin.admin').controller(
         const [first] = text ? (await getOrganizations({ skip: 0, email: text })).organizations : [];
         if (!first) throw new Error("Couldn't find any organization for that email.");
         return getOrganization(first.id);
+      }
+
+      async function freezeOrganization() {
+        const organization = organization$.getValue();
+        if (!organization || freezeOrUnfreezeInProgress$.getValue()) return;
+        const { name, users } = organization;
+        const isConfirmed = await TavrinConfirmService.confirmAsBoolean({
+          title: `Freeze "${name}"?`,
+          text: `This organization has ${users.length === 1 ? 'one member' : `${users.length} members`}.`,
+          okButtonText: 'Freeze',
+        });
+        if (isConfirmed) await change('freeze');
       }
 
       async function change(operation: 'freeze' | 'unfreeze') {

@@ -16,6 +16,7 @@ export interface AdminOrganizationService {
   getOrganization(organizationId: number | string): PromiseLike<AdminOrganization>;
   updateOrganization(parameters: { organizationId: number; organization: Partial<AdminOrganization> }): Promise<AdminOrganization>;
   getUserByEmail(email: string): Promise<CurrentUser>;
+  getUser(userId: number): Promise<CurrentUser | null>;
   getWorkspacesForUser(userId: number): Promise<Workspace[]>;
   transferWorkspaceToOrganization(parameters: { workspaceId: number; organizationId: number }): Promise<Workspace>;
   transferUserToOrganization(parameters: { organizationId: number; userId: number }): Promise<AdminOrganization>;

@@ -43,6 +43,7 @@ test('an operator reads the figures and manages organizations, backgrounds and u
   await page.getByPlaceholder('Organization id or email').fill(email);
   await page.keyboard.press('Enter');
   await button(page, 'Freeze').click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Freeze' }).click();
   await expect(page.getByText('is frozen')).toBeVisible();
   await button(page, 'Unfreeze').click();
   await expect(page.getByText('is active')).toBeVisible();

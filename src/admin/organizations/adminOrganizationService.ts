@@ -47,6 +47,7 @@ lazyModule('tavrin.admin').factory(
         showError(ToastService, { message: `Could not find user with email "${email}".`, timeout: 3000 });
         throw TavrinErrorCodes.NOT_FOUND;
       },
+      getUser: async (userId) => TavrinRest.get(path`users/${userId}`),
       async getWorkspacesForUser(userId) {
         try {
           return await TavrinRest.get(path`users/${userId}/workspaces`);

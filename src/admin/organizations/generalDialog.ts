@@ -18,14 +18,15 @@ lazyModule('tavrin.admin').factory(
             const email$ = ObservableValue('');
             const user$ = ObservableValue<CurrentUser | null>(null);
             const workspaces$ = ObservableValue<Workspace[]>([]);
+            const otherOwners$ = ObservableValue<CurrentUser[]>([]);
             let newestSearch = 0;
 
             expose($scope, {
               email$,
               user$,
-              rows$: computed($scope, [workspaces$, organization$, user$], (workspaces, organization, user) =>
+              rows$: computed($scope, [workspaces$, organization$, user$, otherOwners$], (workspaces, organization, user, otherOwners) =>
                 workspaces.map((workspace) => {
-                  const owner = [user, ...organization.users].find((person) => person?.id === workspace.created_by);
+                  const owner = [user, ...organization.users, ...otherOwners].find((person) => person?.id === workspace.created_by);
                   return {
                     workspace,
                     ownerName: owner?.fullname ?? `User ${workspace.created_by}`,
@@ -41,7 +42,12 @@ lazyModule('tavrin.admin').factory(
                 if (!email) return;
                 const user = await service.getUserByEmail(email);
                 const workspaces = await service.getWorkspacesForUser(user.id);
+                const known = new Set([user, ...organization$.getValue().users].map(({ id }) => id));
+                const ownerIds = new Set(workspaces.map(({ created_by }) => created_by).filter((id) => !known.has(id)));
+                // a row without its owner's name can still be used
+                const otherOwners = await Promise.all([...ownerIds].map((id) => service.getUser(id).catch(() => null)));
                 if (search !== newestSearch) return;
+                otherOwners$.setValue(otherOwners.filter((owner) => owner !== null));
                 user$.setValue(user);
                 workspaces$.setValue(workspaces);
               }),
