@@ -14,17 +14,28 @@ const containerKey = 'tavrin-api-documentation-container';
 /** A page of the documentation: a dialog beside the master dialog of the parent state. */
 function detailState(name: string, url: string, dialogName: DialogName, parameters: string[]) {
   const slot = makeDialogSlot();
+  let current: Transition | null = null;
 
   return {
     url,
     views: {},
-    onEnter: inject(['$transition$', 'tavrinLazyLoad', 'mainDialogDeferred'], ($transition$, tavrinLazyLoad, mainDialogDeferred) => {
-      const fetched = mainDialogDeferred.promise.then(() =>
-        (tavrinLazyLoad.makeDialog(docsModule, dialogName) as DialogOpener)(pick($transition$.params(), parameters)),
-      );
-      ignoreCancel(slot.open(fetched, { containerKey, useAsDetails: true }));
+    onEnter: inject(
+      ['$state', '$transition$', 'tavrinLazyLoad', 'mainDialogDeferred'],
+      ($state, $transition$, tavrinLazyLoad, mainDialogDeferred) => {
+        current = $transition$;
+        const fetched = mainDialogDeferred.promise.then(() =>
+          (tavrinLazyLoad.makeDialog(docsModule, dialogName) as DialogOpener)(pick($transition$.params(), parameters)),
+        );
+        void ignoreCancel(slot.open(fetched, { containerKey, useAsDetails: true })).then(() => {
+          // closed by the user: the link to the active state would not open the page again
+          if (current === $transition$) void $state.go('apiDocumentation', {}, { location: 'replace' });
+        });
+      },
+    ),
+    onExit: inject([], () => {
+      current = null;
+      slot.close(`apiDocumentation.${name}:onExit`);
     }),
-    onExit: inject([], () => slot.close(`apiDocumentation.${name}:onExit`)),
   };
 }
 
