@@ -212,10 +212,14 @@ const FendraPreAppSetupAddTasksDialog = ($injector: Injector, listName: string) 
           return `${$translate.instant('LIST_ENTRIES.ADD_ENTRY', { entryType, entryName })}...`;
         }),
       });
+      const missingId$ = computed(scope, [listType$, tasks$, itemNames$], (type, tasks, itemNames) => {
+        if (!type) return 'PRE_APP_SETUP.MISSING.LIST_TYPE';
+        if (Object.values(itemNames).includes('')) return 'PRE_APP_SETUP.MISSING.ITEM_NAMES';
+        return tasks.includes('') ? 'PRE_APP_SETUP.MISSING.ENTRIES' : null;
+      });
       return {
-        isValid$: computed(scope, [listType$, tasks$, itemNames$], (type, tasks, itemNames) =>
-          Boolean(type && ![...tasks, ...Object.values(itemNames)].includes('')),
-        ),
+        isValid$: computed(scope, [missingId$], (missingId) => !missingId),
+        missingId$,
         preview$: computed(scope, [listType$, tasks$], (type, tasks) => ({
           name: listName,
           tasks,
@@ -248,6 +252,7 @@ export const FendraPreAppSetupDialog = ($injector: Injector) =>
       expose(scope, { listName$: text$ });
       return {
         isValid$: computed(scope, [value$], Boolean),
+        missingId$: computed(scope, [value$], (name) => (name ? null : 'PRE_APP_SETUP.MISSING.LIST_NAME')),
         preview$: computed(scope, [value$], (name) => ({ name })),
         confirm() {
           track($injector, 'pre-app-list-name-completed', { listName: value$.getValue() });

@@ -20,6 +20,8 @@ export interface Preview {
 
 interface StepState {
   isValid$: ReadOnlyObservableValue<boolean>;
+  /** Translation id of what is still missing. */
+  missingId$?: ReadOnlyObservableValue<string | null>;
   /** Without one, the pane is decorative. */
   preview$?: ReadOnlyObservableValue<Preview>;
   /** The next step or, in the last one, the creation of the list. Nothing keeps the user here. */
@@ -49,7 +51,7 @@ export const makeSetupStep = ($injector: Injector, { number, headingId, textId, 
     dialogClassNames: ['tavrin-ui-dialog--extra-large', 'tavrin-pre-app-setup-dialog'],
     windowClassNames: [number === 1 ? 'tavrin-ui-dialog-window--tavrin-world-background' : 'tavrin-ui-dialog-window--transparent-backdrop'],
     controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
-      const { isValid$, preview$, confirm } = setUp($scope);
+      const { isValid$, missingId$, preview$, confirm } = setUp($scope);
       const isBusy$ = ObservableValue(false);
       const { backButtonClicked } = $dialog.reasonsToClose;
       let createdList: List | undefined;
@@ -95,6 +97,7 @@ export const makeSetupStep = ($injector: Injector, { number, headingId, textId, 
         textId,
         contentUrl,
         isValid$,
+        missingId$: missingId$ ?? ObservableValue(null),
         isBusy$,
         progress$: computed($scope, [isValid$], (isValid) => (number > 1 || isValid ? (100 * number) / LAST_STEP : 0)),
         preview$: preview$ ?? ObservableValue(null),

@@ -65,7 +65,7 @@ module('kelbro.list').component('tavrinListOfflineBadge', {
 
         getDropdown: () =>
           TavrinUiDialogService.createDialog({
-            title: $translate.instant('LIST_OFFLINE_BADGE.HEADING'),
+            title: $translate.instant('LIST_DIALOG.AVAILABLE_OFFLINE'),
             templateUrl: '/templates/lists/tavrin-list-offline-badge-dropdown',
             controller: inject(['$scope'], (scope) => {
               expose(scope, { offlineBadgeController: controller });
