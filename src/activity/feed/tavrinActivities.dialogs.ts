@@ -50,8 +50,11 @@ lazyModule('tavrin.dialogs').component('tavrinActivities', {
         activities ? merge(activities) : void pages.refresh(pageSize);
       const catchUp = throttle(() => void pages.refresh(pageSize), 5000);
 
+      /** Only what is stored was read. Nothing stored does not mean that nothing has happened. */
+      const isReadOffline$ = ObservableValue(false);
       async function reload() {
         await pages.reload(pageSize);
+        isReadOffline$.setValue(!TavrinStore.isOnline());
         merge(await loadQueuedComments(TavrinStore, place));
       }
 
@@ -75,6 +78,9 @@ lazyModule('tavrin.dialogs').component('tavrinActivities', {
         $rootScope.$on('tavrin-activities-removed', (_event, removed) => pages.remove(removed ?? [])),
         $rootScope.$on('tavrin-activities-might-be-outdated', (_event, where) => isConcernedBy(where) && catchUp()),
         catchUp.cancel,
+        TavrinStore.onConnectionChanged(({ onLine }) => {
+          if (onLine && isReadOffline$.getValue()) void reload();
+        }),
         filter$.stream(() => void reload()),
         place.listEntry$.onChange((entry) => {
           if (!entry || getEntryKey() === entryKey) return;
@@ -117,7 +123,11 @@ lazyModule('tavrin.dialogs').component('tavrinActivities', {
         ),
         reloading$: pages.loading$,
         loadingMore$: pages.loadingMore$,
-        hasFailed$: pages.hasFailed$,
+        hasFailed$: computed(
+          $scope,
+          [pages.hasFailed$, isReadOffline$, pages.activities$],
+          (hasFailed, isReadOffline, activities) => hasFailed || (isReadOffline && activities.length === 0),
+        ),
         thereAreMoreResults$: pages.thereAreMoreResults$,
         notificationCounts$,
         failedActionsByActivity$: followFailedComments($injector, $scope, place),
