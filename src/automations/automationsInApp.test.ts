@@ -160,3 +160,13 @@ test('the next page of runs leaves out those that are shown, and can be asked fo
   await expect.poll(() => document.querySelectorAll('.tavrin-automation__time')).toHaveLength(148);
   expect(loadActivities.mock.calls.map(([{ skip }]) => skip)).toEqual([0, 50, 100, 100]);
 });
+
+test('the list of automations follows what others change', async () => {
+  void open(app.get('OrganizationAutomationsDialog')({ organizationId }));
+  const actions = [steps.buildCreatedEntryCommentAction({ entryIdentifiers, message: template('Hello') })];
+  await expect.element(text('New automation')).toBeVisible();
+  const { automation } = await ask(app.user, 'POST', `organizations/${organizationId}/automations`, { name: 'Greet', trigger, actions });
+  await expect.element(text('Greet')).toBeVisible();
+  await ask(app.user, 'DELETE', `organizations/${organizationId}/automations/${automation.uuid}`);
+  await expect.element(text('Greet')).not.toBeInTheDocument();
+});

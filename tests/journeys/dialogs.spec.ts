@@ -203,8 +203,12 @@ test('a guest switches to the other organization, links a file to an entry and t
   await shareList(bob, list, ada);
   await signIn(page, ada);
   await page.getByRole('button', { name: 'Lists and views' }).click();
-  await button(page, /^Ada\s+1 member/).click();
+  // her own organization is empty, so Bob's shows first
+  await button(page, /^Bob\s+1 member/).click();
   await expectAccessible(page);
+  await button(page, /^Ada\s+1 member/).click();
+  await expect(page.getByText('You have no workspace yet').first()).toBeVisible();
+  await button(page, /^Ada\s+1 member/).click();
   await button(page, /^Bob\s+1 member/).click();
   await expect(page.getByRole('main').getByText('Errands')).toBeVisible();
 

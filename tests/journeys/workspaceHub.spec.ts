@@ -91,8 +91,8 @@ test('a workspace is handed over to another organization, and one of another edi
   await row(page, 'Disconnect from this app').click();
   await confirm(page, 'Disconnect');
   await expect(hub(page)).toHaveCount(0);
-  // What was handed over stands under the other organization.
-  await expect(page.getByText('You have no workspace yet')).toBeVisible();
+  // The own organization is empty now: the home screen shows the other one, with what was handed over.
+  await expect(page.getByRole('button', { name: 'Household' })).toBeVisible();
   expect(await ask(mara, 'GET', `workspaces/${quay.id}`)).toMatchObject({ name: 'Quay', deprecated_at: null });
 });
 

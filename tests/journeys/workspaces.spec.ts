@@ -44,10 +44,8 @@ test('a list is made with a second member, who sees it at once; whoever is new i
   await expect(page).toHaveURL(/\/c\//);
   await expect(page.getByRole('dialog')).toHaveCount(0);
 
-  // it belongs to Mara's organization
+  // it belongs to Mara's organization, which Jon sees as long as his own is empty
   await other.getByRole('button', { name: 'Lists and views' }).click();
-  await other.getByRole('button', { name: 'Jon 1 member' }).click();
-  await other.getByRole('button', { name: /^Mara/ }).click();
   await expect(other.locator('.tavrin-workspaces').getByRole('link', { name: 'Object loans' })).toBeVisible();
 
   const [, shortId] = /\/c\/(\w+)/.exec(page.url())!;
