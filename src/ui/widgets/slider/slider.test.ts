@@ -53,17 +53,17 @@ test('a slider follows the pointer until it is released', () => {
   values.value$.setValue(7.5);
   const key = (keyCode: number) =>
     element.find('.tavrin-ui-slider')[0].dispatchEvent(new KeyboardEvent('keydown', { keyCode, bubbles: true } as any));
-  key(38);
-  expect(values.value$.getValue()).toBe(8);
-  key(39);
-  expect(values.value$.getValue()).toBe(8);
-  key(40);
-  expect(values.value$.getValue()).toBe(7);
+  const pressEach = (...keyCodes: number[]) =>
+    keyCodes.map((keyCode) => {
+      key(keyCode);
+      return Number(values.value$.getValue().toFixed(2));
+    });
+  expect(pressEach(38, 39, 39, 40, 37)).toEqual([7.9, 8, 8, 7.6, 7.2]);
 
   element.hide();
   pointer.press(0.1);
   pointer.release();
-  expect(values.value$.getValue()).toBe(7);
+  expect(values.value$.getValue()).toBeCloseTo(7.2);
   release();
 });
 

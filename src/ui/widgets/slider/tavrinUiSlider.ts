@@ -5,6 +5,9 @@ import { module } from '../../../framework/modules';
 import { nameControl } from '../nameControl';
 import { followPointer, valueAt } from './pointer';
 
+/** From one end to the other. */
+const keySteps = 20;
+
 module('tavrin.ui').component('tavrinUiSlider', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-slider',
   controller: inject(
@@ -47,11 +50,20 @@ module('tavrin.ui').component('tavrinUiSlider', {
       let stopFollowing = () => {};
 
       function onKeyDown(event: JQuery.TriggeredEvent) {
-        const step = { [EventKeyCodes.DownArrow]: -1, [EventKeyCodes.UpArrow]: 1 }[event.keyCode ?? event.which ?? 0];
-        if (readonly || !step) return;
-        event.preventDefault();
         const { minimum, maximum } = bounds();
-        model$.setValue(clamp((Number(model$.getValue()) || 0) + step, minimum, maximum));
+        const [part, range] = [(maximum - minimum) / keySteps, maximum - minimum];
+        const step = integer ? Math.max(1, Math.round(part)) : part;
+        const change = {
+          [EventKeyCodes.DownArrow]: -step,
+          [EventKeyCodes.LeftArrow]: -step,
+          [EventKeyCodes.UpArrow]: step,
+          [EventKeyCodes.RightArrow]: step,
+          [EventKeyCodes.Home]: -range,
+          [EventKeyCodes.End]: range,
+        }[event.keyCode ?? event.which ?? 0];
+        if (readonly || !change) return;
+        event.preventDefault();
+        model$.setValue(clamp((Number(model$.getValue()) || 0) + change, minimum, maximum));
       }
 
       const ratio$ = computed($scope, [model$, minValue$, maxValue$], (value, minimum, maximum) =>
