@@ -4,8 +4,10 @@ import { computed, expose, followResource, onScopeEnd } from '../../binding/scre
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { internalDateFormat } from '../../shared/constants/formats';
 import type { Moment } from '../../shared/dateTime';
 import type { FilterTree, List, ListElement } from '../../shared/records';
+import { toEntryValues } from '../../shared/utils/entryValue';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
 import { type CardSettings, makeCalendarScreen } from '../calendarShared/calendarScreen';
@@ -37,6 +39,7 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
       'CalendarDataLogic',
       'CalendarViewUtils',
       'CollectionService',
+      'EntryService',
       'TavrinStore',
       'appConfig',
       'tavgularComponentBindings',
@@ -49,6 +52,7 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
       CalendarDataLogic,
       CalendarViewUtils,
       CollectionService,
+      EntryService,
       TavrinStore,
       appConfig,
       tavgularComponentBindings,
@@ -155,14 +159,23 @@ lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
           }),
         EntriesDialog: () =>
           $injector.get('CalendarViewEntriesDialog')({ list, dateElement$: selectedDateElement$, dialogMode$: entriesDialogMode$ }),
-        AddEntryForDateDialog: ({ date }: { date?: Moment } = {}) =>
-          appConfig.getInContext('GlobalAddEntryDialog')?.({
+        AddEntryForDateDialog({ date }: { date?: Moment } = {}) {
+          const dateElement = selectedDateElement$.getValue();
+          if (EntryService.useDialogForCreationOfEntriesInList({ list })) {
+            return EntryService.getCreateEntryDialogForList({
+              list,
+              filterTree: filterTree$.getValue(),
+              entryPrototype: date && dateElement ? toEntryValues(dateElement, { date: date.format(internalDateFormat) }) : {},
+            });
+          }
+          return appConfig.getInContext('GlobalAddEntryDialog')?.({
             showListSelection: false,
             selectedList: list,
             date$: date && { date: date.clone().startOf('day'), hasTime: false },
             getDateElementForList: selectedDateElement$.getValue,
             getFilterForList: filterTree$.getValue,
-          }),
+          });
+        },
       });
     },
   ),

@@ -3,6 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import { internalDateFormat } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
@@ -118,14 +119,14 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
 
       const scrollToEnd = () => timeline.scrollerLogic.scrollTop$.setValue(timeline.scrollerLogic.maxScrollTop$.getValue());
       async function addEntryInDialog() {
-        const dialog = await $injector.get('appConfig').getInContext('GlobalAddEntryDialog')?.({
-          showListSelection: false,
-          selectedList: list,
-          date$: { date: moment(), duration: '1 day', hasTime: false, endDate: null },
-          getDateElementForList: dateElement$.getValue,
-          getListEntryDefaults: getTreeDefaults,
+        const dateElement = dateElement$.getValue();
+        const date = dateElement ? toEntryValues(dateElement, { date: moment().format(internalDateFormat), duration: '1 day' }) : {};
+        const created = $injector.get('EntryService').openCreateEntryDialogForList({
+          list,
+          listElements: listElements$.getValue(),
+          entryPrototype: { ...getTreeDefaults(), ...date },
         });
-        if (dialog && (await ignoreCancel(dialog.open()))) scrollToEnd();
+        if (await ignoreCancel(created)) scrollToEnd();
       }
 
       const allEntriesSelected$ = ObservableValue(selection.areAllListEntriesSelected(ofList));

@@ -305,10 +305,10 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         decreaseDepthOfConnectedListEntry: (entry: ListEntry) => changeDepth(entry, -1),
         createListEntryPrototype,
         getAddEntryDialog: () =>
-          $injector.get('appConfig').getInContext('GlobalAddEntryDialog')?.({
-            selectedList: list$.getValue(),
-            showListSelection: false,
-            getListEntryDefaults: () => createListEntryPrototype({ text: '', indexInBuffer: 0 }),
+          $injector.get('EntryService').getCreateEntryDialogForList({
+            list$,
+            listElements$,
+            entryPrototype: createListEntryPrototype({ text: '', indexInBuffer: 0 }),
           }),
         treeFieldChoice: makeTreeFieldChoice({ $injector, view, list$, listElements$, subentriesElement$: selectedElement$ }),
         unconnectedCount$: followUnconnectedCountOfTree({

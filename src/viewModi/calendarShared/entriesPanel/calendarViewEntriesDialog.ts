@@ -32,8 +32,8 @@ function toObservable(dateElement: PanelParameters['dateElement$']): ReadOnlyObs
 
 const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: PanelParameters) =>
   inject(
-    ['$element', '$injector', '$scope', '$translate', 'CalendarViewUtils', 'CollectionService', 'TavrinStore', 'appConfig'],
-    ($element, $injector, $scope, $translate, CalendarViewUtils, CollectionService, TavrinStore, appConfig) => {
+    ['$element', '$injector', '$scope', '$translate', 'CalendarViewUtils', 'CollectionService', 'EntryService', 'TavrinStore', 'appConfig'],
+    ($element, $injector, $scope, $translate, CalendarViewUtils, CollectionService, EntryService, TavrinStore, appConfig) => {
       const listId = list.id;
       const entryWords = { ...appConfig.getInContext('getEntryInterpolateParamsForList')?.(list) };
       const dateElement$ = toObservable(givenDateElement);
@@ -157,11 +157,13 @@ const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: P
         ),
         addEntryText: $translate.instant('LIST_ENTRIES.ADD_ENTRY', entryWords),
         AddEntryDialog: () =>
-          appConfig.getInContext('GlobalAddEntryDialog')?.({
-            showListSelection: false,
-            selectedList: list,
-            getDateElementForList: dateElement$.getValue,
-          }),
+          EntryService.useDialogForCreationOfEntriesInList({ list })
+            ? EntryService.getCreateEntryDialogForList({ list })
+            : appConfig.getInContext('GlobalAddEntryDialog')?.({
+                showListSelection: false,
+                selectedList: list,
+                getDateElementForList: dateElement$.getValue,
+              }),
 
         async loadListEntries({ skip = 0, limit = 30 }) {
           const target = listEntries;
