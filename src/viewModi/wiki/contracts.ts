@@ -54,7 +54,7 @@ interface WikiLink {
 }
 
 /** A group as the navigation shows it. Only the group of an entry has a link. */
-interface WikiLinkGroup {
+export interface WikiLinkGroup {
   id: string;
   title: string;
   link?: WikiLink;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ListElement, ListEntry } from '../../shared/records';
 import type { WikiGroup } from './contracts';
-import { countGroups, filterGroups, groupEntries } from './grouping';
+import { countGroups, filterGroups, findCandidates, groupEntries, keyByUuid, limitLinks } from './grouping';
 
 const predefinedCategories = [
   { id: 3, name: 'Loans', sortOrder: 2 },
@@ -40,6 +40,28 @@ test.each<[string, Record<string, object>, string[]]>([
   ['Date', { a: {}, b: {} }, [': a b']],
 ])('entries are grouped by a field of the type %s', (categoryName, entries, expected) => {
   expect(read(group(categoryName, entries))).toEqual(expected);
+});
+
+test('a search finds pages at any depth, below the group that they belong to', () => {
+  const entries = { ...tree, A1: { f_path: '1.1', f_references: ['deep'] }, deep: { f_path: '1.1.1', f_references: ['A'] } };
+  const byUuid = keyByUuid(Object.entries(entries).map(([uuid, values]) => ({ uuid, ...values }) as unknown as ListEntry));
+  const groups = filterGroups(
+    group('Subentries', entries),
+    ({ uuid }) => ['deep', 'A2'].includes(uuid),
+    (given) => findCandidates(given, listElement, byUuid),
+  );
+  expect(read(groups)).toEqual(['B: ', 'A: deep A2']);
+  expect(countGroups(groups)).toEqual({ total: 2, filtered: 1 });
+});
+
+test('of many links the first are shown, with all up to the current page', () => {
+  const link = (uuid: string) => ({ uuid, title: uuid, href: '' });
+  const groups = ['a', 'b', 'c'].map((id) => ({ id, title: id, link: link(id), children: [1, 2, 3].map((index) => link(id + index)) }));
+  const show = (limit: number, current?: string) =>
+    limitLinks(groups, limit, current).flatMap(({ id, children }) => [id, ...children.map(({ uuid }) => uuid)]);
+  expect(show(2)).toEqual(['a', 'a1']);
+  expect(show(2, 'b1')).toEqual(['a', 'a1', 'a2', 'a3', 'b', 'b1']);
+  expect(show(100)).toHaveLength(12);
 });
 
 test('a filter keeps a group that matches itself or has a matching child', () => {

@@ -1,7 +1,7 @@
 import { sortBy, sumBy } from 'lodash-es';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { sortListEntries } from '../../shared/workerUtils/sorting';
-import type { FilterCounts, GroupingParameters, WikiGroup } from './contracts';
+import type { FilterCounts, GroupingParameters, WikiGroup, WikiLinkGroup } from './contracts';
 
 interface GroupingTexts {
   getDisplayString(listEntry: ListEntry): string;
@@ -103,13 +103,48 @@ export function groupEntries(parameters: GroupingParameters, categoryName: strin
   return [{ id: 'ungrouped', groupName: '', children: entries }];
 }
 
-export function filterGroups(groups: WikiGroup[], matches: (entry: ListEntry) => boolean): WikiGroup[] {
+/** In a hierarchy with all that lies below an entry, in the order of the tree: what is searched may be at any depth. */
+export function findCandidates({ listEntry, children }: WikiGroup, element: ListElement, byUuid: Map<string, ListEntry>): ListEntry[] {
+  if (!listEntry) return children;
+  const found = new Map<string, ListEntry>();
+  const add = (entries: readonly ListEntry[]) => {
+    for (const entry of entries) {
+      if (found.has(entry.uuid) || entry.uuid === listEntry.uuid) continue;
+      found.set(entry.uuid, entry);
+      add(findRelatives(entry, element, 'references', byUuid));
+    }
+  };
+  add(children);
+  return [...found.values()];
+}
+
+export function filterGroups(
+  groups: WikiGroup[],
+  matches: (entry: ListEntry) => boolean,
+  getCandidates: (group: WikiGroup) => ListEntry[] = ({ children }) => children,
+): WikiGroup[] {
   return groups.map((group) => {
-    const children = group.children.filter(matches);
-    const filterCounts = { total: group.children.length, filtered: children.length };
+    const candidates = getCandidates(group);
+    const children = candidates.filter(matches);
+    const filterCounts = { total: candidates.length, filtered: children.length };
     return { ...group, children, filterCounts, ...(group.listEntry && { matchesFilter: matches(group.listEntry) }) };
   });
 }
+
+/** The first links, and all up to the current page. */
+export function limitLinks(groups: readonly WikiLinkGroup[], limit: number, currentUuid?: string | null): WikiLinkGroup[] {
+  const uuids = groups.flatMap(({ link, children }) => [link?.uuid, ...children.map(({ uuid }) => uuid)]);
+  const shown: WikiLinkGroup[] = [];
+  let room = Math.max(limit, currentUuid ? uuids.indexOf(currentUuid) + 1 : 0);
+  for (const group of groups) {
+    if (room <= 0) break;
+    shown.push(group.children.length < room ? group : { ...group, children: group.children.slice(0, room - 1) });
+    room -= 1 + group.children.length;
+  }
+  return shown;
+}
+
+export const countLinks = (groups: readonly WikiLinkGroup[]) => sumBy(groups, ({ children }) => 1 + children.length);
 
 export const isFilteredOut = ({ children, filterCounts, matchesFilter }: WikiGroup) =>
   children.length === 0 && !!filterCounts && !matchesFilter;

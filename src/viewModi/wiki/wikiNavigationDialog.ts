@@ -5,6 +5,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
 import { countGroups } from './grouping';
+import { showLinksInSteps } from './linkSteps';
 import { getEntryAddress } from './wikiViewModusService';
 
 const SCROLL_DELAY = 200;
@@ -45,8 +46,8 @@ function followSearch($injector: Injector, scope: angular.IScope) {
 lazyModule('tavrin.viewModi.wiki').factory(
   'TavrinWikiNavigationDialog',
   inject(
-    ['$injector', '$translate', 'TavrinUiDialogService', 'TavrinUrlService', 'TavrinWikiViewModusService', 'appConfig'],
-    ($injector, $translate, TavrinUiDialogService, TavrinUrlService, wiki, appConfig) =>
+    ['$injector', '$translate', 'EntryService', 'TavrinUiDialogService', 'TavrinUrlService', 'TavrinWikiViewModusService'],
+    ($injector, $translate, EntryService, TavrinUiDialogService, TavrinUrlService, wiki) =>
       ({ list$, listEntries$, groups$, groupingMode$, listEntry$, parentListEntry$ }) =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant('WIKI_VIEW.NAVIGATION'),
@@ -67,17 +68,18 @@ lazyModule('tavrin.viewModi.wiki').factory(
             }
             onScopeEnd($scope, listEntries$.onChange(openCreatedEntry), () => clearTimeout(timer));
 
+            const currentUuid$ = computed($scope, [listEntry$], (entry) => entry?.uuid ?? null);
             expose($scope, {
               list$,
               searchQuery$: followSearch($injector, $scope),
               homeHref: wiki.getHomeHref(),
-              currentUuid$: computed($scope, [listEntry$], (entry) => entry?.uuid ?? null),
+              currentUuid$,
               parentLink$: computed($scope, [parentListEntry$], toLink),
               currentLink$: computed($scope, [listEntry$, groupingMode$], (entry, mode) => (mode === 'hierarchy' ? toLink(entry) : null)),
-              linkGroups$: computed($scope, [list$, groups$], wiki.getLinkGroups),
+              ...showLinksInSteps($scope, computed($scope, [list$, groups$], wiki.getLinkGroups), currentUuid$),
               navbarEntriesFilterCounts$: computed($scope, [groups$], countGroups),
-              getAddEntryDialog: () =>
-                appConfig.getInContext('GlobalAddEntryDialog')?.({ selectedList: list$.getValue(), showListSelection: false }),
+              // the form, in a list whose entries come through one
+              getAddEntryDialog: () => EntryService.getCreateEntryDialogForList({ list: list$.getValue() }),
               handleAddEntryDialogResult(created: ListEntry | null | undefined) {
                 createdUuid = created?.uuid;
                 openCreatedEntry();

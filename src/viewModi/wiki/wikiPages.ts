@@ -7,6 +7,7 @@ import type { List } from '../../shared/records';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { FilterCounts, WikiGroup, WikiText, WikiViewSettings } from './contracts';
 import { countGroups } from './grouping';
+import { showLinksInSteps } from './linkSteps';
 import { makeWikiDocument, type WikiDocument, type WikiKeys } from './wikiDocument';
 
 interface LandingPageBindings {
@@ -86,8 +87,9 @@ lazyModule('tavrin.viewModi.wiki')
           list$: '<',
           groups$: '<',
         });
+        const linkGroups$ = computed($scope, [list$, groups$], getLinkGroups);
         expose($scope, {
-          linkGroups$: computed($scope, [list$, groups$], getLinkGroups),
+          ...showLinksInSteps($scope, linkGroups$),
           groupsFilterCounts$: computed($scope, [groups$], countGroups),
         });
       },

@@ -3,7 +3,7 @@ import { lazyModule } from '../../framework/modules';
 import type { List, ListEntry } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import type { TavrinWikiViewModusService } from './contracts';
-import { filterGroups, groupEntries, isFilteredOut } from './grouping';
+import { filterGroups, findCandidates, groupEntries, isFilteredOut, keyByUuid } from './grouping';
 
 export const getEntryAddress = (list: List, { shortId, uuid }: ListEntry) => ({
   listShortId: list.shortId,
@@ -63,7 +63,12 @@ lazyModule('tavrin.viewModi.wiki').factory(
             userTagAssignments: TavrinUserTagsService.tagAssignments$.getValue(),
           });
           const uuids = new Set(matching.map(({ uuid }) => uuid));
-          return filterGroups(groups, ({ uuid }) => uuids.has(uuid));
+          const byUuid = keyByUuid(listEntries);
+          return filterGroups(
+            groups,
+            ({ uuid }) => uuids.has(uuid),
+            (group) => findCandidates(group, listElement, byUuid),
+          );
         },
       };
     },
