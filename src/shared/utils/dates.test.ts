@@ -8,6 +8,7 @@ import { host, runOnServer } from '../host';
 import { buildDateRange } from './dateRanges';
 import {
   differenceInCalendarDays,
+  formatDayAndMonth,
   getDateDisplayString,
   getDurationDiff,
   getEndDate,
@@ -208,4 +209,14 @@ test('an occurrence keeps its time when daylight saving begins', () => {
     recurrenceRuleType: RRule,
   });
   expect(lastFridays.between('2024-01-01', '2025-01-01').map((date) => date.format('MM-DD'))).toEqual(['01-26', '02-23', '03-29']);
+});
+
+test.each([
+  ['en', '2 Mar'],
+  ['de', '2. März'],
+  ['fr', '2 mars'],
+  ['es', '2 mar.'],
+  ['ja', '3月2日'],
+])('a day and its month are written as in %s', (language, expected) => {
+  expect(formatDayAndMonth(moment('2026-03-02').locale(language))).toBe(expected);
 });

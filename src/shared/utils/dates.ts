@@ -33,6 +33,19 @@ function getDateValue({ listEntry, listElement: { uuid } }: DateOfEntry): DateVa
 
 /* -------------------------------------------------------------------- days */
 
+/** "2 Mar", "2. März", "3月2日". */
+export function formatDayAndMonth(date: Moment): string {
+  if (date.locale().startsWith('en')) return date.format('D MMM');
+  const withYear = date.localeData().longDateFormat('ll');
+  return date.format(
+    withYear
+      .replace(/\[[^\]]*\]/g, '')
+      .replace(/YYYY(年|년| г\.)?/, '')
+      .replace(/\s+/g, ' ')
+      .trim(),
+  );
+}
+
 /** Whether a value is a day without time. */
 export const isDayDate = (value: unknown): value is Day =>
   typeof value === 'string' && value.length === internalDateFormat.length && moment(value, internalDateFormat, true).isValid();

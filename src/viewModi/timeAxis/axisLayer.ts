@@ -3,6 +3,7 @@ import type { Observables } from '../../binding/contracts';
 import { drawElement } from '../../binding/drawElement';
 import type { Injector } from '../../framework/injectables';
 import { moment } from '../../shared/dateTime';
+import { formatDayAndMonth } from '../../shared/utils/dates';
 import { type Day, fromDay, getIsoWeekday, getX, type TimeSpan, toDay } from './days';
 import { drawOnChange, makeShapeLayer, type Shape } from './drawing';
 import type { EndlessAxis } from './endlessAxis';
@@ -48,7 +49,7 @@ export function drawTimeAxis(options: Options) {
       if (unit === 'day') return [date.format('ddd'), drawDay(start)];
       const [name, detail] = {
         week: () => [
-          `${date.format('D MMM')} – ${fromDay(end).format('D MMM')}`,
+          `${formatDayAndMonth(date)} – ${formatDayAndMonth(fromDay(end))}`,
           $translate.instant('GANTT_VIEW.WEEK', { week: date.week() }),
         ],
         month: () => [date.format('MMMM'), date.format('YYYY')],

@@ -1,6 +1,9 @@
 /** How many hours lie on whom, and when. */
 import { memoize, range, round } from 'lodash-es';
+import type { Injector } from '../../framework/injectables';
+import { moment } from '../../shared/dateTime';
 import type { Uuid } from '../../shared/records';
+import { toNumberInput } from '../../shared/utils/numbers';
 import { type Day, fromDay, getIsoWeekday, type TimeSpan, toDay, type Unit } from './days';
 
 export const UNASSIGNED_USER_ID = -1;
@@ -90,4 +93,9 @@ export function getWorstWorkloadEvaluationForUser(
   return (['PROBLEMATIC', 'WARNING'] as const).find((evaluation) => evaluations.includes(evaluation)) ?? 'FINE';
 }
 
-export const formatWorkload = (hours: number) => (hours > 0 ? `${round(hours, 2)}h` : '');
+export function makeWorkloadFormat($injector: Injector) {
+  const { decimalFormat } = $injector.get('AuthenticationService').getUserSettings();
+  // English alone writes them together.
+  const unit = moment.locale().startsWith('en') ? 'h' : '\u00a0h';
+  return (hours: number) => (hours > 0 ? `${toNumberInput(round(hours, 2), decimalFormat)}${unit}` : '');
+}

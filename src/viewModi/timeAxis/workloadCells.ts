@@ -7,9 +7,9 @@ import { type Day, fromDay, getX, type TimeSpan, toDay } from './days';
 import { drawMarker } from './drawing';
 import type { EndlessAxis } from './endlessAxis';
 import {
-  formatWorkload,
   getWorkingDays,
   getWorstWorkloadEvaluationForUser,
+  makeWorkloadFormat,
   toPercent,
   type UserWorkload,
   type WorkloadRules,
@@ -30,6 +30,7 @@ interface Options {
 /** Draws a person's work: a cell for each column, and markers that point to work outside the visible days. */
 export function makeWorkloadCells({ $injector, timeline, rules$, entryWords }: Options) {
   const $translate = $injector.get('$translate');
+  const formatWorkload = makeWorkloadFormat($injector);
   const { axis$, visibleDays$ } = timeline;
 
   function fillCell(cell: HTMLElement, ofUser: UserWorkload | undefined, column: TimeSpan) {

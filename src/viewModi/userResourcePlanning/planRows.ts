@@ -7,7 +7,7 @@ import { internalDateFormat } from '../../shared/constants/formats';
 import { type Day, fromDay, type TimeSpan } from '../timeAxis/days';
 import { drawOnChange, makeGuard, makeLayer, setAttributes } from '../timeAxis/drawing';
 import type { EndlessAxis } from '../timeAxis/endlessAxis';
-import { formatWorkload, UNASSIGNED_USER_ID, type UserWorkload, type WorkloadRules } from '../timeAxis/workload';
+import { makeWorkloadFormat, UNASSIGNED_USER_ID, type UserWorkload, type WorkloadRules } from '../timeAxis/workload';
 import { makeWorkloadCells } from '../timeAxis/workloadCells';
 import { distinct, type Screen } from '../userViewShared/userViewFrame';
 import type { PlannedUser } from './csvTable';
@@ -46,6 +46,7 @@ interface Options extends Screen {
 export function drawPlanRows({ $injector, $scope, container, timeline, data, statistics$, rules$, selection$, formatPeriod }: Options) {
   const { axis$, visibleSections$, visibleDays$, scrollerLogic } = timeline;
   const $translate = $injector.get('$translate');
+  const formatWorkload = makeWorkloadFormat($injector);
   const { fillCell, drawMarkers } = makeWorkloadCells({ $injector, timeline, rules$, entryWords: { entryType: 'task' } });
   const linkProfile = $injector.get('$compile')(
     '<tavrin-user-profile user="user" image-width="24" aria-hidden="true"></tavrin-user-profile>',

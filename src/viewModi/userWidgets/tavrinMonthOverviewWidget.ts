@@ -5,6 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { dateTimeFilterModi } from '../../shared/constants/filters';
 import { moment } from '../../shared/dateTime';
+import { formatDayAndMonth } from '../../shared/utils/dates';
 import { combineFilterTrees } from '../../shared/utils/filterTrees';
 import { type Day, fromDay, toDay } from '../timeAxis/days';
 import { makeDateTerm } from '../userChartShared/groupFilter';
@@ -30,7 +31,7 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinMonthOverviewWidget',
         const days = countPerDay(entries ?? [], first, last - first + 1).map(({ total, done, overdue }, index) => {
           const date = fromDay(first + index);
           const isToday = date.isSame(moment(), 'day');
-          const summary = $translate.instant('WIDGETS.DAY_SUMMARY', { date: date.format('D MMM'), count: total, overdue });
+          const summary = $translate.instant('WIDGETS.DAY_SUMMARY', { date: formatDayAndMonth(date), count: total, overdue });
           return {
             day: first + index,
             number: date.date(),

@@ -7,6 +7,7 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
 import type { Injector } from '../../../framework/injectables';
 import type { Moment } from '../../../shared/dateTime';
+import { formatDayAndMonth } from '../../../shared/utils/dates';
 import type { CalendarEvent } from '../contracts';
 import { isDayHighlighted, toPixels } from '../dayDrag';
 import type { EventCards, PlacedEvent } from '../eventCards';
@@ -65,7 +66,7 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
 
   function makeDay({ date, dateString, dayNumber, dayIndex }: GridDay) {
     const [count, events] = [drawElement('span', `${block}day-count`), makeEventList('events')];
-    const number = drawElement('span', `${block}day-number`, date.format(date.date() === 1 ? 'D MMM' : 'D'));
+    const number = drawElement('span', `${block}day-number`, date.date() === 1 ? formatDayAndMonth(date) : date.format('D'));
     const node = drawElement('div', `${block}day`, number, count, events.node);
     node.setAttribute('tavrin-calendar-view-date', dateString);
     node.setAttribute('tavrin-calendar-view-undated-entries-drop-target', '');
