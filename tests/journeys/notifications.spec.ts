@@ -167,6 +167,9 @@ test('reminders are set for a time, relative to a date, and as the default of a 
   await page.getByText('Remind me of this date').click();
   await modal.getByLabel('Amount').fill('');
   await expect(modal.getByRole('button', { name: 'Save' })).toBeDisabled();
+  await modal.getByLabel('Amount').fill('5');
+  await expect(modal.getByRole('alert')).toHaveText('The reminder would be in the past.');
+  await expect(modal.getByRole('button', { name: 'Save' })).toBeDisabled();
   await modal.getByLabel('Amount').fill('3');
   await modal.getByRole('button', { name: 'days' }).click();
   await page.getByText('hours', { exact: true }).click();

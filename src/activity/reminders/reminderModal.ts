@@ -3,7 +3,9 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { type Moment, moment } from '../../shared/dateTime';
+import type { ListElement } from '../../shared/records';
 import { splitDurationString } from '../../shared/utils/durations';
+import { getEntryValue } from '../../shared/utils/entryValue';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ActionParams } from '../../shell/contracts';
 import type { CloseRequest } from '../../ui/contracts';
@@ -29,9 +31,24 @@ const makeController = ({ listElement, listEntry, listId, reminder, initialDateF
       if (!reminder) start.minutes(Math.ceil(start.minutes() / 5) * 5);
       const draft = { offset: (reminder?.offset ?? defaultOffset) as string | null, date: start, time: start.clone() };
 
+      function getAlarm(): Moment | null {
+        if (!elementId) return combine(draft);
+        const date = getEntryValue(listEntry, listElement as ListElement, 'date');
+        const pair = splitDurationString(draft.offset);
+        return date && pair ? moment(date).subtract(pair[0], pair[1] as 'day') : null;
+      }
+      /** The pickers know no seconds, which a snoozed reminder has. */
+      const isUnchanged = () =>
+        Boolean(reminder) &&
+        (elementId ? reminder?.offset === draft.offset : Boolean(combine(draft)?.isSame(reminder?.alarmDate, 'minute')));
+      const isInPast = () => getAlarm()?.isAfter() === false;
+
       const isBusy$ = ObservableValue(false);
       const isValid$ = ObservableValue(true);
+      /** The server refuses such a reminder. One that has gone off already may stay as it is. */
+      const isRefused$ = ObservableValue(false);
       $scope.$watch(() => Boolean(elementId ? draft.offset : combine(draft)), isValid$.setValue);
+      $scope.$watch(() => isInPast() && !isUnchanged(), isRefused$.setValue);
 
       function buildAction(): ActionParams {
         const ofEntry = { listId, entryId: listEntry.id };
@@ -47,8 +64,8 @@ const makeController = ({ listElement, listEntry, listId, reminder, initialDateF
       let isDeleting = false;
       $dialog.setCloseHandler(async ({ isSubmit, resolve, reject }: CloseRequest) => {
         if (!isSubmit) return reject();
-        if (!isDeleting && !isValid$.getValue()) return;
-        if (!isDeleting && elementId && reminder?.offset === draft.offset) return resolve(reminder);
+        if (!isDeleting && (!isValid$.getValue() || isRefused$.getValue())) return;
+        if (!isDeleting && isUnchanged() && (elementId || isInPast())) return resolve(reminder);
         isBusy$.setValue(true);
         // the store reports a failure
         await TavrinStore.dispatch(isDeleting ? model.deprecate() : buildAction()).then(resolve, () => reject());
@@ -79,7 +96,8 @@ const makeController = ({ listElement, listEntry, listId, reminder, initialDateF
         isStored: Boolean(reminder),
         notes: [describePostponement(), describeDefault()].filter(Boolean),
         isBusy$,
-        submitDisabled$: computed($scope, [isBusy$, isValid$], (isBusy, isValid) => isBusy || !isValid),
+        isRefused$,
+        submitDisabled$: computed($scope, [isBusy$, isValid$, isRefused$], (isBusy, isValid, isRefused) => isBusy || !isValid || isRefused),
         deleteReminder() {
           if (isBusy$.getValue()) return;
           isDeleting = true;
