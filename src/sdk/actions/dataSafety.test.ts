@@ -555,6 +555,16 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     ]);
   },
 
+  async 'pages are told of the first filter that somebody else saves for a list'({ tab, list }) {
+    await tab.synchronize();
+    const made = await ask(ada, 'POST', `users/me/${list.path}/filters`, {
+      ...{ uuid: uuid(), name: 'Mine', isPublic: true },
+      filterTree: { AND: { TERMS: [] } },
+    });
+    await tab.synchronize();
+    expect(tab.sdk.events.findLast(({ resource }) => resource === 'LIST_FILTERS')?.changes).toMatchObject({ added: [{ uuid: made.uuid }] });
+  },
+
   async 'a change of a list that was taken away fails, and the others are sent'({ tab, list, fern }) {
     const other = await ask(ben, 'POST', 'workspaces', { name: 'Of Ben' });
     await ask(ben, 'POST', `workspaces/${other.id}/accesses`, { userUUID: await meet(ben, ada), roleId: 'workspaceAdmin' });

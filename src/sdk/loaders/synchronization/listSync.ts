@@ -1,4 +1,4 @@
-import { isEmpty, isEqual } from 'lodash-es';
+import { isEqual } from 'lodash-es';
 import { activityTypes } from '../../../shared/constants/activities';
 import {
   type Access,
@@ -257,12 +257,12 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   async function storeAndTell(kind: 'VIEWS' | 'LIST_FILTERS', listId: number, answer: any) {
     const identifiers = { listId };
     const { get: read, publish } = resourceHandlers[kind];
-    const readShown = (): Record<Uuid, object> => read(optimisticState.getData(), identifiers) ?? {};
+    const readShown = (): Record<Uuid, object> | undefined => read(optimisticState.getData(), identifiers);
     const before = readShown();
     await inMemoryDb.update(kind, identifiers, answer, forced);
-    // What is there for the first time was loaded by whoever shows it.
-    if (isEmpty(before)) return;
-    const after = readShown();
+    // What is there for the first time was loaded by whoever shows it. The first filter of a list is news all the same.
+    if (!before) return;
+    const after = readShown() ?? {};
     const groups = {
       ADDED: Object.keys(after).filter((uuid) => !before[uuid]),
       CHANGED: Object.keys(after).filter((uuid) => before[uuid] && !isEqual(before[uuid], after[uuid])),
