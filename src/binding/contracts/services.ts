@@ -248,5 +248,7 @@ declare module '../../framework/rootScope' {
   interface RootScopeEvents {
     'tavrin-audio-player-playing': [player: { id: number }];
     'tavrin-global-search-focus-input': [];
+    /** Prevented by what has failed to load and now loads again. */
+    'tavrin-retry-failed-view': [];
   }
 }

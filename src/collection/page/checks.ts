@@ -54,11 +54,14 @@ export function ensureViewIsSupported(page: ListPage, view: ViewModel) {
   // no view is shown, so that each can be chosen, the last one too
   CollectionService.setView(null);
   showInHead(page, view);
-  ignoreCancel(
-    $injector.get('TavrinConfirmService').alert({
-      title: instant('VIEW_NOT_SUPPORED_MESSAGES.VIEW_NOT_SUPPORED'),
-      text: instant(isOffline ? 'VIEW_NOT_SUPPORED_MESSAGES.OFFLINE' : 'VIEW_NOT_SUPPORED_MESSAGES.ON_MOBILE', { viewName: view.name }),
-    }),
-  );
+  const alert = $injector.get('TavrinConfirmService').getAlertDialog({
+    title: instant('VIEW_NOT_SUPPORED_MESSAGES.VIEW_NOT_SUPPORED'),
+    text: instant(isOffline ? 'VIEW_NOT_SUPPORED_MESSAGES.OFFLINE' : 'VIEW_NOT_SUPPORED_MESSAGES.ON_MOBILE', { viewName: view.name }),
+  });
+  ignoreCancel(alert.open());
+  if (isOffline) {
+    page.retryLater();
+    page.onEnd(() => alert.cancel());
+  }
   throw new Error(isOffline ? 'View is not supported offline' : 'View is not supported on mobile');
 }

@@ -33,6 +33,7 @@ async function openPage(
   const viewChanges = ChangeCallbackMixin<View[]>();
   const entryChanges = ChangeCallbackMixin<any>();
   const reloads = ChangeCallbackMixin<any>();
+  const connections = ChangeCallbackMixin<{ onLine: boolean }>();
   const loaded: (string | undefined)[] = [];
   const waits = { view: Promise.resolve() };
   const details: { listEntry: ListEntry; close(reason: string): void; endAnimation(reason: string): void; closedBecause: string[] }[] = [];
@@ -66,6 +67,7 @@ async function openPage(
       TavrinStore: {
         isOnline: () => !options.isOffline,
         onQueueChange: never,
+        onConnectionChanged: connections.onChange,
         onReconnectSucceeded: never,
         onReconnectFailed: never,
         getListSynchronization: async () => null,
@@ -168,6 +170,7 @@ async function openPage(
     details,
     toasts,
     reloads,
+    connections,
     entryChanges,
     options,
     /** Until when loading takes. */
@@ -246,7 +249,7 @@ test('a page that completes its address does not call back who is on his way els
   await page.shows(() => page.state).toBe('index');
 });
 
-test('a view that needs a connection leaves the way back to the last one', async () => {
+test('a view that needs a connection leaves the way back to the last one, and shows once there is one', async () => {
   const page = await openPage('/c/abc/', { views: [makeView('one', 5), makeView('calendar', 2)] });
   const { getView, isCollectionLoading } = page.injector.get('CollectionService');
   const inHead = () => page.injector.get('NavigationBarParameterService').getParams().view?.shortId;
@@ -258,6 +261,19 @@ test('a view that needs a connection leaves the way back to the last one', async
   complained.mockRestore();
   await page.go({ v: 'one' });
   await page.shows(() => [page.drawn(), inHead()]).toEqual([['tavrin-list-view'], 'one']);
+
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await page.go({ v: 'calendar' });
+  await page.shows(page.drawn).toEqual([]);
+  // a click on its tab tries again, here in vain
+  expect(page.injector.get('$rootScope').$emit('tavrin-retry-failed-view').defaultPrevented).toBe(true);
+  await page.shows(() => [page.drawn(), page.loaded.slice(2)]).toEqual([[], ['one', 'calendar', 'calendar']]);
+  page.options.isOffline = false;
+  page.connections.triggerChange({ onLine: true });
+  // a calendar of a list without dates asks for the field
+  await page.shows(page.drawn).toEqual(['tavrin-view-required-elements']);
+  expect(page.injector.get('$rootScope').$emit('tavrin-retry-failed-view').defaultPrevented).toBe(false);
+  vi.restoreAllMocks();
 });
 
 test('a deleted view is replaced by one of its kind, else by the first; an open entry stays open', async () => {

@@ -1,4 +1,5 @@
 import type { Transition } from '@uirouter/angularjs';
+import { retryFailedLoad } from '../../binding/failedLoad';
 import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { ElementCategory, List, ListElement, WorkspaceWithLists } from '../../shared/records';
@@ -22,6 +23,8 @@ export interface ListPage {
   awaitRest(): Promise<void>;
   /** Begins the page anew. What the user has asked for meanwhile goes first: it may lead elsewhere. */
   reload(): void;
+  /** For a page without a view: begins it anew once there is a connection, or when the user clicks its tab. */
+  retryLater(): void;
 }
 
 /** What the steps before the view is drawn have found out. */
@@ -67,6 +70,7 @@ export function makeListPage(
     ...values,
     awaitRest,
     reload: () => void reload(),
+    retryLater: () => retryFailedLoad(scope, values.$injector, () => !isReloading, reload),
     hasEnded: () => ended,
     onEnd(end) {
       if (ended) end();

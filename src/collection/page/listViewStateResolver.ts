@@ -44,7 +44,8 @@ async function loadContent(page: ListPage): Promise<ListPageContent> {
 }
 
 /** A page that could not be loaded must not look like an empty one. Rejects with the error, which ends the loading. */
-async function reportFailedLoad({ $injector, hasEnded }: ListPage, error: { code?: string } | undefined): Promise<never> {
+async function reportFailedLoad({ $injector, hasEnded, retryLater }: ListPage, error: { code?: string } | undefined): Promise<never> {
+  retryLater();
   // a session that has ended is announced by a dialog of its own
   const isAnnounced =
     error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded());

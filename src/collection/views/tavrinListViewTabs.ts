@@ -19,6 +19,7 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
   controller: inject(
     [
       '$attrs',
+      '$rootScope',
       '$scope',
       'CollectionService',
       'CreateListViewDialog',
@@ -32,6 +33,7 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
     ],
     (
       $attrs,
+      $rootScope,
       $scope,
       CollectionService,
       CreateListViewDialog,
@@ -131,8 +133,10 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
 
         onViewClicked(event: JQuery.TriggeredEvent, view: View) {
           if (openInNewTab(event, view)) return;
+          const isSelected = view.id === selectedView$.getValue()?.id;
+          if (isSelected && $rootScope.$emit('tavrin-retry-failed-view').defaultPrevented) return;
           const activeView = CollectionService.getView();
-          if (view.id !== selectedView$.getValue()?.id || view.id !== activeView?.id) {
+          if (!isSelected || view.id !== activeView?.id) {
             switchToView(view);
             return;
           }

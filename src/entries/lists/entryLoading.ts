@@ -78,6 +78,7 @@ export function makeEntryLoading({ scope, $injector, sources$, loaded, findScrol
     }
   }
 
+  let retryVisibleRows: () => unknown = noop;
   interface View extends Pick<ReturnType<typeof makeRenderedRows>, 'scroller' | 'endOf'> {
     rows$: ReadOnlyObservableValue<EntryRow[]>;
     rowCount$: ReadOnlyObservableValue<number>;
@@ -112,6 +113,7 @@ export function makeEntryLoading({ scope, $injector, sources$, loaded, findScrol
         isPaging = false;
       }
     }
+    retryVisibleRows = loadVisibleRows;
     follow(scroller.viewport$.onChange(loadVisibleRows));
     follow(entriesAreReloading$.onChange(loadVisibleRows));
   }
@@ -121,6 +123,7 @@ export function makeEntryLoading({ scope, $injector, sources$, loaded, findScrol
     entriesAreReloading$,
     hasLoadingFailed$,
     reload,
+    retry: () => (hasLoadingFailed$.getValue() ? reload() : retryVisibleRows()),
     loadPage,
     loadMoreListEntries,
     loadAllListEntries,

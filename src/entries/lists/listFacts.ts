@@ -36,7 +36,7 @@ export function followListFacts(
     follow(listsById$.stream(refresh));
     return refresh;
   }
-  followPerList(async ({ id: listId }) => {
+  const reloadFields = followPerList(async ({ id: listId }) => {
     try {
       await TavrinStore.whenEcMapReady;
       return await TavrinStore.elements({ listId }).load();
@@ -77,5 +77,5 @@ export function followListFacts(
   follow(ownAccesses.subscribe(followPerList(mayIn('createListEntries'), createPermissions$.setValue)));
   follow(ownAccesses.subscribe(followPerList(mayIn('updateListEntries'), updatePermissions$.setValue)));
 
-  return { listElementsPerList$, createPermissions$, updatePermissions$ };
+  return { listElementsPerList$, createPermissions$, updatePermissions$, reloadFields };
 }

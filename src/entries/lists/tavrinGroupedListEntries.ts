@@ -1,5 +1,6 @@
 import { keyBy } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { makeLoadFailure } from '../../binding/failedLoad';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -33,7 +34,6 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       'MobileStateTransitionService',
       'ObservableValue',
       'SharedAppLogic',
-      'ToastService',
       'tavgularBindings',
       'tavrinIsOnMobile',
     ],
@@ -47,7 +47,6 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       MobileStateTransitionService,
       ObservableValue,
       SharedAppLogic,
-      ToastService,
       tavgularBindings,
       tavrinIsOnMobile,
     ) => {
@@ -122,17 +121,17 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         },
       });
 
+      const failure = makeLoadFailure($scope, $injector, () =>
+        // the entries follow their fields
+        listElementsPerList$.getValue() ? loading.retry() : facts.reloadFields(),
+      );
       function tellLoadingFailed() {
-        if (isDestroyed) return;
-        const toast = ToastService.create({
-          type: 'error',
+        failure.show({
           message: $translate.instant('LIST_ENTRIES.ERRORS.LOADING_FAILED', {
             entryNamePlural: $translate.instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
           }),
-          showReloadButton: true,
           uniqueKey: 'tavrin-grouped-list-entries--loading-failed',
         });
-        follow(() => toast.dismiss());
       }
       const findScrollContainer = () => $element.find('.tavrin-grouped-list-entries__scroll-container');
       const loading = makeEntryLoading({ scope: $scope, $injector, sources$, loaded, findScrollContainer, onFailed: tellLoadingFailed });

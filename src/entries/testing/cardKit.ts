@@ -32,6 +32,7 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
     getQueue: () => queue,
     getQueuedActionsFor: ({ identifiers }: any) => queue.filter((queued) => queued.identifiers.uuid === identifiers.uuid),
     onQueueChange: queueChanges.onChange,
+    onConnectionChanged: never,
     list: () => ({ subscribe: never }),
     elements: () => ({ subscribe: fields.onChange, load: () => Promise.resolve(listElements) }),
     entries: () => ({

@@ -1,4 +1,5 @@
 import { debounce, sortBy } from 'lodash-es';
+import { retryFailedLoad } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, loadResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -64,6 +65,7 @@ lazyModule('tavrin.viewModi.badge').component('tavrinBadgeView', {
       }
       const { value$, hasFailed$, reload } = loadResource($scope, { subscribe: entries.onReloadNeeded }, load);
       const reloadSoon = debounce(reload, RELOAD_DELAY_MS);
+      retryFailedLoad($scope, $injector, hasFailed$.getValue, reload);
       CollectionService.setCollectionLoadingTo(false);
       onScopeEnd(
         $scope,

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { retryFailedLoad } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
@@ -44,6 +45,7 @@ export function makeCalendarScreen(
   /** The tabs write their selection, so they get an observable of their own. */
   const selectedTab$ = ObservableValue(viewMode$.getValue());
   onScopeEnd($scope, viewMode$.onChange(selectedTab$.setValue), engine.destroy);
+  retryFailedLoad($scope, $injector, engine.loadFailed$.getValue, engine.ensureRangeIsLoaded);
 
   const gridInputs: GridInputs = {
     ...lists,

@@ -1,3 +1,4 @@
+import { retryFailedLoad } from '../../binding/failedLoad';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -60,6 +61,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
       const context = { ...bindings, $injector, scope: $scope };
       const fields = makeGanttFields(context);
       const rows = makeGanttRows(context, fields);
+      retryFailedLoad($scope, $injector, () => rows.loadState$.getValue() === 'failed', rows.reload);
       const timeline = makeTimeline(context, fields, rows);
       const schedule = makeSchedule(context, fields, rows);
       const parts = { ...context, element: $element[0], fields, rows, timeline };

@@ -2,6 +2,7 @@ import { debounce } from 'lodash-es';
 import moment from 'moment';
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
+import { makeLoadFailure } from '../../binding/failedLoad';
 import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -49,10 +50,10 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
 
       /* --------------------------------------------------------------------- loading */
 
-      let dismissFailure: (() => void) | undefined;
+      const failure = makeLoadFailure($scope, $injector, reload);
       const paged = makePagedFiles({
         async load(page) {
-          dismissFailure?.();
+          failure.clear();
           const listIds = lists$.getValue()?.map(({ id }) => id) ?? [];
           if (listIds.length === 0) return { files: [], total: 0 };
           const [searchQuery, orderBy] = [searchQuery$.getValue(), toOrderTerms(groupBy$.getValue(), orderBy$.getValue())];
@@ -60,10 +61,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
         },
         onFailure(error) {
           console.warn('The files could not be loaded.', error);
-          if (!$scope.$root) return;
-          const message = $translate.instant('FILES_VIEW.LOAD_FAILED');
-          const toast = ToastService.create({ type: ToastService.ERROR, message, showReloadButton: true });
-          dismissFailure = () => toast.dismiss();
+          failure.show({ message: $translate.instant('FILES_VIEW.LOAD_FAILED') });
         },
       });
       const { files$, total$, state$ } = paged;
@@ -79,7 +77,6 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
           if (lists$.getValue()?.some(({ id }) => id === listId)) reloadSoon();
         }),
         reloadSoon.cancel,
-        () => dismissFailure?.(),
       );
       $scope.$on('tavrin-files-view:reload-files', reload);
 

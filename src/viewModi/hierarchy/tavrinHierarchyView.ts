@@ -1,4 +1,5 @@
 import { debounce } from 'lodash-es';
+import { makeLoadFailure } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -229,15 +230,14 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         setCollapsed,
       });
 
+      const failure = makeLoadFailure($scope, $injector, connected.reload);
       function onLoadStateChanged(state: string) {
+        if (state !== 'failed') failure.clear();
         if (state === 'begun' || state === 'loaded') {
           if (hasFilter() && state === 'loaded') collapseByFilter(connected.rows$.getValue());
           if (!tree.getApi()) onScopeEnd($scope, tree.mount($element.find('.tavrin-hierarchy-view__scroller')));
         } else if (state === 'failed') {
-          const ToastService = $injector.get('ToastService');
-          const message = $translate.instant('HIERARCHY_VIEW.LOAD_FAILED');
-          const toast = ToastService.create({ type: ToastService.ERROR, message, showReloadButton: true });
-          onScopeEnd($scope, () => toast.dismiss());
+          failure.show({ message: $translate.instant('HIERARCHY_VIEW.LOAD_FAILED') });
         }
       }
       onScopeEnd(

@@ -1,4 +1,5 @@
 import { cloneDeep, debounce, isEqual, range } from 'lodash-es';
+import { makeLoadFailure } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -86,12 +87,12 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
 
       /* ---------------------------------------------------------------------- building */
 
+      // A board that lacks only some cards loads them when they are scrolled to.
+      const failure = makeLoadFailure($scope, $injector, () => board || requestRebuild());
       function tellLoadFailed() {
         const entryNamePlural = $injector.get('utils').getListEntryNameForList({ list: list$.getValue(), plural: true });
-        $injector.get('ToastService').create({
-          type: 'error',
+        failure.show({
           message: $translate.instant('LIST_ENTRIES.ERRORS.LOADING_FAILED', { entryNamePlural }),
-          showReloadButton: true,
           uniqueKey: 'tavrin-kanban-view--loading-failed',
         });
       }
@@ -133,6 +134,7 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
           mayDo('createListAccesses'),
         ]);
         if (isDestroyed || isOutdated) return;
+        failure.clear();
 
         boardScope = $scope.$new();
         board = $injector.get('KanbanVirtualScroller')({

@@ -1,5 +1,6 @@
 import { debounce, once } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
+import { retryFailedLoad } from '../../binding/failedLoad';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -91,6 +92,8 @@ lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
         const color = await ignoreCancel($injector.get('TavrinUiColorSelectDialog')().open({ mode: 'dropdown', toggleElement }));
         if (color) layout.change({ branchColors: { [branchOf(node)]: color } }, 'now');
       }
+
+      retryFailedLoad($scope, $injector, () => map.entries.state$.getValue() === 'failed', map.entries.reload);
 
       const unconnectedListEntries$ = ObservableValue<ListEntry[]>([]);
       const zoomPercent$ = ObservableValue(0);

@@ -1,5 +1,6 @@
 import { debounce } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { makeLoadFailure } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -210,6 +211,7 @@ export function makeMapHost({ $injector, scope, list$, field, filter, zoomFactor
     return () => show(data);
   }
 
+  const failure = makeLoadFailure(scope, $injector, load);
   async function load() {
     const data = sync.getData();
     try {
@@ -222,8 +224,7 @@ export function makeMapHost({ $injector, scope, list$, field, filter, zoomFactor
       state$.setValue('failed');
       const entryNamePlural = getListEntryNameForList({ list: list$.getValue(), plural: true });
       const message = $translate.instant('LIST_ENTRIES.ERRORS.LOADING_FAILED', { entryNamePlural });
-      const toast = $injector.get('ToastService').create({ type: 'error', message, showReloadButton: true });
-      onScopeEnd(scope, () => toast.dismiss());
+      failure.show({ message });
     }
   }
 

@@ -1,5 +1,6 @@
 import { type DebouncedFunc, debounce, isEqual, partition } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { makeLoadFailure } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { offerLostText } from '../../binding/offerLostText';
 import { computed, onScopeEnd } from '../../binding/screen';
@@ -71,12 +72,11 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     },
   );
 
+  const failure = makeLoadFailure(scope, $injector, () => reloadRows({ waitsForEdits: true }));
   function showFailure() {
-    const ToastService = $injector.get('ToastService');
     const entryNamePlural = utils.getListEntryNameForList({ list, plural: true });
     const message = $injector.get('$translate').instant('LIST_ENTRIES.ERRORS.LOADING_FAILED', { entryNamePlural });
-    const toast = ToastService.create({ type: ToastService.ERROR, message, showReloadButton: true, uniqueKey: 'tavrin-table-view-failed' });
-    onScopeEnd(scope, () => toast.dismiss());
+    failure.show({ message, uniqueKey: 'tavrin-table-view-failed' });
   }
 
   const showLostText = (text: string) =>
@@ -105,6 +105,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
       if (isCorrection && (navigation.isEditing() || eventsBefore !== eventCount)) return reloadAggregationsDebounced();
       if (waitsForEdits && navigation.isEditing()) return reloadValues();
 
+      failure.clear();
       shownFilter = filter;
       rows.reset(totals.filteredTotal, { start, entries });
       const fakeListEntry = grid && navigation.getCurrentFakeListEntry();

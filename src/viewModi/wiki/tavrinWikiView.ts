@@ -1,4 +1,5 @@
 import { cloneDeep, debounce } from 'lodash-es';
+import { retryFailedLoad } from '../../binding/failedLoad';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
@@ -91,6 +92,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
       /* ------------------------------------------------------------ entries and filter */
 
       const { listEntries$, loadState$, reload } = followAllEntries($scope, entriesModel);
+      retryFailedLoad($scope, $injector, () => loadState$.getValue() === 'failed', reload);
       const toTree = (filter: ListFilter | null | undefined) => filter?.buildFilterCriteria() ?? null;
       const filterTree$ = ObservableValue<FilterTree | null>(toTree(given.filter));
 
