@@ -43,7 +43,9 @@ const matchers = {
 test.each([
   ['a /bo|', ['action bo /bo']],
   ['and/or|', []],
-  ['/bold done|', []],
+  ['at /current ti|', ['action current ti /current ti']],
+  ['a / b|', []],
+  ['/bold\ndone|', []],
   ['see [[Li|ght]] now', ['page Li [[Light]]']],
   ['[[open| and [[other]]', ['page open [[open']],
   ['[[done]]|', []],

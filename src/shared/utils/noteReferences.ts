@@ -194,12 +194,12 @@ function toMatch(text: string, caret: number, [start, queryStart, end]: number[]
   return { query, queryStart, beforeQuery, afterQuery, fullMatchStart: start, fullMatchEnd: end };
 }
 
-const matchWordAfter =
-  (trigger: string): Matcher =>
+const matchAfter =
+  (trigger: string, end: RegExp): Matcher =>
   ({ text, caretPosition }) => {
     const start = text.slice(0, caretPosition).lastIndexOf(trigger);
-    const isWord = start >= 0 && !/\S/.test(text[start - 1] ?? '') && !/[\s[\]()]/.test(text.slice(start, caretPosition));
-    return isWord ? toMatch(text, caretPosition, [start, start + 1, caretPosition]) : null;
+    const isOpen = start >= 0 && !/\S/.test(text[start - 1] ?? '') && !end.test(text.slice(start, caretPosition));
+    return isOpen ? toMatch(text, caretPosition, [start, start + 1, caretPosition]) : null;
   };
 
 /** What stands between the caret and the closing brackets belongs to the name that is being replaced. */
@@ -219,11 +219,12 @@ const matchBetween =
     return toMatch(text, caretPosition, [start, queryStart, isClosed ? end + close.length : caretPosition], close);
   };
 
-export const matchPartialActionForAutocomplete = matchWordAfter('/');
+/** The names of actions have blanks, but none begins with one. */
+export const matchPartialActionForAutocomplete = matchAfter('/', /^.\s|[\n#[\]()]/);
 export const matchPartialTaskNameForAutocomplete = matchBetween('!((', '))');
 
 export const matchPartialPageNameForAutocomplete: Matcher = (state) => {
-  const hashtag = matchWordAfter('#')(state);
+  const hashtag = matchAfter('#', /[\s[\]()]/)(state);
   // A hash sign alone begins a heading.
   return matchBetween('[[', ']]')(state) ?? (hashtag?.query && /^[\p{L}\p{N}]/u.test(hashtag.query) ? hashtag : null);
 };

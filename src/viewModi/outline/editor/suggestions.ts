@@ -119,7 +119,10 @@ export function setupAutocomplete(editor: Editor, edit: Edit) {
       const match = findMatch(state);
       // A finished reference holds a uuid, and the caret may stand anywhere in it.
       if (!match || syntax.isUUID(state.text.slice(match.queryStart, match.fullMatchEnd - match.afterQuery.length))) continue;
-      return suggest(match).map((suggestion) => ({
+      const suggestions = suggest(match);
+      // behind a slash that begins no action
+      if (suggestions.length === 0) continue;
+      return suggestions.map((suggestion) => ({
         ...suggestion,
         characterIndexForPositioning: match.queryStart,
         onSelect: () => select(suggestion.onSelect),
