@@ -264,7 +264,7 @@ test('a view that needs a connection leaves the way back to the last one, and sh
 
   vi.spyOn(console, 'error').mockImplementation(() => {});
   await page.go({ v: 'calendar' });
-  await page.shows(page.drawn).toEqual([]);
+  await page.shows(() => [page.drawn(), getView()]).toEqual([[], null]);
   // a click on its tab tries again, here in vain
   expect(page.injector.get('$rootScope').$emit('tavrin-retry-failed-view').defaultPrevented).toBe(true);
   await page.shows(() => [page.drawn(), page.loaded.slice(2)]).toEqual([[], ['one', 'calendar', 'calendar']]);

@@ -3,6 +3,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { listViewModi } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { ensureListBelongsToEdition, ensureViewIsSupported } from './checks';
 import { followEntryState } from './entryState';
@@ -153,7 +154,8 @@ module('tavrin.collection').controller(
               .catch(() => {});
             followViews(page);
             followElements(page);
-            followEntryCounts(page);
+            // the outline holds all entries, and counts those of the page that is open
+            if (content.view.type !== listViewModi.OUTLINE) followEntryCounts(page);
             followLargeChanges(page);
             followEntryState(page, content.view, draw(content));
           },

@@ -156,6 +156,8 @@ export interface TavrinStore extends Commands, ResourceModels {
   /** Resolves once the SDK has taken the action, or, for actions that only the server can do, once it has answered. */
   dispatch<Result = any>(action: ActionParams, options?: DispatchOptions): angular.IPromise<Result>;
   undo(): angular.IPromise<null>;
+  /** For a button that takes back the change that is the newest now, also when others have followed. */
+  prepareUndo(): () => angular.IPromise<null>;
   redo(): angular.IPromise<null>;
   /** Where undoing leads back to: the screen on which the next actions are made. */
   setUndoContext(restore: () => void): void;

@@ -55,7 +55,7 @@ interface Options {
 
 type DispatchMembers = Pick<
   TavrinStore,
-  'dispatch' | 'undo' | 'redo' | 'setUndoContext' | 'debugActions' | 'runInTransaction' | 'useOrCreateTransaction'
+  'dispatch' | 'undo' | 'prepareUndo' | 'redo' | 'setUndoContext' | 'debugActions' | 'runInTransaction' | 'useOrCreateTransaction'
 >;
 
 /** The road of every change to the SDK, and the way back. */
@@ -91,8 +91,7 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
       return wait(patience.betweenTries).then(() => revertOnceSent(uuid, until));
     }) as angular.IPromise<Reverted>;
 
-  function revertNewest(source: 'undo' | 'redo', target: 'undo' | 'redo'): angular.IPromise<null> {
-    const entry = stacks[source].at(-1);
+  function revertEntry(source: 'undo' | 'redo', target: 'undo' | 'redo', entry = stacks[source].at(-1)): angular.IPromise<null> {
     if (!entry) return $q.reject(new Error(`Nothing to ${source}.`));
     return revertOnceSent(entry.uuid, Date.now() + patience.untilSent).then(
       ({ removeFromSourceStack, addToTargetStack }) => {
@@ -114,12 +113,12 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
     ) as angular.IPromise<null>;
   }
 
-  function revert(source: 'undo' | 'redo', target: 'undo' | 'redo'): angular.IPromise<null> {
+  function revert(source: 'undo' | 'redo', target: 'undo' | 'redo', entry?: UndoStackEntry): angular.IPromise<null> {
     if (undoOrRedoInProgress) return $q.reject(new Error('Undo or redo in progress.'));
     undoOrRedoInProgress = true;
     const areStored = onTheWay.size ? $q.race<unknown>([$q.all([...onTheWay]), wait(patience.untilStored)]) : $q.resolve();
     return areStored
-      .then(() => revertNewest(source, target))
+      .then(() => revertEntry(source, target, entry))
       .finally(() => {
         undoOrRedoInProgress = false;
       }) as angular.IPromise<null>;
@@ -162,6 +161,11 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
     },
 
     undo: () => revert('undo', 'redo'),
+    prepareUndo() {
+      const newest = stacks.undo.at(-1);
+      // the keys may have taken it back meanwhile
+      return () => (newest && stacks.undo.includes(newest) ? revert('undo', 'redo', newest) : ($q.resolve(null) as angular.IPromise<null>));
+    },
     redo: () => revert('redo', 'undo'),
     setUndoContext(restoreScreen) {
       currentContext = { restore: restoreScreen };

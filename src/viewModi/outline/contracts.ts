@@ -12,7 +12,7 @@ export type EntryValues = Record<`${string}_${string}`, unknown>;
 export interface NotebookPermissions {
   workspace: { access?: Access };
   /** Without an access the list is only read. */
-  notesList: { access?: Access; updateListEntries: boolean };
+  notesList: { access?: Access; updateListEntries: boolean; deprecateListEntries: boolean };
 }
 
 export interface QuilloryCurrentNotebookService {
@@ -21,6 +21,8 @@ export interface QuilloryCurrentNotebookService {
   permissions$: Observable<NotebookPermissions>;
   directionOfWriting$: Observable<'ltr' | 'rtl'>;
   mayEdit(): boolean;
+  /** Contributors may write blocks, but not delete them. */
+  mayDelete(): boolean;
   /** The services of the edition answer for this list until the scope ends. */
   open(scope: angular.IScope, list: List): void;
   /** Calls back for every notebook that is opened, with a scope that ends when it is closed. */

@@ -104,7 +104,8 @@ export function followShortcuts({ $injector, scope, listId, rootEntry$, filterTr
     () => true,
     (action, event) => {
       const { type } = action;
-      if (!$injector.get('QuilloryCurrentNotebookService').mayEdit()) return;
+      const { mayDelete, mayEdit } = $injector.get('QuilloryCurrentNotebookService');
+      if (!mayEdit() || (type === 'DELETE' && !mayDelete())) return;
       if (isTextField(event.target as Element) && type !== 'SELECT_ALL_DURING_EDIT') return;
       // Without selected blocks Tab moves the focus, or the keyboard could reach no button of the page.
       if (type === 'TABULATOR' && (getSelectedUuids().length === 0 || !rootEntry$.getValue())) return;

@@ -1,4 +1,6 @@
 import { uniq } from 'lodash-es';
+import { inDigest } from '../../binding/digest';
+import { retryFailedLoad } from '../../binding/failedLoad';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
@@ -7,6 +9,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListEntry, Uuid } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
+import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { indexOfUuid } from '../hierarchy/tree';
 import { makeDiaryDate } from './diaryDate';
 import { followReferences } from './references';
@@ -17,6 +20,7 @@ interface Bindings {
   filter?: ListFilter | null;
 }
 
+const ownClicks = 'tavrin-outline, a, button, label, input';
 const distinct = { distinctUntilChanged: true };
 
 /** A notebook: the table of its pages, or the page or block that the URL names. */
@@ -60,6 +64,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
       const { connectedListEntries$, connectedListEntriesAreLoading$: initialLoadInProgress$, hasLoadFailed$ } = entries;
       const listId = list.id;
       notebook.open($scope, list);
+      retryFailedLoad($scope, $injector, hasLoadFailed$.getValue, entries.reload);
 
       /* ------------------------------------------------------------------------- root */
 
@@ -105,18 +110,40 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
       const title$ = computed($scope, [rootEntry$], (root) =>
         root ? render.getName(root) : $injector.get('SharedAppLogic').getListName(list),
       );
+      /** The filter applies to the blocks of the open page; the table of pages has none. */
+      function countShown() {
+        const [root, filter] = [rootEntry$.getValue(), filterTree$.getValue()];
+        if (!root || !filter || isFilterEmpty(filter)) return connectedListEntries$.getValue().length;
+        const blocks = entries.findAll(entries.getDescendentUuids(root));
+        return TavrinStore.entries({ listId }).applyFilterSync({
+          listEntries: entries.isListEntryAPage(root) ? blocks : [root, ...blocks],
+          filter,
+          listElements: entries.listElements$.getValue(),
+          elementcategories: Object.values(TavrinStore.getEcMap()),
+          currentUser: AuthenticationService.currentUser$.getValue(),
+        }).length;
+      }
       onScopeEnd(
         $scope,
         CollectionService.onSelectedFilterChanged((selected) => filterTree$.setValue(selected?.buildFilterCriteria() ?? null)),
         selection.onChange(() => selectedUuids$.setValue(selection.getSelectedListEntryUuids({ listId }))),
         initialLoadInProgress$.stream((isLoading) => CollectionService.setCollectionLoadingTo(isLoading)),
-        connectedListEntries$.stream(({ length }) => {
-          CollectionService.setEntriesCount(length);
-          CollectionService.setFilteredEntriesCount(length);
+        ObservableValue.stream([connectedListEntries$, rootEntry$, filterTree$], (connected) => {
+          CollectionService.setEntriesCount(connected.length);
+          CollectionService.setFilteredEntriesCount(countShown());
         }),
         title$.stream((title) => $injector.get('TavrinTitleService').setTitle(title)),
         rootEntryUuid$.stream(onRootChanged),
       );
+
+      /** Around the blocks, which deal with their own clicks. */
+      function deselectByClickBeside({ target, shiftKey }: MouseEvent) {
+        const isBeside = (target as Element).closest('.tavrin-outline-view__scroll-container') && !(target as Element).closest(ownClicks);
+        if (!isBeside || shiftKey || selectedUuids$.getValue().length === 0) return;
+        if ($injector.get('TavrinGlobalEventService').didCursorMoveDuringLastClick()) return;
+        inDigest($scope, () => selection.resetSelection({ listId }));
+      }
+      $element[0].addEventListener('click', deselectByClickBeside);
 
       /* ---------------------------------------------------------------------- actions */
 

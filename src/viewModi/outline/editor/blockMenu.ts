@@ -11,7 +11,7 @@ export function openBlockMenu({ $injector, blocks }: Editor, listEntry: ListEntr
   const OutlineService = $injector.get('OutlineService');
   const pages = $injector.get('QuilloryPageService');
   const { copyToClipboardWithToast } = $injector.get('utils');
-  const { mayEdit } = $injector.get('QuilloryCurrentNotebookService');
+  const { mayDelete, mayEdit } = $injector.get('QuilloryCurrentNotebookService');
   const { listId, uuid } = listEntry;
   const getBranch = () => [uuid, ...entries.getDescendentUuids(listEntry)];
 
@@ -47,8 +47,10 @@ export function openBlockMenu({ $injector, blocks }: Editor, listEntry: ListEntr
       action('CONVERT_BLOCK_TO_PAGE', 'number', () => pages.convertBlockToPage({ listEntry })),
       action('CONVERT_BLOCK_TO_TASK', 'check-ios', () => pages.convertBlockToTask({ listEntry })),
       action('MOVE_BLOCK', 'move', () => pages.moveBlock({ listEntry })),
-      { ...action('BUTTONS.DELETE', 'delete', () => pages.deprecateListEntry({ listId, uuid })), destructive: true },
     ),
+    ...(mayDelete()
+      ? [{ ...action('BUTTONS.DELETE', 'delete', () => pages.deprecateListEntry({ listId, uuid })), destructive: true }]
+      : []),
   ];
   const options = { toggleElement, showDropdownArrow: false, dialogClassNames: ['tavrin-outline-block-menu'] };
   void ignoreCancel($injector.get('TavrinUiActionSheet')(actions).open(options));

@@ -44,7 +44,8 @@ export function setupPaste({ $injector, blocks, edits }: Editor, edit: Edit) {
     // Beside the root the new blocks would be out of sight.
     const isRoot = blocks.isRoot(block);
     const place = isRoot ? { parentUuid: uuid } : { parentUuid: entries.getParentUuids(block).at(-1) as string, beforeAnchorUuid: uuid };
-    const isReplaced = !edit.getText() && !isRoot && !blocks.hasChildren(block);
+    const { mayDelete } = $injector.get('QuilloryCurrentNotebookService');
+    const isReplaced = !edit.getText() && !isRoot && !blocks.hasChildren(block) && mayDelete();
     const lines = MultilineTextService.getTextAndIndentationPerLine({ text }).map((line) => ({
       text: line.text,
       depth: entries.getDepth(block) + Number(isRoot) + line.indentation,

@@ -12,6 +12,7 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
   const entries = $injector.get('QuilloryEntriesService');
   const OutlineService = $injector.get('OutlineService');
   const { deprecateListEntry } = $injector.get('QuilloryPageService');
+  const { mayDelete } = $injector.get('QuilloryCurrentNotebookService');
   const TavrinStore = $injector.get('TavrinStore');
   const { getDepth } = entries;
   const { uuid } = edit;
@@ -56,6 +57,7 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
     }
   }
 
+  /** Deletes the lower block. */
   const join = (upper: ListEntry, lower: ListEntry, title: string | undefined) =>
     TavrinStore.runInTransaction(async ({ transactionId }) => {
       if (title !== undefined) await OutlineService.updateEntryTitle({ listEntry: upper, title, transactionId });
@@ -66,7 +68,7 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
   async function joinWithPrevious() {
     const text = edit.getText().trim();
     const [listEntry, previous] = [edit.getEntry(), blocks.getNeighbour(uuid, -1)];
-    if (blocks.hasChildren(listEntry) || blocks.isRoot(listEntry) || (text && !previous)) return;
+    if (!mayDelete() || blocks.hasChildren(listEntry) || blocks.isRoot(listEntry) || (text && !previous)) return;
     await edit.save();
     const previousText = previous ? OutlineService.getTextForEditing(entries.find(previous.uuid) ?? previous) : '';
     await join(previous ?? listEntry, listEntry, text ? previousText + text : undefined);
@@ -77,7 +79,7 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
 
   /** Delete at the end. */
   async function joinWithNext(next: ListEntry) {
-    if (blocks.hasChildren(next)) return;
+    if (!mayDelete() || blocks.hasChildren(next)) return;
     const text = edit.getText().slice(0, edit.getSelection().end).trimStart();
     await edit.save();
     const title = text + OutlineService.getTextForEditing(entries.find(next.uuid) ?? next);

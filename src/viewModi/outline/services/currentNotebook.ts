@@ -5,7 +5,7 @@ import { lazyModule } from '../../../framework/modules';
 import type { List } from '../../../shared/records';
 import type { NotebookPermissions, QuilloryCurrentNotebookService } from '../contracts';
 
-const noPermissions: NotebookPermissions = { workspace: {}, notesList: { updateListEntries: false } };
+const noPermissions: NotebookPermissions = { workspace: {}, notesList: { updateListEntries: false, deprecateListEntries: false } };
 
 lazyModule('tavrin.viewModi.outline').factory(
   'QuilloryCurrentNotebookService',
@@ -28,12 +28,16 @@ lazyModule('tavrin.viewModi.outline').factory(
             .catch(() => undefined);
         async function load() {
           const own = ++latestLoad;
-          const [ofWorkspace, access, updateListEntries] = await Promise.all([
+          const mayDo = (permission: 'updateListEntries' | 'deprecateListEntries') =>
+            TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: [permission] });
+          const [ofWorkspace, access, updateListEntries, deprecateListEntries] = await Promise.all([
             findAccess({ workspaceId }),
             findAccess({ listId, workspaceId }),
-            TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }),
+            mayDo('updateListEntries'),
+            mayDo('deprecateListEntries'),
           ]);
-          if (own === latestLoad) permissions$.setValue({ workspace: { access: ofWorkspace }, notesList: { access, updateListEntries } });
+          if (own !== latestLoad) return;
+          permissions$.setValue({ workspace: { access: ofWorkspace }, notesList: { access, updateListEntries, deprecateListEntries } });
         }
         onScopeEnd(scope, TavrinStore.accesses().subscribe(load), () => latestLoad++);
         void load();
@@ -54,6 +58,7 @@ lazyModule('tavrin.viewModi.outline').factory(
           workspace?.settings.quilloryDirectionOfWriting === 'rtl' ? 'rtl' : 'ltr',
         ),
         mayEdit: () => permissions$.getValue().notesList.updateListEntries,
+        mayDelete: () => permissions$.getValue().notesList.deprecateListEntries,
 
         open(owner, list) {
           close();

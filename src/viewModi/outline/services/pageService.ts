@@ -1,9 +1,12 @@
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
-import type { ListEntry } from '../../../shared/records';
+import type { ListEntry, Uuid } from '../../../shared/records';
 import { getReferences, getSyntaxForPageReferenceWithoutHashtag } from '../../../shared/utils/noteReferences';
+import { shorten } from '../../../shared/utils/text';
 import type { QuilloryPageService } from '../contracts';
+
+const [MOST_NAMES, LONGEST_NAME, UNDO_TIME_MS] = [3, 60, 10_000];
 
 lazyModule('tavrin.viewModi.outline').factory(
   'QuilloryPageService',
@@ -18,6 +21,27 @@ lazyModule('tavrin.viewModi.outline').factory(
           const candidate = $translate.instant('OUTLINE.COPY_TITLE', { title, number });
           if (!entries.findPageByTitle(candidate)) return candidate;
         }
+      }
+
+      /** Nobody is asked before, so the way back is offered. */
+      async function offerUndo(uuids: readonly Uuid[], remove: () => PromiseLike<unknown>) {
+        const deleted = entries.findAll(uuids).filter((entry) => !entries.getParentUuids(entry).some((parent) => uuids.includes(parent)));
+        const names = deleted.slice(0, MOST_NAMES).map((entry) => shorten(render.getName(entry), LONGEST_NAME));
+        if (deleted.length > MOST_NAMES) names.push('…');
+        await remove();
+        const undo = TavrinStore.prepareUndo();
+        const toast = $injector.get('ToastService').create({
+          title: $translate.instant('OUTLINE.DELETED'),
+          message: names.join(', '),
+          showCustomButton: true,
+          customButtonText: $translate.instant('RICH_TEXT_EDITOR.BUTTON_BAR.UNDO'),
+          onCustomButtonClicked() {
+            toast.dismiss();
+            // The store tells the user of a failure.
+            undo().catch(console.warn);
+          },
+          timeout: UNDO_TIME_MS,
+        });
       }
 
       return {
@@ -55,11 +79,12 @@ lazyModule('tavrin.viewModi.outline').factory(
           }),
 
         async deprecateListEntry({ listId, uuid, transactionId }) {
-          await dispatch(TavrinStore.entry({ listId, uuid }).deprecate(), transactionId);
+          const remove = () => dispatch(TavrinStore.entry({ listId, uuid }).deprecate(), transactionId);
+          await (transactionId ? remove() : offerUndo([uuid], remove));
         },
 
         async deprecateListEntries({ listId, listEntryUuids }) {
-          await dispatch(TavrinStore.entries({ listId }).deprecate({ listEntryUuids }));
+          await offerUndo(listEntryUuids, () => dispatch(TavrinStore.entries({ listId }).deprecate({ listEntryUuids })));
         },
 
         /** The block takes its descendants along, and leaves a reference in its place. */
