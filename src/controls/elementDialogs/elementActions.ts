@@ -1,4 +1,4 @@
-import { startCase } from 'lodash-es';
+import { pick, startCase } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
@@ -6,6 +6,7 @@ import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { availableMigrations } from '../../shared/constants/lists';
 import { CODES, type List, type ListElement, type ListEntry } from '../../shared/records';
+import { groupBoardBy } from '../../shared/utils/boards';
 import { getEntryValue } from '../../shared/utils/entryValue';
 
 interface Options {
@@ -106,7 +107,7 @@ export function makeElementActions({ $injector, scope, list, elements, element$,
         autoCreatePreferredViewType: true,
       });
       const view = new ($injector.get('ViewModel'))(record);
-      view.extendSettings({ sortByX: shortId, sortByY: null });
+      view.extendSettings({ ...groupBoardBy({ shortId }), ...pick(view.getSettings(), 'aggregateBy') });
       await view.save();
       const reload = TavrinUrlService.state$.getValue().params.v === view.shortId;
       await TavrinUrlService.goToViewState({ listShortId: list.shortId, viewShortId: view.shortId, options: { reload } });

@@ -1,4 +1,4 @@
-import { omit } from 'lodash-es';
+import { omit, pick } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource, onScopeEnd } from '../../binding/screen';
@@ -6,6 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
 import type { FilterTree, View } from '../../shared/records';
+import { groupBoardBy } from '../../shared/utils/boards';
 import { makeColumnFilter } from './columnFilter';
 
 /** The menu of a column header. It stays open while the user renames or filters; every other row closes it. */
@@ -102,7 +103,7 @@ lazyModule('tavrin.dialogs').factory(
                 // Without a board, the preferred view would be of another type.
                 const preferred = { viewType: listViewModi.KANBAN, autoCreatePreferredViewType: true };
                 const board = new ViewModel(await TavrinStore.listViews({ listId }).loadPreferred(preferred));
-                board.extendSettings({ sortByX: listElement.shortId, sortByY: null });
+                board.extendSettings({ ...groupBoardBy(listElement), ...pick(board.getSettings(), 'aggregateBy') });
                 await board.save();
                 await $injector.get('TavrinUrlService').goToViewState({ viewShortId: board.shortId });
               }),

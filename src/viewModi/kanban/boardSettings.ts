@@ -1,8 +1,7 @@
 import { aggegrateModi } from '../../shared/constants/aggregations';
 import type { ElementCategory, FilterTree, ListElement } from '../../shared/records';
+import { groupBoardBy } from '../../shared/utils/boards';
 import type { KanbanApiParameters, KanbanViewSettings } from './contracts';
-
-export const COUNT = 'COUNT';
 
 type CategoryMap = Readonly<Record<number, ElementCategory>>;
 
@@ -27,7 +26,7 @@ export function areSettingsValid({ sortByX, sortByY, orderBy }: KanbanViewSettin
 export function getDefaultSettings(listElements: ListElement[], categories: CategoryMap): KanbanViewSettings {
   const element = listElements.find((candidate) => canGroup(candidate, categories));
   if (!element) throw new Error('No categories or persons element found.');
-  return { sortByX: element.shortId, sortByY: null, orderBy: null, aggregateBy: COUNT };
+  return { ...groupBoardBy(element), orderBy: null };
 }
 
 export function buildApiParameters(

@@ -4,9 +4,10 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { decimalFormats } from '../../shared/constants/formats';
 import type { List } from '../../shared/records';
+import { COUNT } from '../../shared/utils/boards';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 import type { ViewModel } from '../../workspaces/contracts';
-import { COUNT, findByShortId } from './boardSettings';
+import { findByShortId } from './boardSettings';
 import type { AggregationData, CountData, ViewSettingsHandler } from './contracts';
 
 interface Bindings {

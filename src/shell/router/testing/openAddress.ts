@@ -157,6 +157,7 @@ export async function openAddress(address: string, { user = null, provide = {}, 
         confirmAsBoolean: () => new Promise(() => {}),
         confirm: () => new Promise(() => {}),
         alert: () => new Promise(() => {}),
+        getAlertDialog: () => ({ open: () => new Promise(() => {}), cancel() {} }),
       },
       tavrinLazyLoad: {
         load: () => answer({}),
