@@ -49,6 +49,9 @@ it('an operator upgrades, freezes and fills an organization', async () => {
   await admin('PUT', `organizations/${id}/freeze`, {});
   expect((await admin('PUT', `organizations/${id}/add-from-email-domain`, { domain: 'ample.com' })).users).toHaveLength(1);
   expect((await admin('PUT', `organizations/${id}/add-from-email-domain`, { domain: 'Example.com' })).users).toHaveLength(3);
+  const { email } = await ask(bob, 'GET', 'users/me');
+  const { organizations } = await admin('GET', `organizations?email=${email}`);
+  expect(organizations.map(({ owner }: { owner: { fullname: string } }) => owner.fullname)).toEqual(['Bob', 'Ada']);
   const organization = await admin('PUT', `transfer/organizations/${id}/users/${bob.id}`, {});
   expect(organization).toMatchObject({ showAsOrganization: true, frozen_at: expect.any(String), owner: { fullname: 'Ada' } });
   expect((await ask(bob, 'GET', 'users/me')).organizationId).toBe(id);

@@ -85,9 +85,11 @@ test.describe('on a phone', () => {
   test.use(phone);
   test('the API documentation opens its pages over the menu', async ({ page }) => {
     await page.goto('/docs/api');
-    await page.getByRole('link', { name: 'Register OAuth client' }).tap();
-    await expect(row(page, 'Response 200')).toBeVisible();
-    await page.getByRole('button', { name: 'Back', exact: true }).tap();
-    await expect(page.getByPlaceholder('Search API...')).toBeVisible();
+    for (const time of ['first', 'second']) {
+      await page.getByRole('link', { name: 'Register OAuth client' }).tap();
+      await expect(row(page, 'Response 200'), time).toBeVisible();
+      await page.getByRole('button', { name: 'Back', exact: true }).tap();
+      await expect(page.getByPlaceholder('Search API...'), time).toBeVisible();
+    }
   });
 });
