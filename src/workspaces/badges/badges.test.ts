@@ -93,12 +93,13 @@ test('the members of a list are counted with those of its workspace, each once',
     subscribe: () => () => {},
   });
   let mayRead = true;
+  let members = people(1, 2, 3);
   const allWorkspacesById$ = ObservableValue<object>({});
   const injector = makePage({
     utils: { sortUsersByRole },
     WorkspacesAndListsLiveCache: { allWorkspacesById$ },
     TavrinStore: {
-      listUsers: () => model('list', people(1, 2, 3)),
+      listUsers: () => model('list', members),
       workspaceUsers: () => model('workspace', people(2, 3, 4, 5, 6)),
       currentUser: () => ({ hasPermissions: () => Promise.resolve(mayRead) }),
     },
@@ -128,6 +129,11 @@ test('the members of a list are counted with those of its workspace, each once',
   mayRead = false;
   list$.setValue(makeList({}));
   expect(await look()).toEqual(['USER_COUNT 3', 'tvi tvi-3members-o']);
+  // a visitor of a published list learns of nobody, and is not offered an empty dialog
+  members = [];
+  list$.setValue(makeList({ id: 6 }));
+  await settle(digest);
+  expect(element.find('button')).toHaveLength(0);
   release();
 });
 

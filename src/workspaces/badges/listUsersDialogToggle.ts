@@ -13,6 +13,7 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
   template: `<button
     type="button"
     class="tavrin-ui-text-button"
+    tav-if="hasUsers$"
     translate-attr="::{ title: 'USER_DROPDOWN.TITLE' }"
     tavrin-ui-dialog-toggle="getDialog()"
     mode="dropdown"
@@ -46,6 +47,7 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
       const list$ = ObservableValue<List | null>(null);
       const listUsers$ = ObservableValue<User[]>([]);
       const workspaceUsers$ = ObservableValue<User[]>([]);
+      const areUsersLoaded$ = ObservableValue<boolean>(false);
       const listIsVisibleInWorkspace$ = ObservableValue<boolean>(false);
       const workspace$ = computed(
         $scope,
@@ -64,6 +66,7 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
         listIsVisibleInWorkspace$.setValue(isVisibleInWorkspace);
         listUsers$.setValue([]);
         workspaceUsers$.setValue([]);
+        areUsersLoaded$.setValue(false);
         if (!list) return;
 
         const ends: (() => void)[] = [];
@@ -87,6 +90,7 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
           if (!isCurrent) return;
           listUsers$.setValue(users);
           workspaceUsers$.setValue(others);
+          areUsersLoaded$.setValue(true);
           $scope.$applyAsync();
         }, noop);
       }
@@ -107,6 +111,8 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
 
       const makeDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListUsersDialog');
       expose($scope, {
+        // visitors of a published list may learn of nobody
+        hasUsers$: computed($scope, [allUsers$, areUsersLoaded$], ({ length }, areLoaded) => length > 0 || !areLoaded),
         dropdownToggleText$: computed($scope, [allUsers$], ({ length }) =>
           length > 1 ? $translate.instant('USER_COUNT', { users: length }) : $translate.instant('USER_DROPDOWN.SHARE'),
         ),
