@@ -35,6 +35,13 @@ export function toClipboardText({ listEntry, listElement, categoryName }: Cell):
   return keys ? JSON.stringify(pick(listEntry, keys)) : '';
 }
 
+/** A line for each cell, as spreadsheets read them: a text with lines of its own stands in quotes. */
+export const toClipboardLines = (cells: readonly Cell[]) =>
+  cells
+    .map(toClipboardText)
+    .map((text) => (text.includes('\n') ? `"${text.replaceAll('"', '""')}"` : text))
+    .join('\n');
+
 function parseObject(text: string): Record<string, unknown> | undefined {
   try {
     const parsed = JSON.parse(text);

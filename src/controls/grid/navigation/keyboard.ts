@@ -2,9 +2,10 @@ import { getFocused, isControl, isTextField } from '../../../binding/focus';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { holdLate, record } from '../../../binding/typeAhead';
 import type { Injector } from '../../../framework/injectables';
+import type { ListEntry } from '../../../shared/records';
 import type { ShortcutAction } from '../../../ui/contracts';
 import type { TableNavigationParameters } from '../../contracts';
-import { getPrintableCharacter, readPastedText } from '../clipboardValues';
+import { getPrintableCharacter, readPastedText, toClipboardLines } from '../clipboardValues';
 import type { CellCursor } from './cellCursor';
 import { getPageSize } from './movement';
 
@@ -126,8 +127,20 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     const text = readPastedText(event);
     if (text && isForCell(event)) enqueue(event, () => cursor.pipeInput(text, true));
   }
+  /** After a drag over several rows, their values in the column. */
+  function getCopyText() {
+    const cell = cursor.revealSelected();
+    const count = countSelected();
+    if (!cell || count < 2) return cell?.getCopyText();
+    const isSelected = ({ uuid }: ListEntry) => selection.isListEntrySelected({ listId: table.list.id, listEntryUuid: uuid });
+    const listEntries = $injector.get('CollectionService').getVisibleEntries().filter(isSelected);
+    // Some of a long selection may not be loaded.
+    if (listEntries.length < count) return cell.getCopyText();
+    const { name: categoryName } = $injector.get('TavrinStore').getEcMap()[cell.element.elementcategory];
+    return toClipboardLines(listEntries.map((listEntry) => ({ listEntry, listElement: cell.element, categoryName })));
+  }
   function onCopy(event: ClipboardEvent) {
-    const text = isForCell(event) && !String(getSelection()) ? cursor.revealSelected()?.getCopyText() : undefined;
+    const text = isForCell(event) && !String(getSelection()) ? getCopyText() : undefined;
     if (text === undefined) return;
     event.clipboardData?.setData('text/plain', text);
     event.preventDefault();
