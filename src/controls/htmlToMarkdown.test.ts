@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { testInjector } from '../framework/testing';
-import './htmlToMarkdown';
+import './htmlToMarkdown.dialogs';
+import './markdownToHtml';
 
 const tables: string[] = [];
 const injector = testInjector({

@@ -2,6 +2,8 @@ import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import type { FileRecord } from '../shared/records';
 import type { MarkdownService } from './contracts';
+// TextfieldControlService converts to Markdown with it
+import './htmlToMarkdown.dialogs';
 
 const imageInText = /!\[([^\]]{0,500})\]\((data:image\/[^;)]{1,100};base64,[^()]+)\)/gi;
 

@@ -7,6 +7,8 @@ import { textTypes } from '../../shared/constants/texts';
 import type { TextType } from '../../shared/records';
 import type { RichTextButtonApi } from './buttonApi';
 import { buttonsOf } from './buttons';
+// TextfieldControlService converts to Markdown with it
+import '../htmlToMarkdown.dialogs';
 
 /** The host owns the text; the editor writes every change back at once. */
 export interface RichTextApi {

@@ -1,8 +1,8 @@
 import '../embedRenderer';
-import '../htmlToMarkdown';
+import '../htmlToMarkdown.dialogs';
 import type { testInjector } from '../../framework/testing';
 import type { TavrinUrlService } from '../../shell/contracts';
-import '../convertHtmlTableToMarkdown';
+import '../convertHtmlTableToMarkdown.dialogs';
 import { ecMap } from '../../shared/testing/ecMap';
 import { controlInjector } from './controlKit';
 

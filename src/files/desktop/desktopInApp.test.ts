@@ -3,7 +3,7 @@ import { startApp } from '../../../tests/fixtures/app';
 import { installDesktopBridge } from '../../../tests/fixtures/shells';
 import type { FileRecord } from '../../shared/records';
 import { showUnreadCount } from './badgeIcon';
-import { buildApplicationMenu } from './menus';
+import { buildApplicationMenu } from './menuEntries/menuEntries';
 
 const { bridge, calls } = installDesktopBridge();
 const app = await startApp();

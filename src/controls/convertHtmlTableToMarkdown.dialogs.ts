@@ -1,5 +1,5 @@
 import { inject } from '../framework/injectables';
-import { module } from '../framework/modules';
+import { lazyModule } from '../framework/modules';
 
 // a pipe would begin a cell, a line break a row, and a text that looks like a tag would be one
 const textOf = (cell: Element) =>
@@ -34,7 +34,7 @@ function readTable(html: string): { header: string[]; rows: string[][] } {
   return { header: header ?? Array(columns).fill(''), rows };
 }
 
-module('kelbro.ui.controls').factory(
+lazyModule('tavrin.dialogs').factory(
   'convertHtmlTableToMarkdown',
   inject(['$sanitize'], ($sanitize) => (html: string) => {
     try {

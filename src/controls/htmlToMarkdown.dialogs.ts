@@ -1,0 +1,53 @@
+import TurndownService from 'turndown';
+import { inject } from '../framework/injectables';
+import { lazyModule } from '../framework/modules';
+
+/** They only group what they hold, and markdown would show the marks inside them as plain text. */
+const groups = /^(SPAN|FONT)$/;
+const partsOfTables = /^(CAPTION|COLGROUP|COL|THEAD|TBODY|TFOOT|TR|TH|TD)$/;
+
+/** The element itself, around what has been made of its content. */
+function wrap(content: string, element: HTMLElement): string {
+  const tags = (element.cloneNode(false) as HTMLElement).outerHTML;
+  const end = tags.lastIndexOf('</');
+  return end < 0 ? tags : tags.slice(0, end) + content + tags.slice(end);
+}
+
+lazyModule('tavrin.dialogs').factory(
+  'convertHtmlToMarkdown',
+  inject(['$injector'], ($injector) => {
+    const converter = new TurndownService({
+      defaultReplacement: (content, node: any) => {
+        if (partsOfTables.test(node.nodeName)) return wrap(content, node);
+        if (node.isBlock) return `\n\n${content}\n\n`;
+        return groups.test(node.nodeName) ? content : wrap(content, node);
+      },
+    });
+    const { escape: escapeMarks } = converter;
+    // what reads as a tag was a text
+    converter.escape = (text) => escapeMarks(text).replace(/<(?=[a-z/!?])/gi, '&lt;');
+
+    converter
+      .addRule('table', {
+        filter: 'table',
+        replacement: (content) => `\n\n${$injector.get('convertHtmlTableToMarkdown')(`<table>${content}</table>`)}\n\n`,
+      })
+      .addRule('heading', {
+        filter: ['h1', 'h2', 'h3', 'h4', 'h5', 'h6'],
+        replacement: (content, { nodeName }) => `\n${'#'.repeat(Number(nodeName[1]))} ${content}\n`,
+      })
+      .addRule('link', {
+        filter: 'a',
+        replacement(content, node) {
+          const link = node as HTMLAnchorElement;
+          if (link.hasAttribute('tavrin-inline')) return link.outerHTML;
+          const address = link.getAttribute('href');
+          if (!address) return content;
+          return `[${content}${link.title && ` | ${link.title}`}](${address})`;
+        },
+      })
+      .remove(['style', 'script']);
+
+    return (html) => converter.turndown(html);
+  }),
+);
