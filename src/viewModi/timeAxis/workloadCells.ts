@@ -43,24 +43,23 @@ export function makeWorkloadCells({ $injector, timeline, rules$, entryWords }: O
     const { workload, workloadOfOpenTasks, entryUuids, openEntryUuids } = stats;
     const evaluation = workload > 0 ? getWorstWorkloadEvaluationForUser(ofUser, column, rules, 'workloadOfOpenTasks') : 'WITHOUT_HOURS';
     const overload = Number((workloadOfOpenTasks - getWorkingDays(column, rules).length * rules.maxWorkloadPerDayAndUser).toFixed(2));
-    const hours = formatWorkload(workload) + (overload > 0 ? ` (+${formatWorkload(overload)})` : '');
-    // Where both have no room, the number of tasks is cut.
-    const label = drawElement(
-      'span',
-      'tavrin-workload__count',
-      $translate.instant('ENTRIES_COUNT', { count: entryUuids.size, entryType: 'task' }),
-    );
-    const hoursLabel = hours ? [' ', drawElement('span', 'tavrin-workload__hours', `(${hours})`)] : [];
+    // Without room for all of it, the overload stays to the last.
+    const drawPart = (name: string, text: string) => drawElement('span', `tavrin-workload__${name}`, text);
+    const count = $translate.instant('ENTRIES_COUNT', { count: entryUuids.size, entryType: 'task' });
+    const hours = formatWorkload(workload);
+    const label =
+      overload > 0
+        ? [
+            drawPart('count', `${count} `),
+            drawPart('hours', `(${hours} `),
+            drawPart('overload', `(+${formatWorkload(overload)})`),
+            drawPart('hours', ')'),
+          ]
+        : [drawPart('count', withHours(count, hours))];
     const isProblematic = evaluation === 'PROBLEMATIC';
 
     const bar = drawElement('span', 'tavrin-workload__bar');
-    const text = drawElement(
-      'span',
-      'tavrin-workload__text',
-      ...(isProblematic ? [drawIcon('tvi tvi-warning')] : []),
-      label,
-      ...hoursLabel,
-    );
+    const text = drawElement('span', 'tavrin-workload__text', ...(isProblematic ? [drawIcon('tvi tvi-warning')] : []), ...label);
     Object.assign(bar.style, { background: `rgba(${colors[evaluation]}, 0.4)`, border: `1px solid rgb(${colors[evaluation]})` });
     if (workload > 0) {
       const percent = Math.min(100, toPercent(workload, rules));
