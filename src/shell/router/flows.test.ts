@@ -297,7 +297,7 @@ test('a submitted form tells the page around it, and can be filled in again', as
 
   page.injector.get('$state').go('formView', { listShortId: 'abc', v: 'other' });
   await page.rest();
-  expect(page.errors).toMatchObject([{ message: 'Expected form view with shortId other but got form.' }]);
+  expect(page.errors).toMatchObject([{ code: 'C2' }]);
   page.injector.get('$state').go('list', { listShortId: 'abc' });
   await page.rest();
   expect(document.body.className).not.toContain('tavrin-show-form-in-fullscreen');
