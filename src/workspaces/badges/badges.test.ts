@@ -85,15 +85,15 @@ test('the offline badge follows the synchronization of its list alone', async ()
 test('the members of a list are counted with those of its workspace, each once', async () => {
   const loads: string[] = [];
   const people = (...ids: number[]) => ids.map((id) => ({ id, fullname: `Person ${id}` }));
-  const model = (name: string, users: object[]) => ({
+  const model = (name: string, users: object[] | null) => ({
     load: () => {
       loads.push(name);
-      return Promise.resolve(users);
+      return users ? Promise.resolve(users) : Promise.reject(new Error('refused'));
     },
     subscribe: () => () => {},
   });
   let mayRead = true;
-  let members = people(1, 2, 3);
+  let members: object[] | null = people(1, 2, 3);
   const allWorkspacesById$ = ObservableValue<object>({});
   const injector = makePage({
     utils: { sortUsersByRole },
@@ -130,10 +130,12 @@ test('the members of a list are counted with those of its workspace, each once',
   list$.setValue(makeList({}));
   expect(await look()).toEqual(['USER_COUNT 3', 'tvi tvi-3members-o']);
   // a visitor of a published list learns of nobody, and is not offered an empty dialog
-  members = [];
-  list$.setValue(makeList({ id: 6 }));
-  await settle(digest);
-  expect(element.find('button')).toHaveLength(0);
+  for (const [index, found] of [[], null].entries()) {
+    members = found;
+    list$.setValue(makeList({ id: 6 + index }));
+    await settle(digest);
+    expect(element.find('button')).toHaveLength(0);
+  }
   release();
 });
 

@@ -86,13 +86,17 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
             .hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] })
             .then((mayRead) => (mayRead ? workspaceUsers.load() : []));
         }
-        Promise.all([listUsers.load(), firstWorkspaceUsers]).then(([users, others]) => {
-          if (!isCurrent) return;
-          listUsers$.setValue(users);
-          workspaceUsers$.setValue(others);
-          areUsersLoaded$.setValue(true);
-          $scope.$applyAsync();
-        }, noop);
+        void Promise.all([listUsers.load(), firstWorkspaceUsers])
+          .then(([users, others]) => {
+            if (!isCurrent) return;
+            listUsers$.setValue(users);
+            workspaceUsers$.setValue(others);
+          }, noop)
+          .then(() => {
+            if (!isCurrent) return;
+            areUsersLoaded$.setValue(true);
+            $scope.$applyAsync();
+          });
       }
 
       onScopeEnd(
@@ -111,7 +115,7 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
 
       const makeDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListUsersDialog');
       expose($scope, {
-        // visitors of a published list may learn of nobody
+        // visitors of a published list may learn of nobody, and those of a form may not even ask
         hasUsers$: computed($scope, [allUsers$, areUsersLoaded$], ({ length }, areLoaded) => length > 0 || !areLoaded),
         dropdownToggleText$: computed($scope, [allUsers$], ({ length }) =>
           length > 1 ? $translate.instant('USER_COUNT', { users: length }) : $translate.instant('USER_DROPDOWN.SHARE'),
