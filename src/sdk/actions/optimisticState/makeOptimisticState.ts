@@ -56,9 +56,9 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
 
   function getHandlers(name: string) {
     const actionHandler = Object.hasOwn(actionHandlers, name) ? actionHandlers[name] : undefined;
-    if (!actionHandler) throw new Error(`Unkown action: ${name}`);
+    if (!actionHandler) throw new Error(`Unknown action: ${name}`);
     const resourceHandler = resourceHandlers[actionHandler.resource];
-    if (!resourceHandler) throw new Error(`Unkown resource: ${actionHandler.resource}`);
+    if (!resourceHandler) throw new Error(`Unknown resource: ${actionHandler.resource}`);
     return { actionHandler, resourceHandler };
   }
   const getActionHandler = (name: string) => getHandlers(name).actionHandler;

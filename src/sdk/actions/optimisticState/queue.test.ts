@@ -54,7 +54,7 @@ describe('a dispatch', () => {
     quietly();
     const { state, dispatch, queue } = startState();
     await state.initialLoad;
-    await expect(dispatch('toString', 'a')).rejects.toThrow('Unkown action: toString');
+    await expect(dispatch('toString', 'a')).rejects.toThrow('Unknown action: toString');
     await expect(state.dispatch({ action: 'UPDATE', identifiers: { listId: 1 } })).rejects.toThrow('uuid is required');
     await expect(dispatch('UPDATE', 'a', {}, { transactionId: 't' })).rejects.toThrow('Transaction t not in progress.');
     expect(queue()).toEqual([]);

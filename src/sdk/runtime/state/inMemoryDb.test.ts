@@ -157,7 +157,7 @@ describe('the start', () => {
     const { db, storage } = start({ get: noConnection });
     await expect(db.initialLoad).rejects.toThrow('Failed to fetch');
     await expect(db.update('CURRENT_USER', {}, null)).rejects.toThrow('Failed to fetch');
-    expect(console.error).toHaveBeenCalledWith('Second attempt to load intial state failed.', expect.any(TypeError));
+    expect(console.error).toHaveBeenCalledWith('Second attempt to load initial state failed.', expect.any(TypeError));
     expect(await storage.CURRENT_USER.load({})).toEqual({ id: 1 });
   });
 

@@ -229,13 +229,13 @@ export function makeInMemoryDb({
       await alone(checkSchemaVersion);
       tree = await loadInitialState(getMissing);
     } catch (error) {
-      console.error('Loading intial state failed.', error);
+      console.error('Loading initial state failed.', error);
       try {
         // a new store does not cure a failed request
         if (!requestErrors.has(error)) await alone(async () => resetStorage(await readKept().catch(() => [])));
         tree = await loadInitialState(getMissing);
       } catch {
-        console.error('Second attempt to load intial state failed.', error);
+        console.error('Second attempt to load initial state failed.', error);
         // the server may answer the next time
         if (requestErrors.has(error)) loading = undefined;
         throw error;
