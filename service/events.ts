@@ -31,5 +31,5 @@ export const activityAdded = makeEvent<[activity: StoredActivity]>();
 export const reminderFired = makeEvent<[reminder: StoredReminder]>();
 /** A user's account is being deleted: whatever acts for the user has to end. */
 export const accountDeleted = makeEvent<[userId: number]>();
-/** Whoever acted for a user without the password may do so no more. */
+/** Revokes the access of everything that acts for the user without their password. */
 export const keysEnded = makeEvent<[userId: number]>();

@@ -174,7 +174,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
 }
 export type Service = ReturnType<typeof makeService>;
 
-/** What the client saw when it made the change, as JSON in a header. */
+/** Returns the values that the client saw when it made the change, sent as JSON in a header. */
 function formerValuesOf({ headers }: IncomingMessage): unknown {
   const text = headers['tavrin-former-values'];
   if (!text) return undefined;

@@ -5,7 +5,7 @@ import './service';
 
 export { ask, meet } from '../tests/fixtures/service';
 
-/** What tests of lists and entries share. */
+/** Helpers that tests of lists and entries share. */
 
 export const uuid = () => crypto.randomUUID();
 

@@ -5,7 +5,7 @@ import { accesses, groups, lists, type StoredAccess, type StoredGroup, users, wo
 import { caller } from '../http/caller';
 import { accessesOf, grantOf, type Holder, memberIdsOf } from './rights';
 
-/** What an access belongs to. */
+/** The resource that an access belongs to. */
 export type Place = { listId: number } | { workspaceId: number } | { organizationId: number };
 
 /** An access as it travels: the hash of its password stays here. */
@@ -31,7 +31,7 @@ export function toOwnAccess(access: StoredAccess): OwnAccess {
   return { ...toAccess(access), resourceType, resourceId: resourceId! };
 }
 
-/** What somebody holds, one access for each resource: the own one, else that of the group whose role has the most rights. */
+/** Returns one access for each resource: the holder's own, else that of the group whose role has the most rights. */
 export function effectiveAccesses({ userId, accessId }: Holder): OwnAccess[] {
   const opened = accesses.get(accessId);
   const held = [...(opened ? [opened] : []), ...(userId ? accessesOf(userId) : [])].map(toOwnAccess);

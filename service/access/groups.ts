@@ -11,7 +11,7 @@ const { activityTypes } = CODES;
 
 export const groupsOf = (organizationId: number): StoredGroup[] => groups.where({ organizationId, deprecated_at: null });
 
-/** Those with a role of their own, and those whom the organization manages. */
+/** Returns users with a role of their own, and users whom the organization manages. */
 export function memberIdsOfOrganization(organizationId: number): Set<number> {
   const holders = accesses.where({ organizationId }).flatMap(({ userId }) => userId ?? []);
   return new Set([...holders, ...users.where({ organizationId }).flatMap((user) => (user.deprecated_at ? [] : [user.id]))]);

@@ -142,7 +142,7 @@ export const organizationUsers = (organizationId: number): OrganizationUser[] =>
     .filter(({ deprecated_at }) => !deprecated_at)
     .map((user) => toOrganizationUser(user, organizationId));
 
-/** Who manages the organization sees all that belongs to it, everybody else what they could see anyway. */
+/** Users who manage the organization see all its resources. Everybody else sees only those that they could see anyway. */
 export function organizationResources({ id: organizationId }: StoredOrganization, { permissions }: Grant): OrganizationResources {
   const { holder } = caller();
   const seesAll = permissions.includes('getOrganizationDetails');
@@ -183,7 +183,7 @@ export function findManaged({ id: organizationId }: StoredOrganization, userId: 
 
 /* ----------------------------------------------------------------------- roles */
 
-/** What follows for everybody when somebody joined, left or got another role. */
+/** Refreshes the group of all members and notifies clients after somebody joined, left or got another role. */
 function afterChange(organizationId: number, access: StoredAccess): void {
   refreshGroupOfAll(organizationId);
   const concerned = access.groupId ? memberIdsOf(access.groupId) : access.userId ? [access.userId] : [];
@@ -227,7 +227,7 @@ export function takeRole(access: StoredAccess): StoredAccess {
   return access;
 }
 
-/** Whoever leaves is in no group any more either: groups give rights. */
+/** Removes the member from all groups too, since groups give rights. */
 export function removeMember(organizationId: number, userId: number): void {
   const access = accesses.first({ organizationId, userId });
   const joined = groupsOf(organizationId).filter((group) => !group.isAllUsers && group.userIds.includes(userId));
@@ -290,7 +290,7 @@ export function provisionUser(organization: StoredOrganization, { name, email }:
   return user;
 }
 
-/** Whoever has confirmed the address becomes a member; anybody else gets an account of their own. */
+/** Adds the user who has confirmed the e-mail address. Creates an account if there is none. */
 export function inviteMember(organization: StoredOrganization, { name, email }: { name: string; email: string }): OrganizationUser {
   const address = normalizeEmail(email);
   const known = findRecipient(address);

@@ -5,7 +5,7 @@ import { pushListAccess } from '../http/pushes';
 import { changeList } from '../lists/lists';
 import { toAccess } from './accesses';
 
-/** What everybody may do with a public list. */
+/** Roles that a public list can give to everybody. */
 export const publicRoles = ['listUser', 'listContributor', 'writeOnlyListUser', 'readOnlyListUser'] as const satisfies ListRoleId[];
 
 const { PUBLIC } = CODES.accessProviders;

@@ -5,7 +5,7 @@ import { accesses, groups, lists, organizations, type StoredAccess, workspaces }
 import { caller } from '../http/caller';
 import { describedFailure, failure } from '../http/errors';
 
-/** What somebody may do with one list, workspace or organization. */
+/** The rights of one holder in a list, workspace or organization. */
 export interface Grant {
   /** Null: a visitor looks at a workspace because of a public list in it. */
   roleId: RoleId | null;
@@ -16,7 +16,7 @@ export interface Grant {
   isPublic?: true;
 }
 
-/** Who asks: a user, a visitor (null), or whoever holds the token of a password-protected access. */
+/** A user, a visitor (null), or the bearer of a token for a password-protected access. */
 export interface Holder {
   userId: number | null;
   accessId?: number | null;
@@ -97,7 +97,7 @@ function isBarred(ip: string | undefined, resource: Resource, id: number): boole
   return allowed.length > 0 && !isAmong(ip, allowed);
 }
 
-/** What the holder may do with the resource; null when it is not even there for them. */
+/** Returns the holder's rights to the resource, or null when the resource does not exist for them. */
 export function grantOf(holder: Holder, resource: Resource, id: number): Grant | null {
   const state = [accesses, groups, lists, organizations, workspaces].map((table) => table.version()).join();
   if (state !== knownFor) known.clear();
@@ -132,7 +132,7 @@ export function refuseVisitors({ isPublic }: Grant): void {
   if (isPublic) throw failure('MISSING_PERMISSIONS', 'Only members of the list may do this.');
 }
 
-/** Who is in a group, also through its subgroups. */
+/** Returns the members of a group and of all its subgroups. */
 export function memberIdsOf(groupId: number): number[] {
   const ids = new Set([groupId]);
   for (const id of ids) for (const subgroupId of groups.get(id)?.subgroupIds ?? []) ids.add(subgroupId);

@@ -19,8 +19,8 @@ import { publicRoles, publishList, unpublishList } from './publishing';
 import { demand, grantOf, type Holder } from './rights';
 
 /**
- * Who may do what in a list or a workspace: accesses are given, changed and taken here. Everybody who may see them hears of it, and
- * whoever gains or loses something reads the own accesses again.
+ * Grants, changes and revokes access to lists and workspaces. Everybody who may see the accesses is notified, and users who gain or
+ * lose one reload their own accesses.
  */
 export type Shared = { listId: number } | { workspaceId: number };
 
@@ -119,7 +119,7 @@ export function giveByPassword(
   return give(place, { provider: accessProviders.PASSWORD, providerData, passwordHash: hashPassword(password) }, given);
 }
 
-/** Whoever has confirmed the address gets an access; anybody else is invited by mail. */
+/** Gives access to the user who has confirmed the e-mail address. Anybody else is invited by mail. */
 export function invite(place: Shared, { email, name, roleId }: { email: string; name: string; roleId: RoleId }): User {
   const address = normalizeEmail(email);
   const known = findRecipient(address);

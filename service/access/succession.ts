@@ -16,13 +16,13 @@ export function deleteAccount(user: StoredUser): void {
   deleteUser(user);
 }
 
-/** Who has signed up, among the holders of accesses. */
+/** Returns the registered users among the holders of these accesses. */
 const peopleAmong = (held: readonly { userId?: number | null; groupId?: number | null }[], exceptId: number) =>
   users
     .where({ id: [...new Set(held.flatMap(({ userId, groupId }) => (groupId ? memberIdsOf(groupId) : (userId ?? []))))] })
     .filter(({ id, registered_at, deprecated_at }) => id !== exceptId && registered_at && !deprecated_at);
 
-/** Who gets the workspace of somebody who leaves; nobody when nobody else has anything in it. */
+/** Picks the new owner of a leaving user's workspace. Returns undefined when nobody else has access to anything in it. */
 function findHeir(workspaceId: number, leaverId: number): StoredUser | undefined {
   const around = accesses.where({ workspaceId });
   const inLists = accesses.where({ listId: lists.where({ workspaceId, deprecated_at: null }).map(({ id }) => id) });

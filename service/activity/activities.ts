@@ -31,13 +31,13 @@ import { describeChanges } from './activityChanges';
 import { linkMetadata } from './linkMetadata';
 import { readReceipts } from './notificationStore';
 
-/** What is known of a change at the moment it is made. */
+/** Describes a change at the moment it is made. */
 export interface Change {
   type: ActivityType;
   list?: List;
-  /** Of a change to the workspace itself. */
+  /** Set for changes to the workspace itself. */
   workspace?: Omit<Workspace, 'lists'>;
-  /** Of a change to the organization itself. */
+  /** Set for changes to the organization itself. */
   organizationId?: number;
   /** As it is after the change, with the values as they are stored. */
   entry?: StoredEntry;
@@ -70,7 +70,7 @@ export interface StoredActivity {
   enrichments: Enrichment[];
   reactions: Activity['reactions'];
   organizationId: number | null;
-  /** Of a change to the workspace itself; what belongs to a list names that alone. */
+  /** Set for changes to the workspace itself. Changes in a list name only the list. */
   workspaceId: number | null;
   listId: number | null;
   listEntryId: number | null;
@@ -432,7 +432,7 @@ export function activityStamps(place: Home): { activities: Stamp | null; comment
   return { activities: newest(activityFilters.NONE), comments: newest(activityFilters.COMMENTS) };
 }
 
-/** What changed after a watermark, oldest change first. */
+/** Returns the changes after a watermark, oldest first. */
 export function activitiesAfter(
   place: Home,
   {

@@ -21,7 +21,7 @@ import { categoryOf, elementsOf } from '../lists/elements';
 
 const { activityTypes } = CODES;
 
-/** What is told of one change to an entry. */
+/** One line of the change log of an entry. */
 export interface Told {
   type: ActivityType;
   element?: ListElement;
@@ -133,7 +133,7 @@ function describeChecklists(before: readonly Checklist[], after: readonly Checkl
   ];
 }
 
-/** What a change log tells of a changed entry: one line for each field and checklist. */
+/** Returns the change log of an edited entry: one line for each field and checklist. */
 export function describeChanges(list: List, before: StoredEntry, entry: StoredEntry, changedKeys: readonly string[]): Told[] {
   const uuids = new Set(changedKeys.filter((key) => key.charAt(36) === '_').map((key) => key.slice(0, 36)));
   const changed = elementsOf(list.id).filter(({ uuid }) => uuids.has(uuid));

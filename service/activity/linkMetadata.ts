@@ -6,6 +6,6 @@ const knownPages: Record<string, LinkMetadata> = {
   'https://example.org/': { title: 'Example Organization', description: 'Another page for use in examples.' },
 };
 
-/** What a page says of itself; nothing for those that are not known. */
+/** Returns the metadata of a known page, and an empty object for any other. */
 export const linkMetadata = (address: string): LinkMetadata =>
   (URL.canParse(address) ? knownPages[new URL(address).href] : undefined) ?? {};

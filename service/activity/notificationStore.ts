@@ -3,7 +3,7 @@ import { table } from '../db/database';
 
 const { notificationTypes } = CODES;
 
-/** What somebody is told, as it is stored. Names are looked up when it is answered. */
+/** A notification as it is stored. Names are looked up when it is sent to a client. */
 export interface StoredNotification extends MinimalNotification {
   receiverId: number;
   senderId: number | null;
@@ -13,7 +13,7 @@ export interface StoredNotification extends MinimalNotification {
   /** The field into which somebody was put. */
   elementId: number | null;
   reminderUuid: string | null;
-  /** Of a reaction: the emoji. */
+  /** The emoji of a reaction. */
   message: string | null;
   read_at: Stamp | null;
   created_at: Stamp;
@@ -27,7 +27,7 @@ export const notifications = table<StoredNotification>('notifications', {
 export const isOfChat = ({ notificationType }: StoredNotification) =>
   notificationType === notificationTypes.PRIVATE_CHAT || notificationType === notificationTypes.GROUP_CHAT;
 
-/** Who has got a message of a chat, and who has read it. */
+/** Returns who received a chat message, and when they read it. */
 export function readReceipts(activityId: number) {
   const sent = notifications.where({ activityId }).filter(isOfChat);
   return sent.length ? { receivers: sent.map(({ receiverId, read_at }) => ({ userId: receiverId, read_at })) } : {};

@@ -86,7 +86,7 @@ export function toNotification(stored: StoredNotification): Notification | null 
   };
 }
 
-/** Those of the caller that the running edition shows, newest first. */
+/** Returns the user's notifications that the running edition shows, newest first. */
 export const shownNotifications = (
   userId: number,
   where: { isNew?: boolean; isRead?: boolean; listId?: number } = {},
@@ -194,7 +194,7 @@ const chatTags: Record<string, NotificationType> = {
   organizationGroupChat: notificationTypes.GROUP_CHAT,
 };
 
-/** What kind of chat the comments on a workspace are; undefined: none. */
+/** Returns the chat type of comments on a workspace, or undefined if they are no chat. */
 const chatTypeOf = (workspaceId: number | null): NotificationType | undefined => {
   const tag = workspaces.get(workspaceId)?.resourceTags.find(({ appType, tag }) => appType === 'murmo' && Object.hasOwn(chatTags, tag));
   return tag && chatTags[tag.tag];
@@ -225,7 +225,7 @@ function notifyOf(activity: StoredActivity): void {
   for (const [id, news] of reasons) notify(id, { ...news, activity });
 }
 
-/** Whoever is put into an entry follows it from then on, unless they do not want that. */
+/** Subscribes users to the entries that they are assigned to, unless they have turned this off. */
 function followWhenAssigned(userId: number, { listId, listEntryId }: StoredActivity): void {
   const [user, list] = [users.get(userId), lists.get(listId)];
   if (!user || !list || !listEntryId || !userIdsOf({ listId: list.id }).includes(userId)) return;

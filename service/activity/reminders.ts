@@ -13,7 +13,7 @@ import { failure } from '../http/errors';
 import { pushToUser } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 
-/** What a user wants to be reminded of. The date that it is about is that of the entry, looked up when it is answered. */
+/** A reminder as it is stored. Its date is that of the entry, looked up when the reminder is sent to a client. */
 export type StoredReminder = Pick<
   Reminder,
   'uuid' | 'userId' | 'listId' | 'entryId' | 'elementId' | 'offset' | 'alarmDate' | 'isPostponement' | 'checked_at'

@@ -9,7 +9,7 @@ import { pushToUser } from '../http/pushes';
 import { elementsOf, isVisible } from '../lists/elements';
 import { filters } from '../lists/filters';
 
-/** Who follows a list, a saved filter or an entry. */
+/** Users who follow a list, a saved filter or an entry. */
 const subscriptions = table<Subscription & { userId: number }>('subscriptions', {
   columns: ['userId', 'listId', 'filterId', 'listEntryId'],
 });
@@ -39,7 +39,7 @@ export function unfollow(userId: number, followed: Followed): void {
   if (known.length) pushToUser(userId, 'subscriptions', 'delete', known.map(toSubscription));
 }
 
-/** Who follows what happens in a list, or to one of its entries. */
+/** Returns the users who follow changes in a list, or to one of its entries. */
 export function followerIdsOf(listId: number, listEntryId: number | null): Set<number> {
   const held = subscriptions.where({ listId });
   if (!held.length) return new Set();

@@ -96,7 +96,7 @@ export function userActivitySince(time: Stamp) {
   return { active, inactive: live.length - active, deprecated: allUsers().length - live.length };
 }
 
-/** Those who did much and have done nothing since. */
+/** Finds users who did much before `time` and have done nothing since. */
 export function lostUsers(time: Stamp, minActivities: number) {
   const activeIds = activeUserIdsSince(time);
   const counts = countBy(activities.select('"created_at" < ?', time), 'userId');

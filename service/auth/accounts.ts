@@ -57,10 +57,10 @@ export function findEmail(email: string) {
 /** Whether somebody has proven that the address is theirs. A mere claim keeps nobody else from using it. */
 export const isEmailTaken = (email: string) => recordsOf(email).some(({ isVerified }) => isVerified);
 
-/** So many accounts that claim an address are looked at, or anybody could slow down its owner's sign-in. */
+/** Limits how many accounts that claim an e-mail address are checked. Otherwise anybody could slow down its owner's sign-in. */
 const MOST_CLAIMS = 5;
 
-/** Who has confirmed the address, else the accounts that claim it, the newest first. */
+/** Returns the account that has confirmed the e-mail address, else the accounts that claim it, newest first. */
 function claimsTo(email: string) {
   const records = recordsOf(email).filter(({ userId }) => users.get(userId)?.registered_at);
   const confirmed = records.filter(({ isVerified }) => isVerified);
@@ -73,7 +73,7 @@ export const hasProvenAddress = (userId: number) => emails.where({ userId }).som
 /** Whether somebody without an account has been invited under the address. */
 export const isInvited = (email: string) => recordsOf(email).some(({ userId }) => !users.get(userId)?.registered_at);
 
-/** Who gets what is shared with an address: the user who has confirmed it, or the person invited under it. */
+/** Finds who receives what is shared with an e-mail address: the user who has confirmed it, or the person invited under it. */
 export const findRecipient = (email: string) =>
   recordsOf(email).find(({ isVerified, userId }) => isVerified || !users.get(userId)?.registered_at);
 
@@ -268,7 +268,7 @@ export function demandVerification(email: string, timestamp: string, hash: strin
   if (Date.now() - Number(timestamp) > 7 * DAY) throw failure('TIMESTAMP_INVALID');
 }
 
-/** What a link that sets a password stands for. It works once, and proves the address to which it was mailed. */
+/** The values that a password link signs. The link works once, and proves ownership of the e-mail address that it was sent to. */
 const passwordLinkParts = ({ id, passwordHash }: StoredUser, time: number) =>
   ['password', id, time, passwordHash ?? '', primaryEmailOf(id)?.email ?? ''] as const;
 function passwordLinkHash(user: StoredUser, time = Date.now()) {

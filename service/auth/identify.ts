@@ -46,7 +46,7 @@ function sessionOf(token: string | null): Session | null {
 
 export const addressOf = (request: IncomingMessage) => (request.socket.remoteAddress ?? '').replace(/^::ffff:/, '');
 
-/** Who sends the request. An ended token counts as none on public routes, or nobody who holds one could sign in again. */
+/** Identifies the sender of the request. Public routes ignore an expired token, or clients that hold one could not sign in again. */
 export function identify(request: IncomingMessage, route: Route): Caller {
   const token = tokenOf(request, route);
   const apiKey = header(request, 'tavrin-api-key');

@@ -34,7 +34,7 @@ export const clients = table<StoredClient>('oauthClients', { columns: ['publicId
 /** Questions to a user that wait for an answer. */
 const requests = table<Pending & { state: string; prompt: string }>('oauthRequests', { columns: ['hash', 'clientId', 'created_at'] });
 const codes = table<Pending & { userId: number }>('oauthCodes', { columns: ['hash', 'clientId', 'userId', 'created_at'] });
-/** Who has agreed to which program, once for each place where it runs, with the token that gets new ones. */
+/** Users' consents to OAuth clients, one for each installation, with the hash of its refresh token. */
 const grants = table<{ id: number; userId: number; clientId: number; refreshHash: string; created_at: string }>('oauthGrants', {
   columns: ['userId', 'clientId', 'refreshHash'],
 });
@@ -75,7 +75,7 @@ export function renewSecret(client: StoredClient): OAuthCredentials {
   return { clientId: client.publicId, clientSecret };
 }
 
-/** Of a program, of a user, or of the one to the other. */
+/** Revokes access by OAuth client, by user, or by both. */
 export function endAccess(place: { clientId: number } | { userId: number }): void {
   for (const { id } of grants.where(place)) grants.remove(id);
   for (const { id } of codes.where(place)) codes.remove(id);

@@ -1,7 +1,7 @@
 import { createCipheriv, createDecipheriv, createHash, createHmac, randomBytes, scryptSync, timingSafeEqual } from 'node:crypto';
 import { serviceKey } from '../db/database';
 
-/** What lets somebody in is stored as a hash; what has to be shown again is sealed with the service's own key. */
+/** Credentials are stored as hashes. Secrets that have to be shown again are encrypted with the server's own key. */
 
 const equal = (one: Buffer, other: Buffer) => one.length === other.length && timingSafeEqual(one, other);
 

@@ -14,7 +14,7 @@ interface TwoFactor {
   secretMadeAt: string;
   /** The newest code that was used: each opens the way once. */
   lastStep: number;
-  /** Of codes for somebody without the app; one that was used is gone. */
+  /** Hashes of the backup codes, for users without their authenticator app. A used code is removed. */
   backupCodeHashes: string[];
 }
 

@@ -14,7 +14,7 @@ export const organizationIdOfList = (listId: number) => workspaces.get(lists.get
 export interface OpenList {
   list: List;
   grant: Grant;
-  /** Those that the automation's owner may see. */
+  /** The fields that the automation's owner may see. */
   elements: ListElement[];
 }
 

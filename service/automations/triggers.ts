@@ -11,7 +11,7 @@ import { caller } from '../http/caller';
 import { openList, stepFailure } from './places';
 import { automations, isRunning } from './store';
 
-/** What one transaction did to an entry of a watched list. */
+/** A change that one transaction made to an entry of a watched list. */
 export interface EntryEvent {
   id: number;
   entryId: number;
@@ -19,7 +19,7 @@ export interface EntryEvent {
   /** Null: the entry is new. */
   before: StoredEntry | null;
   after: StoredEntry;
-  /** Those that watched the list at that moment. */
+  /** The automations that watched the list at that moment. */
   automationIds: number[];
   appType: AppType;
 }

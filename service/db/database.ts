@@ -108,7 +108,7 @@ export const now = (): Stamp => open().stamp;
 /** Whether this transaction has made, changed or removed any record so far. */
 export const hasWritten = (): boolean => open().touched.size > 0;
 
-/** What was computed from the changes since `before` is as wrong as they are. */
+/** Invalidates everything computed from the changes since `before`, which are rolled back. */
 function forgetChanges({ touched, versions }: Open, before: ReadonlyMap<string, number>): void {
   for (const name of touched.keys()) {
     const last = versions.get(name)!;

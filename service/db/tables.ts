@@ -26,7 +26,7 @@ export interface StoredUser extends Omit<User, 'displayname' | 'email' | 'emailC
   isPasswordGenerated: boolean;
   apiKeyHash: string | null;
   sealedApiKey: string | null;
-  /** Of outside services, by name. */
+  /** Encrypted tokens for outside services, by service name. */
   sealedTokens: Record<string, string>;
   isSuperAdmin: boolean;
   timezone: string | null;
@@ -41,13 +41,13 @@ export interface StoredUser extends Omit<User, 'displayname' | 'email' | 'emailC
 
 export interface StoredEmail extends Email {
   userId: number;
-  /** Who has sent the newest invitation to it. */
+  /** The user who sent the newest invitation to this e-mail address. */
   invitedBy?: number | null;
 }
 
 export interface Session {
   id: number;
-  /** Of the token. */
+  /** The hash of the session token. */
   hash: string;
   userId: number | null;
   /** The password-protected access that the token opens. */

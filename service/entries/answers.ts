@@ -40,14 +40,14 @@ import { tagAssignments } from './tags';
 
 type Values = Record<string, any>;
 
-/** Who looks: the caller, or the service itself, from whom nothing is withheld. */
+/** The viewer of a response: the caller, or the server itself, which may see everything. */
 type Viewer = 'caller' | 'service';
 
 /* ------------------------------------------------------------ who sees what */
 
 const mayReadEntries = (grant: Grant | null): grant is Grant => grant?.permissions.includes('getListEntries') ?? false;
 
-/** Those of the entries that match, whatever the caller may see of them. */
+/** Returns the entries that match the filter, regardless of what the caller may see. */
 export function matchingEntries(
   list: List,
   entries: readonly StoredEntry[],
@@ -67,7 +67,7 @@ function withoutArchived(entries: readonly StoredEntry[], { permissions }: Grant
   return entries.filter((entry) => !entry.deprecated_at || (mayArchive && (entry.deprecated_by ?? null) === userId));
 }
 
-/** Those of the entries that a grant lets its holder see. */
+/** Returns the entries that a grant lets its holder see. */
 const admitted = (list: List, entries: readonly StoredEntry[], grant: Grant) =>
   matchingEntries(list, grant.isPublic ? withoutArchived(entries, grant) : entries, grant.entryRestrictions?.filter);
 
@@ -79,7 +79,7 @@ export const isWithheld = (grant: Grant) => Boolean(grant.isPublic) || hasFilter
 export const countEntries = (list: List, grant: Grant) =>
   hasFilter(grant) ? admitted(list, [...entriesOf(list.id).values()].filter(isLive), grant).length : countStoredEntries(list.id);
 
-/** Those of the entries that the caller may see; none without the right to read them. */
+/** Returns the entries that the caller may see; none without the right to read them. */
 export function visibleOf(listId: number, entries: readonly StoredEntry[]): readonly StoredEntry[] {
   const grant = grantOf(caller().holder, 'list', listId);
   return mayReadEntries(grant) && entries.length ? admitted(found(lists.get(listId)), entries, grant) : [];
@@ -141,7 +141,7 @@ function peopleOf(list: List) {
   };
 }
 
-/** What a response holds of one field. */
+/** Maps each response key of a field to the function that reads its value. */
 function readersOfElement(
   element: ListElement,
   list: List,
@@ -198,7 +198,7 @@ function readersOfElement(
   return readers;
 }
 
-/** What responses hold of these entries besides their stored columns: all values of the fields, as the viewer may see them. */
+/** Maps the response keys that are not stored columns, with all values of the fields as the viewer may see them. */
 function readersOf(list: List, entries: readonly StoredEntry[], elements: readonly ListElement[], viewer: Viewer): Readers {
   const personOf = peopleOf(list);
   const nameOf = (id: number | null) => (id ? (personOf(id)?.displayname ?? null) : null);
@@ -288,13 +288,13 @@ export function touchedPerList(): Record<number, ListEntry[] | null> {
   return Object.fromEntries(perList.filter(([listId]) => grantOf(caller().holder, 'list', listId)));
 }
 
-/** Those of the entries that the request itself has made, by list. Whoever makes an entry may see it. */
+/** Returns the entries that this request has created, by list. Users may see the entries that they create. */
 export function madePerList(uuids: readonly Uuid[]): Record<number, ListEntry[]> {
   const made = entriesByUuid(uuids).filter(({ listId, uuid }) => isMadeByThisRequest(listId, uuid));
   return mapValues(groupBy(made, 'listId'), (entries) => toEntries(entries[0].listId, entries));
 }
 
-/** What filters and orders are computed with, for the caller. */
+/** Returns the data that filters and sort orders are evaluated with for the caller. */
 function contextOf(elements: readonly ListElement[]): Omit<ListData, 'listEntries'> {
   const { user } = caller();
   return {

@@ -92,7 +92,7 @@ export const nameCopies =
   (source) =>
     request ? deriveUuid(source, request) : createUuid();
 
-/** What an earlier attempt has made of these entries in that list. */
+/** Finds the copies that an earlier attempt has already made in the list. */
 export const findCopies = (listId: number, entries: readonly StoredEntry[], nameCopy: NameCopy): StoredEntry[] =>
   entries.flatMap(({ uuid }) => getEntryByUuid(nameCopy(uuid)) ?? []).filter((copy) => copy.listId === listId);
 

@@ -92,7 +92,7 @@ export interface Origin {
   origin_updated_at: Stamp;
 }
 
-/** Who may not read entries adds them through the list's form, with its captcha, its required questions and its fields alone. */
+/** Users who may not read entries can add them only through the list's form, with its captcha, required questions and fields. */
 function demandForm(list: List, grant: Grant): void {
   if (formOfSubmitter(list, grant)) throw failure('MISSING_PERMISSIONS', 'This role adds entries through the form of the list.');
 }
@@ -203,7 +203,7 @@ export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry
 
 /* ----------------------------------------------------------------- changing */
 
-/** Who finishes a task finishes all below it; who opens one again opens all above it. */
+/** Completing a task completes all tasks below it. Reopening one reopens all tasks above it. */
 function passTaskStateOn(task: TaskData, before: StoredEntry, after: StoredEntry, tree: ListElement): void {
   const [was, is] = [isTaskDone(before, task), isTaskDone(after, task)];
   if (was === is) return;
@@ -257,7 +257,7 @@ export interface Removal {
   removeEntriesFromReferences?: boolean;
 }
 
-/** What the caller cannot see stays as it is when an entry above it is removed or restored. */
+/** Entries that the caller cannot see stay as they are when an entry above them is removed or restored. */
 function findShown(list: List): (entry: StoredEntry) => boolean {
   const grant = grantOf(caller().holder, 'list', list.id);
   if (!grant || !isWithheld(grant)) return () => true;

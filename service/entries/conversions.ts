@@ -22,7 +22,7 @@ export interface ConversionParameters {
 
 const settings = () => getUserSettingsWithDefaults({ userSettings: caller().user?.settings });
 
-/** What a field of an entry says, as texts: one for each option or person. */
+/** Returns the value of a field as texts, one for each option or person. */
 function textsOf(entry: StoredEntry, element: ListElement): string[] {
   const at = (suffix: string) => entry[`${element.uuid}_${suffix}`];
   const filled = (text: unknown) => (isEmptyValue(text) ? [] : [String(text)]);

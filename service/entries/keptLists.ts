@@ -17,7 +17,7 @@ export class ListNotRead extends Error {
 const FEW_ENTRIES = 1000;
 const SLICE = 250;
 const MAXIMAL_KEPT_LISTS = 50;
-/** Whoever has computed something from more entries than have changed since computes it anew. */
+/** After changes to more entries than this, results computed from the list are recomputed from scratch. */
 const MAXIMAL_WRITES = 100;
 /** A write to the list that is rolled back ends its reading. */
 const MAXIMAL_ATTEMPTS = 5;
@@ -44,7 +44,7 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
   let kept = new Map<number, ReadonlyMap<number, StoredEntry>>();
   let readings = new Map<number, Reading>();
   let keptFor = -1;
-  /** Of the lists that were written to since `keptSince`. */
+  /** Versions of the lists that were written to since `keptSince`. */
   let versions = new Map<number, number>();
   let keptSince = -1;
   let writes = new Map<number, Writes>();

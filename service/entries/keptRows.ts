@@ -22,7 +22,7 @@ interface KeptRows {
 /** A row takes about 150 bytes, with its places in the results and the values that queries have read. */
 const MOST_ROWS = 500_000;
 const MINUTE = 60_000;
-/** What rows read besides the entries, and what decides who sees them. */
+/** Tables that rows depend on besides the entries, including those that decide who may see them. */
 const tables = [accesses, elements, emails, files, groups, lists, options, organizations, tagAssignments, users, workspaces];
 
 const kept = new Map<string, KeptRows>();

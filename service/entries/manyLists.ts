@@ -97,7 +97,7 @@ export function entriesWithTags(
 
 /* ----------------------------------------------------------------- calendar */
 
-/** What lies in a span of days, by the dates of one field of each list. */
+/** Returns the entries in a span of days, by the dates of one field of each list. */
 export function calendarData(sources: readonly CalendarSource[], span: Span, { skip = 0, limit = 1000 }: Page) {
   const totals: CalendarTotals = { listEntriesTotalPerDay: {}, listEntriesFilteredTotalPerDay: {} };
   const count = (counts: Record<string, number>, day: string) => {

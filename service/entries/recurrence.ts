@@ -29,7 +29,7 @@ const { RRule } = createRequire(import.meta.url)('rrule') as typeof import('rrul
 const { types, states } = CODES.recurrence;
 
 export interface StoredRule extends RecurrenceRule {
-  /** Who made it: in this name the entries are made. */
+  /** The user who created the rule. Its entries are created in their name. */
   userId: number;
   /** The occurrence that is made next and when it is due; null: none, or not before the last one is done. */
   nextSequence: number;
@@ -119,7 +119,7 @@ function tellOfRule(action: 'create' | 'delete', rule: StoredRule, held: readonl
   });
 }
 
-/** What the next one is made after: the newest that is still there. */
+/** Returns the entry that the next occurrence is modelled on: the newest that has not been removed. */
 export const modelOf = (rule: RecurrenceRule) => occurrencesOf(rule).findLast(({ deprecated_at }) => !deprecated_at);
 
 /** Whatever the maker of a rule may do now, the entries of the rule are made whole. */

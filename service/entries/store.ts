@@ -24,7 +24,7 @@ const entries = table<StoredEntry>('entries', {
   textsBy: 'listId',
 });
 
-/** What is left of entries that were deleted for good: clients that hold them have to hear of it. */
+/** Permanently deleted entries. Clients that hold a copy have to be told. */
 export const deletedEntries = table<{ id: number; uuid: Uuid; listId: number; entryId: number; updated_at: Stamp }>('deletedEntries', {
   columns: ['listId', 'updated_at'],
   indexes: [['listId', 'updated_at']],
@@ -137,10 +137,10 @@ export function writeEntry(id: number, changes: Readonly<Record<string, unknown>
   return entry;
 }
 
-/** Who changed it is written down for changes that a user asked for, not for what follows from them. */
+/** Records who changed an entry. Used for changes that a user requested, not for their side effects. */
 export const writtenBy = () => ({ updated_by: caller().user?.id ?? null });
 
-/** Of entries that have only got new paths since then. Memory alone holds it: whoever finds nothing here takes them as changed. */
+/** Since when only the path of an entry has changed. Kept in memory only: an entry that is missing here counts as changed. */
 const renumberedSince = new Map<Uuid, Stamp>();
 const MOST_RENUMBERED = 200_000;
 

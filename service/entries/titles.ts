@@ -10,7 +10,7 @@ const markdownToPlain = (markdown: string) => toPlainText(markdown, textTypes.MA
 
 const titleOf = (uuid: Uuid) => entriesByUuid([uuid]).flatMap((entry) => visibleOf(entry.listId, [entry]))[0]?.displayString;
 
-/** Of one that is gone for good only the title is known. */
+/** For a permanently deleted entry, only the title is known. */
 type Named = Pick<StoredEntry, 'displayString' | 'listId'> & Partial<StoredEntry>;
 
 const isPage = (entry: Named) =>

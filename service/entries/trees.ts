@@ -202,7 +202,7 @@ export function findRemainingPlace(entry: StoredEntry, element: ListElement, pla
   if (!anchor?.deprecated_at) return place;
   const keys = keysOf(element);
   const way = [...((anchor[keys.parents] as Uuid[] | undefined) ?? []).map(getEntryByUuid), anchor];
-  // What is below a removed entry is removed too.
+  // Entries below a removed entry are removed too.
   const removedDepth = way.findIndex((step) => !step || step.deprecated_at);
   const [parent = null, removed] = removedDepth ? way.slice(removedDepth - 1) : [null, way[0]];
   if (depth < removedDepth) return { anchor: parent, depth, connected };

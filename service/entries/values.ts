@@ -34,7 +34,7 @@ import { allElementsOf, categoryOf, isVisible } from '../lists/elements';
 import { findVisible } from './answers';
 import { entriesOf, isMadeByThisRequest, type StoredEntry } from './store';
 
-/** What a value is checked against. */
+/** The data that a value is validated against. */
 interface Context {
   list: List;
   element: ListElement;
@@ -112,7 +112,7 @@ const ids =
   (value, name, context) =>
     value === null ? [] : check(value, name, context);
 
-/** What the values of each type of field may be, by suffix. Everything else is worked out by the service. */
+/** Validates values by field type and key suffix. The server computes all other values. */
 const checks: Partial<Record<ElementCategoryName, Record<string, ValueCheck>>> = {
   Textfield: { text: plain(text), textType: plain(oneOf(...Object.values(CODES.textTypes))) },
   Number: { number: (value, name) => orNull(number)(filled(value), name) },

@@ -28,7 +28,7 @@ interface Selection {
   includeDeprecatedEntries?: boolean;
 }
 
-/** What the caller may see of a list: its fields in their order, and the chosen entries. */
+/** Returns what the caller may see of a list: its fields in order, and the selected entries. */
 function readList(list: List, { filter, orderBy, includeDeprecatedEntries }: Selection) {
   const data = listDataOf(list);
   const elements = Object.values(data.listElementsByUuid).sort(bySortOrder);
@@ -56,7 +56,7 @@ function readColumns(list: List, { elementOrder = [], hiddenElements = [], ...se
   return { entries, elements: sortBy(shown, ({ uuid }) => places.get(uuid) ?? places.size) };
 }
 
-/** What is said about each entry, newest first. */
+/** Returns the comments on each entry, newest first. */
 function commentsByEntry({ id }: List): Partial<Record<number, Activity[]>> {
   const comments: Activity[] = [];
   for (let isThereMore = true; isThereMore; ) {

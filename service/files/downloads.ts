@@ -9,7 +9,7 @@ import { backgrounds } from './backgrounds';
 import { isFileShown } from './entryFiles';
 import type { StoredFile } from './files';
 
-/** What a list shows of itself, also to those who only fill it. */
+/** Images of the list itself. People who may only fill in its form see them too. */
 const isPictureOf = ({ imageId, coverImageId, backgroundId }: List, { id, shortId }: StoredFile) =>
   id === imageId || id === coverImageId || (backgroundId !== null && backgrounds.get(backgroundId)?.fileId === shortId);
 

@@ -11,9 +11,9 @@ export interface StoredFile extends Omit<FileRecord, 'fileUrl' | 'userDisplayNam
   contentId: number | null;
   /** Address of a link. */
   link: string | null;
-  /** Who brought it; null: the service itself. */
+  /** The user who uploaded the file; null if the server created it. */
   userId: number | null;
-  /** Who may read a file that belongs to no list or workspace. */
+  /** The people who may read a file that belongs to no list or workspace. */
   audience: 'everybody' | 'users' | 'owner';
   /** The random id under which a visitor, who has no session, knows the own upload. Real ids can be guessed. */
   claimId?: number | null;

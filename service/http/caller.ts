@@ -7,7 +7,7 @@ import type { Session, StoredUser } from '../db/tables';
 import { failure } from './errors';
 import type { Push } from './pushes';
 
-/** Who sent the request that is being answered. */
+/** The sender of the current request. */
 export interface Caller {
   user: StoredUser | null;
   session: Session | null;

@@ -57,7 +57,7 @@ export function handleOnce(key: string | undefined, request: string, handle: () 
   return result;
 }
 
-/** What a repeat of the request would get, without the risk of carrying it out. */
+/** Returns the response that a repeat of the request would get, without the risk of executing it. */
 export function lookUpResponse(key: string): unknown {
   const handled = handledRequests.first({ keyHash: hashOf(key) });
   if (!handled) throw failure('NOT_FOUND', 'No request with this idempotency key has taken effect.');

@@ -30,7 +30,7 @@ export function parseJson(text: string, malformed: () => Error): unknown {
 
 /** Longer texts get memory of their own from the system, which takes longer than everything else that a response needs. */
 const LONGEST_TEXT = 64 * 1024;
-/** So many items of a list are written at once. */
+/** The number of array items that are serialized at once. */
 const SLICE = 16;
 const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > SLICE;
 

@@ -3,8 +3,8 @@ import { failure } from './errors';
 import { parseJson } from './json';
 
 /**
- * What a request may carry. A check answers the value with its type, or fails and names the parameter. Queries are text, so
- * numbers and booleans may come as such.
+ * Validates request parameters. A check returns the typed value, or throws an error that names the parameter. Queries are text, so
+ * numbers and booleans may arrive as text.
  */
 export type Check<Value> = ((value: unknown, name: string) => Value) & { isOptional?: true };
 export type Fields = Record<string, Check<any>>;
@@ -54,7 +54,7 @@ export const boolean: Check<boolean> = (value, name) => {
 
 export const uuid = matching(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i, 'a uuid');
 
-/** Of an entry: the uuid of a field, and a part of its value. */
+/** The key of an entry's value: the uuid of a field, and the name of one part of its value. */
 export const valueKey = matching(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}_\w+$/i, 'the key of a value');
 
 export const day: Check<string> = (value, name) => {
@@ -106,7 +106,7 @@ export const listOf =
     return items.map((item, index) => check(item, `${name}[${index}]`));
   };
 
-/** Of a query, where everything is text: what is no plain value comes as JSON. A key that is repeated gives a list. */
+/** For query parameters, where everything is text: values other than plain ones are sent as JSON. A repeated key gives an array. */
 export const inJson =
   <Value>(check: Check<Value>): Check<Value> =>
   (value, name) => {

@@ -21,8 +21,8 @@ import { asSetBy } from '../lists/ownViewSettings';
 import { caller, queuePush } from './caller';
 
 /**
- * What the service says by itself over the push socket. Each function queues one message, which goes out once the change is
- * stored, to those who may see it at that moment.
+ * Messages that the server sends unprompted over the WebSocket. Each function queues one message. It is sent once the change is
+ * stored, to those who may see the change at that moment.
  */
 
 export type Audience =
@@ -40,7 +40,7 @@ export interface Push {
   exceptToken?: boolean;
   /** Runs with each receiver as the caller. */
   mayHear?: () => boolean;
-  /** What one receiver gets in place of the message. */
+  /** Returns the message that one receiver gets instead. */
   forUser?: (message: PushMessage, userId: number | null) => PushMessage | null;
 }
 
@@ -99,7 +99,7 @@ export const syncWorkspaceActivities = (workspaceId: number) =>
 export const syncOrganization = (organizationId: number, formerUserIds: readonly number[] = []) =>
   queuePush({ to: { organizationId, users: formerUserIds }, message: sync('organization', { organizationId }) });
 
-/** What these users may see or do changed, also through a group. */
+/** The rights of these users changed, directly or through a group. */
 export const syncAccesses = (...users: number[]) => queuePush({ to: { users }, message: sync('accesses'), toSender: true });
 
 /** The user's own views over many lists changed. */
@@ -111,7 +111,7 @@ export const syncMe = (userId: number) => queuePush({ to: { users: [userId] }, m
 export const pushList = (action: Change, list: List, { toSender = false, to = { listId: list.id } as Audience } = {}) =>
   queuePush({ to, message: push('lists', action, { data: list, ...maker() }), toSender });
 
-/** Whoever gets lists with it gets those alone that they can see. */
+/** Each receiver gets only those lists of the workspace that they may see. */
 export const pushWorkspace = (action: Change, workspace: Workspace, { toSender = action === 'create' } = {}) =>
   queuePush({
     to: { workspaceId: workspace.id },

@@ -7,7 +7,7 @@ import { failure, found } from './errors';
 import { type Check, type Fields, fields, record, type Values } from './parameters';
 
 type Method = 'GET' | 'POST' | 'PUT' | 'DELETE';
-/** Who may call a route: everybody, signed-in users, operators, or who holds a right on what the address names. */
+/** Who may call a route: everybody, signed-in users, operators, or users with a right to the resource in the URL. */
 export type Access = 'public' | 'user' | 'admin' | `${'list' | 'workspace' | 'organization'}: ${Permission}`;
 
 type ParameterOf<Address extends string> = Address extends `${string}/:${infer Name}/${infer Rest}`
@@ -26,19 +26,19 @@ export interface Upload {
 type Body = Fields | Check<any>;
 type BodyOf<B extends Body> = B extends Check<infer Value> ? Value : B extends Fields ? Values<B> : never;
 
-/** What a handler is given. */
+/** The arguments of a route handler. */
 export interface Call<Address extends string, A extends Access, Q extends Fields, B extends Body> {
   params: Record<ParameterOf<Address>, string>;
   query: Values<Q>;
   body: BodyOf<B>;
-  /** Who calls: a visitor is null. */
+  /** The user who sent the request; null for a visitor. */
   user: A extends 'user' | 'admin' ? StoredUser : StoredUser | null;
-  /** What the caller may do with the list, workspace or organization of the address, restrictions included. */
+  /** The caller's rights to the list, workspace or organization in the URL, including restrictions. */
   grant: Grant;
   list: A extends `list: ${string}` ? List : never;
   workspace: A extends `workspace: ${string}` ? Omit<Workspace, 'lists'> : never;
   organization: A extends `organization: ${string}` ? StoredOrganization : never;
-  /** What stood, when the caller made the change, where the body writes lists whole: for `mergeChanges`. */
+  /** The values that the caller saw before the change, for bodies that replace whole arrays: see `mergeChanges`. */
   formerValues: Readonly<Record<string, unknown>>;
   /** The file that came as form data. */
   file: Upload;
@@ -142,7 +142,7 @@ const nothing: Grant = { roleId: null, permissions: [] };
 
 const tablesOf = { list: lists, workspace: workspaces, organization: organizations };
 
-/** What an access such as `list: updateList` gives to the handler; it fails without the right. */
+/** Checks an access such as `list: updateList`, and loads the resource for the handler. Throws if the caller lacks the right. */
 export function admit({ access, alsoFor }: Route, params: Record<string, string>) {
   const { user } = caller();
   if (access === 'public') return {};
@@ -161,7 +161,7 @@ export function admit({ access, alsoFor }: Route, params: Record<string, string>
   };
 }
 
-/** What comes with a request, or with a member of a transaction. */
+/** The data sent with a request, or with a member of a transaction. */
 export interface Given {
   query?: unknown;
   body?: unknown;

@@ -41,7 +41,7 @@ function mayEnter(name: string, holder: Holder) {
   return id ? grantOf(holder, resource as 'list' | 'workspace', Number(id)) !== null : false;
 }
 
-/** What is open to everybody is told to those who look at it, not to every user there is. */
+/** Changes to public resources are sent only to clients that have them open, not to every user. */
 function mayHear(to: Audience, room: string, holder: Holder) {
   if ('organizationId' in to) {
     return grantOf(holder, 'organization', to.organizationId) !== null || (to.users ?? []).includes(holder.userId ?? 0);

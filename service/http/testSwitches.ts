@@ -20,7 +20,7 @@ const disturbance = fields({
 });
 type Disturbance = ReturnType<typeof disturbance>;
 
-/** What tests do to the service to see how clients bear it. The routes exist only when tests ask for them. */
+/** Lets tests disturb the server, to see how clients cope. The routes exist only when tests ask for them. */
 export function makeTestSwitches(sockets: Sockets) {
   let disturbances: Disturbance[] = [];
 

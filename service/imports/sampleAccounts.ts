@@ -1,4 +1,4 @@
-/** What the stand-ins of the outside task services hold. */
+/** Sample data for the stand-ins of the outside task services. */
 import { moment } from '../../src/shared/dateTime';
 import type { ImportedList } from './taskLists';
 

@@ -6,7 +6,7 @@ import { listRowsOf } from '../entries/answers';
 import { pushCategorySortOrder } from '../http/pushes';
 import { boardOrders, sortOrdersOf, toSortOrder } from './boardOrders';
 
-/** What boards are computed from. */
+/** Returns the data that boards are computed from. */
 export const boardDataOf = (list: List): Omit<BoardOptions, 'elementIdX'> => ({
   ...listRowsOf(list),
   list,

@@ -25,7 +25,7 @@ import { changeList, makeList } from './lists';
 import { makeView, views, visibleViews } from './views';
 import { makeWorkspace, visibleLists } from './workspaces';
 
-/** What the copy has in place of the records of the list. */
+/** Maps identifiers in the original list to those in the copy. */
 interface Replacements {
   elements: Map<number, number>;
   options: Map<number, number>;

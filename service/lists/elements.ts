@@ -272,7 +272,7 @@ function storeDefaults(element: ListElement): ListElement {
   return elements.update(element.id, { businessData: { ...omit(element.businessData, 'categories_sort'), categories: ids } });
 }
 
-/** What is worked out anew in every answer is not stored. */
+/** Removes the properties that every response computes anew, so that they are not stored. */
 const withoutWorkedOut = (elementData: ElementData): ElementData =>
   omit(elementData, ['predefinedCategories', 'childListElements', 'hasMirror']);
 
@@ -387,7 +387,7 @@ function settleFormula(element: ListElement): void {
   }
 }
 
-/** What formulas of a list can be made of. */
+/** Returns everything that formulas of the list can use. */
 export function formulaBuildingBlocks(listId: number): FormulaBuildingBlock[] {
   const seen = visibleElements(listId);
   const isComputable = isOfCategory('Number', 'Formula');

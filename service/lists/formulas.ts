@@ -18,7 +18,7 @@ export type Formula =
 const average = (values: number[]) => (values.length ? values.reduce((sum, value) => sum + value, 0) / values.length : 0);
 const choose = (better: (...values: number[]) => number) => (values: number[]) => (values.length ? better(...values) : 0);
 
-/** What is computed over the filled values of entries that are referred to. */
+/** Aggregate functions over the filled values of referenced entries. */
 const aggregations = {
   sum: (values: number[]) => values.reduce((sum, value) => sum + value, 0),
   avg: average,
@@ -40,7 +40,7 @@ const functions = {
 };
 type FunctionName = keyof typeof functions;
 
-/** What can be offered to whoever writes a formula. */
+/** Functions that the formula editor can suggest. */
 export const functionBlocks = [
   ...Object.entries(functions).map(([name, { count }]) => ({ name: `${name}()`, type: 'Function' as const, parametersCount: count })),
   ...['sum', 'count'].map((name) => ({ name: `${name}()`, type: 'Aggregation' as const, parametersCount: 1 })),

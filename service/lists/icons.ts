@@ -8,7 +8,7 @@ export interface IconHit {
 }
 
 interface Icon extends IconHit {
-  /** What it is found by besides its name. */
+  /** Search terms besides the name. */
   words: string;
 }
 

@@ -20,7 +20,7 @@ import { makeView } from './views';
 const viewType = oneOf(...Object.values(CODES.viewTypes));
 export const visibility = oneOf(...Object.values(CODES.listVisibilityTypes));
 
-/** What users may change of a list. */
+/** The properties of a list that users may change. */
 export const listValues = {
   name: optional(text),
   itemName: optional(orNull(text)),

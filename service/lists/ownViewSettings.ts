@@ -7,7 +7,7 @@ import { table } from '../db/database';
 type Choices = Record<string, { own?: unknown; shared?: unknown }>;
 
 /**
- * What readers have set in a view that others see too. It holds for them alone, and each setting only until somebody changes it
+ * Settings that readers have changed in a shared view. They apply to that reader only, and each one only until somebody changes it
  * for everybody.
  */
 const ownSettings = table<{ id: number; listId: number; viewId: number; userId: number; choices: Choices; updated_at: string }>(

@@ -12,7 +12,7 @@ import { elementsOf } from './elements';
 import { makeList } from './lists';
 import { makeWorkspace } from './workspaces';
 
-/** What new lists and workspaces can be started from: public lists that everybody may look at and copy. */
+/** Templates for new lists and workspaces: public lists that everybody may view and copy. */
 
 interface StoredTemplate {
   id: number;

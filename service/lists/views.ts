@@ -41,7 +41,7 @@ export function withFormOfSubmitter(list: List, holder: Holder): List {
   return form ? { ...list, settings: { ...list.settings, createEntriesUsingFormViewUUID: form.uuid } } : list;
 }
 
-/** What a view is called that nobody has named. */
+/** Default names of views. */
 const names: Partial<Record<ViewType, string>> = {
   [CODES.viewTypes.TABLE]: 'Table',
   [CODES.viewTypes.GRAPH]: 'Chart',

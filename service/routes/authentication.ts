@@ -61,7 +61,7 @@ function signUp({ fullname, email: address, password, marketingConsent }: Regist
   return withHeaders(answer, signUpCookie(user.id));
 }
 
-/** Whoever follows an invitation becomes the person whom the others have invited, with all that was shared. */
+/** Registers the invited person, who keeps everything that was shared with them. */
 function acceptInvitation({ fullname, password, marketingConsent, passedUrlParams: link }: Registration) {
   const invited = findInvitation(link?.verify ?? '', link?.timestamp ?? '', link?.hash ?? '');
   if (users.get(invited.userId)?.registered_at) throw failure('RESOURCE_ALREADY_EXISTS', 'The invitation was accepted already.');
@@ -78,7 +78,7 @@ function findInvitation(emailShortId: string, timestamp: string, hash: string) {
   return invited;
 }
 
-/** What the sign-up page of an invitation says: the mail's reader knows the address. */
+/** Returns the data for the sign-up page of an invitation. It may show the e-mail address, which the reader of the mail knows. */
 function describeInvitation({ email, userId, invitedBy }: StoredEmail) {
   const person = found(users.get(userId));
   return { email, fullname: person.registered_at ? '' : person.fullname, invitedBy: users.get(invitedBy)?.fullname ?? 'Tavrin' };

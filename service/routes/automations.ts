@@ -34,7 +34,7 @@ const actions = listOf(fields({ uuid, type: oneOf(...Object.values(actionTypes))
 const details = { description: optional(text), active: optional(boolean) };
 const paging = { skip: optional(integer), limit: optional(integer) };
 
-/** Whoever saves the steps becomes the owner: otherwise one administrator could act with the rights of another. */
+/** Makes the user who saves the steps the owner. Otherwise one administrator could act with the rights of another. */
 function adoptSteps(organizationId: number, steps: Pick<Automation, 'trigger' | 'actions'>) {
   const { holder, user } = caller();
   if (!hasValidSteps(steps)) throw invalid('The trigger or an action is not complete.');

@@ -11,7 +11,7 @@ import { visibleLists } from '../lists/workspaces';
 
 export const seed = seedTemplates;
 
-/** What is made of a template belongs to the edition in which it is made. */
+/** Drops the template's tags: the copy belongs to the edition in which it is made. */
 const withoutTags = (list: List): List => ({ ...list, resourceTags: [] });
 const noTemplate = () => failure('FORBIDDEN', 'This is no template.');
 

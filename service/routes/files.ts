@@ -33,7 +33,7 @@ function findFileOf(list: List, allId: string): StoredFile {
 const MAXIMAL_SIZE_OF_VISITORS = 25 * 1024 * 1024;
 const MAXIMAL_FILES_OF_VISITORS = 100;
 
-/** Whoever fills a form sends files without an account: few and small ones. */
+/** Limits uploads from visitors, who fill in forms without an account, to a few small files. */
 function admitted(upload: Upload): Upload {
   if (caller().user) return upload;
   limitTries(`files from ${caller().ip}`, MAXIMAL_FILES_OF_VISITORS, 60);
@@ -91,7 +91,7 @@ const columns: Record<ReturnType<typeof fileOrder>, (file: FileRecord) => unknow
   workspaceId: (file) => (file.listId ? lists.get(file.listId) : file)?.workspaceId,
 };
 
-/** What stands for a video: this service takes no pictures out of films. */
+/** The placeholder image for videos: the server does not extract frames. */
 const film = `<svg xmlns="http://www.w3.org/2000/svg" width="200" height="200" viewBox="0 0 24 24"><path fill="#8a8f98" d="M0 0h24v24H0z"/><path fill="#fff" d="m9.5 7.5 7 4.5-7 4.5z"/></svg>`;
 
 const size: Check<number> = number;

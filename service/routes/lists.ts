@@ -137,6 +137,6 @@ export default [
   }),
 ];
 
-/** Of a workspace that was removed as a whole the lists come back with it. */
+/** Lists of a removed workspace cannot be restored one by one. They come back with the workspace. */
 const mayRestore = ({ id, workspaceId }: List) =>
   grantOf(caller().holder, 'list', id)?.permissions.includes('deprecateList') && !workspaces.get(workspaceId)?.deprecated_at;

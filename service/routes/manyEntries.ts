@@ -76,7 +76,7 @@ const scheduleFields = (list: List, grant: Grant, { dependencyElementAllId, date
   return { dependencies, date };
 };
 
-/** Who names an entry means it, also when somebody has archived it before the request arrives. Visitors see nothing of the archive. */
+/** Includes entries named in the request even if somebody has archived them in the meantime. Visitors never see archived entries. */
 const withNamed = (selected: readonly StoredEntry[], { isPublic }: Grant, isInverted: boolean) =>
   isInverted || isPublic ? selected.filter(isLive) : selected;
 
@@ -121,7 +121,7 @@ export default [
       const target = seenParent ? keepSeenParent(entry, tree, remaining, found(getEntryByUuid(seenParent))) : remaining;
       if (!entry.deprecated_at) moveInTree(entry, tree, target);
       const removed = [entry, anchor].filter((held) => held?.deprecated_at);
-      // Of too many, the sender gets those from which the places of the others follow: it is not told to read the list again.
+      // If too many entries moved, return those that determine the places of the others: the sender is not told to reload the list.
       const decisive = compact([entry, formerParent, parentOf(entry)]).map(({ id }) => found(getEntry(id)));
       const changed = touchedPerList()[list.id] ?? toEntries(list.id, uniq(decisive));
       return { entries: unionBy(changed, toEntries(list.id, compact(removed)), 'uuid') };

@@ -342,7 +342,7 @@ export default [
   }),
 ];
 
-/** Who only knows an address learns nothing else about its holder. */
+/** Callers who know only a person's e-mail address learn nothing else about them. */
 const stranger = (user: StoredUser, email: string): OrganizationUser => ({
   ...toUser(user, { withEmail: false }),
   emails: [{ email: email.trim().toLowerCase(), isPrimary: true }],

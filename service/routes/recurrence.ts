@@ -54,7 +54,7 @@ const newRule = fields({
   timezone: optional(orNull(timezone)),
 });
 
-/** What is left out and what is null mean the same: the rule goes without it. */
+/** Treats missing values and null alike: the rule goes without them. */
 const rule: Check<GivenRule> = (value, name) => {
   const { type = types.auto, timezone, dateTimeStart = null, until, count, ...given } = newRule(value, name);
   if (until && count) throw failure('API_VALIDATION_FAILED', 'A rule ends on a day or after a number of times, not both.');
@@ -67,7 +67,7 @@ const rule: Check<GivenRule> = (value, name) => {
   return { ...present, type, dateTimeStart, timezone: timezone ?? 'UTC' } as GivenRule;
 };
 
-/** What falls due while nobody asks. */
+/** Runs every second, also without a request. */
 export const due = makeDueOccurrences;
 
 export default [

@@ -56,7 +56,7 @@ function demandDate(listId: number, grant: Grant, elementId: number): void {
 
 const withoutId = <Row extends { id: number }>({ id: _, ...row }: Row) => row;
 
-/** What falls due while nobody asks. */
+/** Runs every second, also without a request. */
 export const due = fireReminders;
 
 export default [

@@ -1,4 +1,4 @@
-/** What the page itself asks of outside hosts. Its settings point here unless the build names the real ones. */
+/** Stand-ins for the outside hosts that the page itself requests. Its settings point here unless the build names the real ones. */
 import { caller } from '../http/caller';
 import { boolean, optional, text } from '../http/parameters';
 import { plainPage, Reply } from '../http/replies';

@@ -15,7 +15,7 @@ import { listStamps, workspaceStamps } from '../lists/resourceStamps';
 const watermark = optional(orNull(fields({ id: integer, updated_at: stamp })));
 const MAXIMAL_PAGE = 5000;
 
-/** What the caller may still see of these, by id: whatever is missing is gone for the client. */
+/** Returns the timestamps of the records that the caller may still see, by id. For the client, a missing record is gone. */
 function stampsOf<Thing extends { id: number }, Stamps>(
   resource: 'list' | 'workspace',
   things: readonly Thing[],

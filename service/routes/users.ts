@@ -125,7 +125,7 @@ function searchUsers(user: StoredUser, query: string, includeSelf: boolean) {
   return users.where({ id: [...ids] }).map((person) => toUser(person));
 }
 
-/** What lets somebody in is named like this in every table. */
+/** All tables name columns with credentials like this. */
 const isSecret = (key: string) => /^sealed|hash(es)?$/i.test(key) || key === 'contentId';
 const withoutSecrets = (stored: object) => Object.fromEntries(Object.entries(stored).filter(([key]) => !isSecret(key)));
 
@@ -372,7 +372,7 @@ export default [
     body: { email: text, name: filledText },
     handle({ user, params, body }) {
       const person = unregistered(params.userId, user);
-      // Whoever got an invitation to a second address would get everything that was shared with the first.
+      // Otherwise the owner of a second address would get everything that was shared with the first.
       if (emails.first({ userId: person.id })) throw failure('NOT_ELIGIBLE', 'This person has been invited already.');
       const email = normalizeEmail(body.email);
       if (findRecipient(email)) throw failure('RESOURCE_ALREADY_EXISTS', 'The address is in use.');

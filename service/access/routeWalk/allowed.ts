@@ -1,5 +1,5 @@
 /**
- * What the route walk lets through, as "METHOD path" without "/api/v1/". "*" stands for any text, ":" for any parameter.
+ * Requests that the route walk allows, as "METHOD path" without "/api/v1/". "*" matches any text, ":" any parameter.
  * Keep this independent of what the routes declare: it is the second opinion.
  */
 export interface Allowed {
@@ -82,7 +82,7 @@ const readList = [
 
 const addEntries = ['POST lists/:/entries', 'POST lists/:/entries-bulk', 'POST lists/:/files'];
 
-/** What a form is drawn from, and answers without any entry. */
+/** Requests that load a form, and requests that return no entries. */
 const fillForm = [
   ...addEntries,
   'GET lists/:',
@@ -125,7 +125,7 @@ const writeList = [
   'GET webhooks/list/:',
 ];
 
-/** What members make in a list is the list's. */
+/** Records that members create in a list belong to the list. */
 const ownInList = [
   'POST users/me/lists/:/activities',
   'POST users/me/lists/:/entries/:/activities',
