@@ -18,7 +18,7 @@ module('tavgular')
     inject(
       ['$parse', 'ObservableValue', 'ObservableValueFromTavgularExpression'],
       ($parse, ObservableValue, ObservableValueFromTavgularExpression) => {
-        /** What is put on the scope under the binding's name; undefined leaves it out. */
+        /** Reads the value that the scope gets under the binding's name. Undefined means that the scope gets no such member. */
         function read(scope: angular.IScope, attributes: angular.IAttributes, binding: string, instruction: string): unknown {
           const { isOptional, kind, attribute } = parseInstruction(binding, instruction);
           const text = attributes[attribute];

@@ -8,7 +8,7 @@ export interface MenuEntry {
   submenu?: MenuEntry[];
 }
 
-/** What the desktop shell puts on the window as `tavrinElectron`. Any member may be missing. */
+/** The API that the desktop shell exposes as `window.tavrinElectron`. Any member may be missing. */
 export interface DesktopBridge {
   version?: string;
   is?: { macos?: boolean; windows?: boolean; development?: boolean; windowsStore?: boolean };

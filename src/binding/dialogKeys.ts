@@ -37,5 +37,5 @@ const awaitFocus = ({ closed, hasField }: OpeningDialog) =>
     closed.then(end, end);
   });
 
-/** What is typed right behind the key that opens a dialog is meant for its field. */
+/** Holds back what the user types right after the key that opens a dialog, and replays it in the dialog's field. */
 export const holdKeysForDialog = (dialog: OpeningDialog, onEscape?: () => void) => holdKeysDuring(() => awaitFocus(dialog), onEscape);

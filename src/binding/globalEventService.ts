@@ -10,14 +10,14 @@ import { uniqueId } from './uniqueId';
 
 const clickTolerance = 5;
 const doubleTapMilliseconds = 300;
-/** What is tapped in quick succession, such as the boxes of a column, lies further apart. */
+/** Taps further apart than this are no double tap: users tap the checkboxes of a column in quick succession. */
 const doubleTapDistance = 24;
 const acceptEverything = () => true;
 
 /** The browser's own event, whether it came wrapped or not. */
 const nativeOf = (event: any) => event.originalEvent ?? event;
 
-/** Who owns which keys. Requests and releases take effect one timer turn later, in the order in which they were made. */
+/** Tracks which component owns which keys. Requests and releases take effect one timer turn later, in the order in which they were made. */
 function makeKeyListenerStack() {
   let stack: KeyListenerAccess[] = [];
   const { onChange, triggerChange } = ChangeCallbackMixin();

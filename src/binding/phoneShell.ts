@@ -1,6 +1,6 @@
 /**
- * What the shell of the phone app puts on the window as `tavrinPhone`: one part for each ability of the device. Any of them may
- * be missing. The shell also tells the document "deviceready", "pause" and "resume".
+ * The API that the phone app's shell exposes as `window.tavrinPhone`, with one member for each ability of the device. Any member may
+ * be missing. The shell also dispatches "deviceready", "pause" and "resume" on the document.
  */
 export interface PhoneShell {
   /** True from the "deviceready" event on, for code that loads after it. */
@@ -72,7 +72,7 @@ export interface PhoneShell {
     rateInApp(): Promise<unknown>;
     openStorePage(): Promise<unknown>;
   };
-  /** What started the app on Android, and what is asked of it later. */
+  /** The Android intent that started the app, and later ones. */
   intents?: {
     getIntent(): Promise<unknown>;
     onNewIntent(listener: (intent: unknown) => void): void;

@@ -17,7 +17,7 @@ export function getBlockNodes(nodes: ArrayLike<Node>): ArrayLike<Node> {
 
 const schedulers = new WeakMap<Node, TavSchedulerController>();
 
-/** That of the nearest `tav-scheduler`: on the element itself or around it. */
+/** Returns the scheduler of the nearest `tav-scheduler`, on the element itself or on an ancestor. */
 export function findScheduler(element: Node): TavSchedulerController | undefined {
   for (let node: Node | null = element; node; node = node.parentNode) {
     const scheduler = schedulers.get(node);

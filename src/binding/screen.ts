@@ -1,4 +1,4 @@
-/** What a controller needs to connect its state to a template. Everything made here ends with the scope. */
+/** Helpers that connect a controller's state to its template. Everything made here is cleaned up with the scope. */
 import type {
   NamedObservables,
   NamedValuesOf,

@@ -100,9 +100,9 @@ function copyClipboard(source: DataTransfer) {
   return copy;
 }
 
-/** What an input method has begun to compose during a step. It cannot be held back, and it ends when the focus moves. */
+/** The input method (IME) composition that began during a step. It cannot be held back, and it ends when the focus moves. */
 let composition: Promise<void> | undefined;
-/** For a step that is about to change the edited text or to move the focus. */
+/** Waits for that composition. Call it before a step changes the edited text or moves the focus. */
 export const whenComposed = async () => composition;
 
 function insert(text: string) {

@@ -10,9 +10,9 @@ const openDialog = '.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inlin
 let endLast = () => {};
 
 /**
- * What is typed right behind the key or the click that opens a dialog is meant for its field, which may have to be loaded first.
- * The returned function ends the wait when the dialog does not come. This is the small form of `typeAhead` for the first screens: it
- * holds text only.
+ * Holds back what the user types right after the key or click that opens a dialog, and passes it to the dialog's field, which may
+ * have to load first. Call the returned function to stop waiting when the dialog does not open. This is a small version of
+ * `typeAhead` for the first screens: it holds text only.
  */
 export function holdTextForDialog(): () => void {
   const opener = getFocused();

@@ -21,8 +21,8 @@ export const withEdition =
   };
 
 /**
- * What makes the members: the page's own, then those of the shared libraries; a later one wins. Services that members need are
- * asked for when a member runs, since many of them are made with `utils`.
+ * Factories of the `utils` members: first the page's own, then those of the shared libraries. A later member replaces an earlier one
+ * of the same name. Members look up services only when they run, since many services depend on `utils`.
  */
 export const membersOfUtils: angular.Injectable<(...values: any[]) => object>[] = [
   ...Object.values(parts),

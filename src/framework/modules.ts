@@ -108,7 +108,7 @@ export type ModuleName = keyof typeof dependencies;
 /** A directive's options with every function annotated by `inject`. */
 type Make<Result> = angular.Injectable<(...values: never[]) => Result>;
 
-/** What areas register on a module. What is registered under a name must have the type that the area's contracts give it. */
+/** The registration methods of a module. A registered value must have the type that the area's contracts declare for its name. */
 interface Module {
   readonly name: string;
   /** A service: made once, when it is first asked for. */
@@ -152,8 +152,8 @@ function declared(name: string) {
 }
 
 /**
- * What the files of a lazy module register on. AngularJS ignores what is added to a module that has run, and the chunks of one
- * module may arrive at different times: so each call makes a piece of its own, which the named module requires.
+ * Returns a module on which files of a lazy module register. AngularJS ignores anything added to a module that has already run, and
+ * the chunks of a lazy module may load at different times. So each call creates a separate module, which the named module requires.
  */
 export function lazyModule(name: string): Module {
   const piece = angular.module(`${name}#${lazyPieces.length}`, []);

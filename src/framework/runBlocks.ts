@@ -1,8 +1,8 @@
 import { type ModuleName, module } from './modules';
 
 /**
- * What the modules do when the client starts, in this order. Files register the blocks by name with `configBlock` and
- * `runBlock`; the order between modules follows from their dependencies in `modules.ts`.
+ * Config and run blocks of each module, in the order in which they run when the client starts. Files register the blocks by name
+ * with `configBlock` and `runBlock`. The order between modules follows from their dependencies in `modules.ts`.
  */
 const configBlocks = {
   'tavrin.router': ['states', 'teamsStates'],

@@ -1,4 +1,4 @@
-/** What the client uses of the translation module, which brings no types of its own. */
+/** The part of the translation module's API that the client uses. The module has no types of its own. */
 export interface TranslateService {
   /** Waits until the texts are there. */
   (id: string, values?: object): angular.IPromise<string>;

@@ -1,8 +1,8 @@
 import type { ObservableValue, ReadOnlyObservableValue } from './observables';
 
 /**
- * What an instruction makes of an attribute. The attribute is named like the binding without its trailing `$`, unless a
- * name follows the kind; a leading `?` leaves the binding out when the attribute is missing.
+ * The type of the value that an instruction reads from an attribute. The attribute has the binding's name without its
+ * trailing `$`, unless another name follows the kind. With a leading `?`, the binding is left out if the attribute is missing.
  *
  *     &   function that evaluates the expression with the locals given    @   the text
  *     !   set without a value, to "true" or to its own name               *   the value, once
@@ -84,7 +84,7 @@ declare module '../../framework/injectables' {
 
 declare global {
   interface JQuery<TElement = HTMLElement> {
-    /** What `tav-data` has attached to the element, or the member at that dotted path. */
+    /** Returns the data that `tav-data` has attached to the element, or its member at the given dotted path. */
     tavData(path?: string): any;
     tavData$(): ReadOnlyObservableValue<any> | undefined;
   }

@@ -3,7 +3,7 @@ import type { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { produceState } from '../../shared/produceState';
 import type { ElementCategory, ListElement } from '../../shared/records';
 
-/** What the directives for custom scrollbars share. Times in milliseconds. */
+/** Class names, event names and durations (in milliseconds) shared by the directives for custom scrollbars. */
 export interface TavrinPerfectScrollbarInterface {
   readonly classes: Readonly<Record<'xContainer' | 'yContainer' | 'scrolling', string>>;
   readonly events: Readonly<

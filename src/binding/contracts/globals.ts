@@ -1,6 +1,6 @@
 import type { BuildConstants } from '../../sdk/types';
 
-/** What was fixed when the client was built: one per edition and shell. The data SDK gets the same record. */
+/** Build-time constants of the client, one set for each edition and shell. The data SDK gets the same record. */
 export type Globals = Readonly<BuildConstants>;
 
 declare module '../../framework/injectables' {

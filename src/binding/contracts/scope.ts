@@ -57,7 +57,7 @@ export interface ScopeObservables {
   }): ObservableValue<Value>;
 }
 
-/** What every template can ask. */
+/** Flags that every template can read. */
 interface ScopeFlags {
   /** A phone or a tablet. */
   isOnMobile: boolean;

@@ -17,7 +17,7 @@ export interface DimensionsService {
   init(): void;
 }
 
-/** What the browser tab says. */
+/** Sets the title of the browser tab. */
 export interface TavrinTitleService {
   /** The name of the running edition. */
   readonly appTitle: string;
@@ -71,7 +71,7 @@ export interface SoundService {
   playMessageSentSound(): unknown;
   canRecordAudio(): boolean;
   makeRecorder(): angular.IPromise<AudioRecorder>;
-  /** Of seconds: "1:05". */
+  /** Formats a number of seconds, for example as "1:05". */
   formatDuration(seconds: number): string;
   isErrorAboutRecordingBeingCanceled(error: any): boolean;
 }
@@ -92,11 +92,11 @@ export interface CsvParseResult {
 export interface CsvOptions {
   /** Absent or null: found out. */
   delimiter?: string | null;
-  /** Of a file; found out by default. */
+  /** Encoding of the file. Detected by default. */
   encoding?: string;
-  /** The page goes on meanwhile. */
+  /** Parses in a web worker, so that the page stays responsive. */
   worker?: boolean;
-  /** Those of the parser. */
+  /** Any other option of the CSV parser. */
   [name: string]: any;
 }
 

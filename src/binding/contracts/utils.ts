@@ -119,7 +119,7 @@ export interface SmallUtils {
   getUniqueKeyForVirtualOccurrence(entry: Partial<ListEntry>): string;
   /** Present without a value, "true" or its own name. */
   isAttributeTruthy(attributes: angular.IAttributes | Record<string, any>, name: string): boolean;
-  /** What to tell the user about the connection; nothing when it is fine. */
+  /** Returns the message about the connection's state that the user sees. Empty when the connection works. */
   stringifyConnection(connection: { status: number }): string;
   sanitizeHTML(html: unknown): string;
 }

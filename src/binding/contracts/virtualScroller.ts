@@ -196,7 +196,7 @@ export interface DataAdapterConfig<Item = any> {
 
 type MakeAdapter<Config, Adapter> = { (config: Config): Adapter; new (config: Config): Adapter };
 
-/** Of an element with or without a grid: reads the offset, or sets it and returns the element. */
+/** Reads or sets the scroll offset of an element, with or without a grid. Setting it returns the element. */
 interface ScrollOffsetOf {
   (element: JQuery<any>): number;
   (element: JQuery<any>, offset: number): JQuery<any>;

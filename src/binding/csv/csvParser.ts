@@ -7,7 +7,7 @@ import { parseCsv } from './parseCsv';
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Of the lazy module "tavrin.csv". */
+    /** Comes with the lazy module "tavrin.csv". */
     csvParser: CsvParser;
   }
 }

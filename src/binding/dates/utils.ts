@@ -21,7 +21,7 @@ const dateRanges = {
 
 const { isTaskList, getListEntryNameForList, getUserSettingsForAppWithDefaults, ...sharedUtils } = TavrinSharedUtils;
 
-/** What needs the date library comes with the first screen that shows a date. */
+/** These members need the date library, so they load with the first screen that shows a date. */
 membersOfUtils.push(
   inject(['globals'], ({ appType }) => ({
     ...dateRanges,

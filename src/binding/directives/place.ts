@@ -1,7 +1,7 @@
 import type { ObservableValue as Observable } from '../contracts';
 import { ObservableValue } from '../observableValue';
 
-/** What a repeated scope says of its place in the collection. */
+/** Position values on the scope of each repeated item. */
 const values = {
   index$: (index: number) => index,
   first$: (index: number) => index === 0,

@@ -1,4 +1,4 @@
-/** What gestures on one element tell each other about the press under way, so that it counts as one of them only. */
+/** The element whose gesture has claimed the current press. Other gestures check it, so that a press counts for only one of them. */
 let claimedOn: Element | null = null;
 
 /** The press under way has become a gesture of the element. */

@@ -6,11 +6,11 @@ import { escapeHtml } from '../../shared/utils/html';
 import { shorten } from '../../shared/utils/text';
 import { splitAtTags } from './markupPieces';
 
-/** So many blanks are shown on each side of a term. */
+/** Number of blanks shown on each side of a term. */
 const blanksAround = 11;
 const lengthWithoutTerm = 200;
 
-/** Not within "&amp;" and its like. */
+/** Keeps a match from starting inside an HTML entity such as "&amp;". */
 const outsideEntity = '(?<!&#?\\w{0,30}(?=#?\\w{0,30};))';
 
 interface Piece {

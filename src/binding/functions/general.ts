@@ -12,7 +12,7 @@ const numberArrayParameters = {
   length: { type: 'number', customCheck: (length: number) => length >= 0 },
 } as const;
 
-/** What the connection's status means to the user; every other status is a fault of the service. */
+/** Messages for the connection's status codes. Any other status is a server error. */
 const connectionTexts: Record<number, string> = { 408: 'CONNECTION.TIMEOUT', [-1]: 'CONNECTION.OFFLINE' };
 
 export default inject(['$injector', '$q'], ($injector, $q) => {

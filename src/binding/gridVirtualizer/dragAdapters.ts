@@ -12,7 +12,7 @@ import { validate } from './validate';
 
 type Drake = DragulaRowAdapterConfig['drake'];
 
-/** What differs between dragged rows and dragged cells. */
+/** The operations that differ between dragging rows and dragging cells. */
 interface Kind {
   drake: Drake;
   /** Puts the dragged item's exceptions around the functions that render and remove items. */

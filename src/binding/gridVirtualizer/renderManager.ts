@@ -12,7 +12,7 @@ export interface ScrollPosition {
   getScrollLeft(): number;
 }
 
-/** What is rendered and how large it is: one record for all parts of the render manager. */
+/** The rendered rows and cells with their sizes. All parts of the render manager share this record. */
 export interface Rendered {
   /** The rows of each canvas. In the main and the sticky columns canvas a sticky row is a placeholder. */
   state: AxisState;

@@ -3,12 +3,12 @@ import { ATTRIBUTES } from './config';
 import type { Sizes } from './sizes';
 import { Slots } from './slots';
 
-/** What is rendered along one axis: the rows of a canvas, or the cells of one of its rows. */
+/** The rendered items along one axis: the rows of a canvas, or the cells of one of its rows. */
 export interface AxisState {
   children: Slots<Wrapper>;
   /** The extent of all items before the first rendered one. */
   offset: number;
-  /** What the window was computed for, limited, with the adjustment. */
+  /** The scroll offset that the window was computed for, after limiting and adjusting it. */
   scrollOffset: number;
   /** How much the items rendered above the view differ from their estimates: it keeps what is in view in place. */
   adjustedScrollOffsetBy: number;

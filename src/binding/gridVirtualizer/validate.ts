@@ -16,9 +16,9 @@ type TypeWord = keyof TypeWords;
 
 export interface Description {
   type?: TypeWord | readonly TypeWord[];
-  /** What an absent parameter becomes. A default may itself be absent. */
+  /** Value for a missing parameter. The default may itself be undefined. */
   default?: unknown;
-  /** Refuses the value by answering exactly false. Sees what the caller gave as its second parameter. */
+  /** Rejects the value by returning exactly false. The second parameter holds all parameters as the caller passed them. */
   isValid?(value: any, given: Record<string, unknown>): unknown;
 }
 

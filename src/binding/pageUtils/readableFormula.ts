@@ -27,7 +27,7 @@ function findTypedNames(formula: string, formulaWithIds: string): Map<string, st
 
 const inBraces = (name: string) => (/^\w+$/.test(name) ? name : `{${name}}`);
 
-/** What the list of entries that the field points to is called in the store. */
+/** Returns the id of the list whose entries the field refers to. */
 const farListOf = (reference: ListElement, isReferences: boolean): number =>
   (isReferences && (reference.elementData as any).childList?.id) || reference.listId;
 

@@ -4,7 +4,7 @@ import { parseQuery } from './parseQuery';
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Of the lazy module "tavrin.queryParser". Throws for a text that is no valid query. */
+    /** Comes with the lazy module "tavrin.queryParser". Throws if the text is not a valid query. */
     parseQuery: typeof parseQuery;
   }
 }

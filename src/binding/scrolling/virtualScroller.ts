@@ -37,7 +37,7 @@ function sumHeights(from: number, to: number, rowHeight: number, rowHeights: Row
 
 const range = (firstIndex: number, lastIndex: number) => ({ total: lastIndex - firstIndex + 1, firstIndex, lastIndex });
 
-/** Of rows or columns that have one size. */
+/** Finds the visible rows or columns when all have the same size. */
 export function findVisible(offset: number, room: number, size: number): VisibleRanges {
   return {
     completelyVisible: range(Math.ceil(offset / size), Math.floor((offset + room) / size) - 1),
@@ -45,7 +45,7 @@ export function findVisible(offset: number, room: number, size: number): Visible
   };
 }
 
-/** Of rows with heights of their own. */
+/** Finds the visible rows when they have individual heights. */
 function findVisibleRows(
   offset: number,
   room: number,
@@ -78,12 +78,12 @@ interface RenderOptions {
   count: number;
   preRender: number;
   chunkSize: number;
-  /** So many stay behind the last one instead of being removed while the view scrolls on. */
+  /** Up to this many items before the last one stay rendered while the view scrolls on. */
   cleanUpThreshold?: number;
   previousLast?: number;
 }
 
-/** What to render around what is visible. */
+/** Finds the range to render: the visible items and a margin on both sides. */
 function findRendered(
   { firstIndex, lastIndex }: VisibleRanges['partiallyVisible'],
   { count, preRender, chunkSize, cleanUpThreshold, previousLast }: RenderOptions,

@@ -18,7 +18,7 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
       const seeking$ = ObservableValue(false);
       const duration$ = ObservableValue(0);
       const currentTime$ = ObservableValue(0);
-      /** Of the slider: follows the sound, and moves it. */
+      /** Position of the slider. It follows the playback, and moving it seeks. */
       const position$ = ObservableValue(0);
 
       let audio: HTMLAudioElement | undefined;

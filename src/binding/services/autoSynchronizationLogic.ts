@@ -25,7 +25,7 @@ module('kelbro.utils').factory(
 
     /** All that others had changed by then has been read. */
     let isReadUntil = now();
-    /** What the SDK does not keep by itself is asked for, if it is a list. After a failure the next time reads the same period again. */
+    /** Requests the recent changes of a list that is not available offline. After a failure, the next call reads the same period again. */
     async function readChanges() {
       const next = now();
       await TavrinStore.updateRecentlyChangedResourcesOfList({ listId, fromDate: isReadUntil });
@@ -67,7 +67,7 @@ module('kelbro.utils').factory(
       }, console.error);
     }
 
-    /** What is shown is brought up to date without delay, the rest when the changes of others come to rest. */
+    /** Tells the SDK whether this list is on screen. It updates lists on screen at once, and the rest when changes by other users pause. */
     const tellShown = (isOver: boolean) => {
       if (listId !== undefined) void TavrinStore.showList({ listId, isOver }).catch(noop);
     };

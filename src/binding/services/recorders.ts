@@ -4,7 +4,7 @@ import type { AudioRecorder, ObservableValue } from '../contracts';
 import { getPhoneShell, type TemporaryFile } from '../phoneShell';
 import { type AudioFormat, canUseMicrophone } from './audioFormats';
 
-/** What records, whatever it is made of. */
+/** A recorder, whatever browser or device API it uses. */
 interface Device {
   start(): void;
   /** The recording follows through `resolve`. */

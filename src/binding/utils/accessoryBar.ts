@@ -16,7 +16,7 @@ module('kelbro.utils')
     }),
   })
 
-  /** What a field puts into that bar while it is there. */
+  /** Content that a field adds to the accessory bar while the field exists. */
   .component('tavrinMobileAccessoryBarContent', {
     transclude: true,
     template: `<tav-portal ng-if="::isOnMobile" key="${key}" use-global-namespace

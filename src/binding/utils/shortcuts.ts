@@ -4,7 +4,7 @@ import { module } from '../../framework/modules';
 import type { ShortcutMatcher } from '../../ui/contracts';
 import { onScopeEnd } from '../screen';
 
-/** What the directives beside `tavrin-shortcuts` may ask: whether a key belongs to this view. */
+/** Lets directives on the same element as `tavrin-shortcuts` check whether a key belongs to this view. */
 export type ShortcutsController = Pick<ShortcutMatcher, 'hasKeyListenerAccess'>;
 
 /** A view's keyboard shortcuts. The view that came last owns the keys that it knows; the others go to the views below. */

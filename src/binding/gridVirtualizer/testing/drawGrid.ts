@@ -63,7 +63,7 @@ export async function drawGrid({ container: given, ...options }: Partial<Scrolle
     canvas,
     config,
     calls,
-    /** What the grid asked for since the last time. */
+    /** Returns the calls that the grid has made since the last `take`. */
     take() {
       const taken = { ...calls };
       Object.assign(calls, { rows: [], cells: [], removedRows: [], removedCells: [] });
