@@ -1,6 +1,6 @@
 /**
- * What travels between the page and the data SDK, and between the components of the SDK. Types only.
- * Constants and pure functions are imported from `shared`; whatever has a state is handed over by `runtime/bootstrap.ts`.
+ * Types of the messages between the page and the data SDK, and of the SDK's components.
+ * Constants and pure functions are imported from `shared`; anything with state is passed in by `runtime/bootstrap.ts`.
  */
 import type {
   Access,
@@ -65,7 +65,7 @@ export interface SdkPort {
   tavrinOnPostMessage?(listener: (event: { data: unknown }) => void): void;
 }
 
-/** What an error keeps on its way to the page. */
+/** The fields of an error that survive the transfer to the page. */
 export interface SerializedError {
   name?: string;
   stack?: string;
@@ -129,7 +129,7 @@ export interface UserActivityMessage extends Envelope {
 export type SdkMessage =
   DispatchRequest | LoadRequest | CommandRequest | BroadcastRequest | SdkResponse | EventMessage | DisconnectMessage | UserActivityMessage;
 
-/** What every page is told. `name` is one of `events` of the protocol's vocabulary; the other fields are that event's. */
+/** An event sent to every page. `name` is one of `events` in the protocol's vocabulary; the other fields depend on the event. */
 export interface SdkEvent {
   name: string;
   [field: string]: any;
@@ -159,7 +159,7 @@ export interface ResourceChanges {
   reloadNeeded?: true;
   /** Takes the place of `changed` for pages that hold the tree. */
   renumbered?: Renumbering;
-  /** Who made the change, where it is known. */
+  /** The user who made the change, if known. */
   user?: User | null;
 }
 
@@ -211,7 +211,7 @@ export interface Publication {
   /** Null: the receivers must load again. */
   resource: any;
   user?: User | null;
-  /** Of changed entries in which only the path is new. */
+  /** Set for changed entries in which only the path is new. */
   renumbered?: Renumbering;
 }
 
@@ -235,7 +235,7 @@ export interface UpdateOptions {
   evenIfNotStored?: boolean;
 }
 
-/** What the service has given, without the changes that still wait in the queue. */
+/** The data that the server has confirmed, without the changes that are still queued. */
 export interface InMemoryDb {
   initialLoad: Promise<unknown>;
   onChange(observer: () => void): Unsubscribe;
@@ -284,8 +284,8 @@ export interface InMemoryDb {
   getWorkspaceSynchronization(params: { workspaceId: number }): WorkspaceSynchronization | undefined;
   getActiveWorkspaceSynchronizations(): Record<number, WorkspaceSynchronization>;
   /**
-   * Whoever needs fields, views or comments alone says `withEntries: false`: the entries of a long list take seconds. Once
-   * `otherAnswer` is there, the caller does not need them any more, and reading them gives way to what the user does.
+   * Pass `withEntries: false` if only fields, views or comments are needed: the entries of a long list take seconds to load.
+   * Once `otherAnswer` resolves, the caller no longer needs the entries, and loading them yields to user activity.
    */
   ensureListStateIsLoaded(params: {
     listId: number;
@@ -367,7 +367,7 @@ export interface StorageHandler {
   load(identifiers: Identifiers, options?: ReadOptions): Promise<any>;
   save(identifiers: Identifiers, value: any): Promise<unknown>;
   saveMultiple?(params: { values: any[]; getIdentifiers?: (value: any) => Identifiers; remove?: boolean }): Promise<unknown>;
-  /** Of entries: whoever loads them gets them with these, unless what is stored of an entry is newer. */
+  /** For entries only: stores new paths, which are applied when the entries are loaded, unless the stored entry is newer. */
   saveNewPaths?(identifiers: Identifiers, newPaths: NewPaths): Promise<unknown>;
 }
 export type StorageHandlers = Record<string, StorageHandler | undefined>;
@@ -401,7 +401,7 @@ export interface UrlUtils {
 
 export interface ConnectionReport {
   onLine: boolean;
-  /** Of the health check's answer; 408: no answer in time, -1: no connection. */
+  /** The HTTP status of the health check; 408: timed out, -1: no connection. */
   status: number;
 }
 
@@ -471,13 +471,13 @@ export interface NewAction {
   captcha?: { key: string; solution: string } | null;
   committed?: boolean;
   error?: SerializedError | null;
-  /** Of an undo, which takes back one change and not what others have done since. Otherwise what `getFormerValues` finds. */
+  /** Set by an undo, so that it reverts one change and keeps later changes by others. Other actions use the result of `getFormerValues`. */
   formerValues?: Record<string, unknown>;
-  /** Of an undo: what others have set since is left out when it is sent later. */
+  /** Set by an undo: if it is sent later, values that others have changed since are left out. */
   ownValues?: OwnValues;
 }
 
-/** What the user had left under the values that a change of his undo sets. */
+/** The values that the user's original change left in the fields that an undo overwrites. */
 export interface OwnValues {
   saved: Record<string, unknown>;
   written: Record<string, unknown>;
@@ -506,11 +506,11 @@ export interface IdempotentRequest {
   isLookUp?: boolean;
 }
 
-/** What the server has of a change that the user has discarded. */
+/** Whether the server has saved a change that the user discarded. */
 export type DropOutcome = 'notSaved' | 'saved' | 'unknown';
 
 export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 'uuid' | 'formerValues'> & {
-  /** What else it takes; all of it is then sent as one transaction. */
+  /** Further actions that the undo needs; all of them are then sent as one transaction. */
   followUps?: NewAction[];
   /** The server chooses what changes: only the records that its response holds are taken back. */
   isLimitedToResponse?: boolean;
@@ -520,9 +520,9 @@ export interface ResourceUpdate {
   resource: string;
   identifiers: Identifiers;
   publishType: PublishType;
-  /** Of `LIST_ENTRIES`: the entries in which only the path is new, and those of them that bring it to what is below. */
+  /** For `LIST_ENTRIES`: the entries in which only the path is new, and the topmost of them, from which those below get their paths. */
   renumbered?: { keys: Renumbering['keys']; uuids: ReadonlySet<Uuid>; highest: readonly Uuid[] };
-  /** Of a new `LIST_ENTRY`: it has its place in the tree already, and many others get new paths. */
+  /** For a new `LIST_ENTRY`: it already has its place in the tree, and many other entries get new paths. */
   isPlaced?: boolean;
 }
 export type MarkResourceAsUpdated = (update: ResourceUpdate) => void;
@@ -551,12 +551,12 @@ export interface ActionDefinition<Ids = any, Payload = any> {
   /** Like `save`, but nothing is written: NOT_FOUND unless an earlier attempt has taken effect. Derived from `save`. */
   lookUpResponse?: ActionDefinition<Ids, Payload>['save'];
   /**
-   * What stood, when the change was made, where its request writes a list whole. It goes along, so that the service can tell what
-   * was added and taken away here from what others have done meanwhile, which stays.
+   * The values before the change, for fields that the request writes as a whole list. They are sent along, so that the server
+   * can tell what was added and removed here, and keep what others have changed meanwhile.
    */
   getFormerValues?(data: StateTree, identifiers: Ids, payload: Payload): Record<string, unknown>;
   payloadValidation?: ParameterDescriptions;
-  /** What the page has left open is filled in before the payload goes out with a transaction, for which `save` is not used. */
+  /** Fills in what the page left out, before the payload is sent in a transaction, which does not use `save`. */
   completePayload?(data: StateTree, identifiers: Ids, payload: Payload): Payload;
   /** Absent: that of the resource kind. */
   identifierValidation?: ParameterDescriptions;
@@ -572,11 +572,11 @@ export interface ActionDefinition<Ids = any, Payload = any> {
   getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload): UndoAction | null;
   /** The values of its record that the action sets, whatever stands there. Lists that are merged with the changes of others are none. */
   getOverwrittenKeys?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): string[];
-  /** What the user is told when a saved change came out otherwise than it was shown. `data` is the tree without the queue. */
+  /** The warning shown when a change was saved, but with a different result than the user saw. `data` is the tree without the queue. */
   getWarning?(data: StateTree, identifiers: Ids, payload: Payload): { type: WorkerErrorType; displayString?: string } | null;
   /**
-   * What the user is told of a refused change that is taken back at once. Absent or null: the change stays, and he is asked,
-   * while all later ones wait.
+   * The warning shown when the server refuses a change and it is reverted at once. If absent or null, the change stays queued
+   * and the user is asked what to do, while all later changes wait.
    */
   getWarningOfRefusal?(
     data: StateTree,
@@ -590,9 +590,9 @@ export interface ActionDefinition<Ids = any, Payload = any> {
    * already, an earlier attempt has made it.
    */
   createsIdentifiedResource?: boolean;
-  /** Those that wait behind each other for the same list go out as one request. `updateInMemoryDb` then gets all their records. */
+  /** Sends consecutive queued actions for the same list as one request. `updateInMemoryDb` then gets all their records. */
   isSentWithOthers?: boolean;
-  /** What it tells of an answer is what the user sees, so it is told also while further changes wait. */
+  /** Publishes the optimistic record, so it can run while more changes are queued. */
   publishesAsShown?: boolean;
   /** `isFollowed`: another change of this kind waits for the same list. */
   updateInMemoryDb?(params: {
@@ -618,7 +618,7 @@ export type ActionHandler = Required<Omit<ActionDefinition, 'payloadValidation' 
 /** By action name. */
 export type ActionHandlers = Record<string, ActionHandler>;
 
-/** What the tree with the queued changes is made with. */
+/** The dependencies of the optimistic state. */
 export interface OptimisticStateTools {
   globals: BuildConstants;
   actionHandlers: ActionHandlers;
@@ -634,7 +634,7 @@ export interface OptimisticStateTools {
   emitEvent(event: SdkEvent): void;
 }
 
-/** What the files of the action table are made with. */
+/** The dependencies of the action definitions in `actions/table`. */
 export interface ActionTools {
   globals: BuildConstants;
   resourceHandlers: ResourceHandlers;
@@ -730,7 +730,7 @@ export type Loader = Record<string, (identifiers: any, params?: any) => any>;
 /** By resource kind. */
 export type Loaders = Record<string, Loader>;
 
-/** What every loader is made with. */
+/** The dependencies of every loader. */
 export interface LoaderTools {
   /** The whole table, for loaders that build on another one: filled when the first request comes. */
   loaders: Loaders;
@@ -749,7 +749,7 @@ export interface LoaderTools {
   emitEvent(event: SdkEvent): void;
 }
 
-/** What the SDK keeps of a list that is available offline, and how far it has read. Dates are ISO texts. */
+/** The sync state of a list that is available offline: the data it keeps, and how far it has been read. Dates are ISO strings. */
 export interface ListSynchronization {
   listId: number;
   created_at?: Stamp;
@@ -805,7 +805,7 @@ export interface SyncOptions {
   wasCreatedAutomatically?: boolean;
 }
 
-/** What the synchronization is made with. */
+/** The dependencies of the synchronization. */
 export interface SynchronizationTools {
   globals: BuildConstants;
   inMemoryDb: InMemoryDb;
@@ -850,7 +850,7 @@ export interface Synchronization {
 /** The named functions that the page can call beside loading and dispatching. */
 export type Commands = Record<string, (params?: any, port?: SdkPort) => any>;
 
-/** What every command is made with. */
+/** The dependencies of every command. */
 export interface CommandTools {
   /** The whole table, for commands that build on another one: filled when the first request comes. */
   commands: Commands;

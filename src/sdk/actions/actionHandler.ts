@@ -124,7 +124,7 @@ function findLaterTwins({ actionObject, queue }: InQueue): ActionObject[] | unde
     .filter((later) => later.action === actionObject.action && isEqual(later.identifiers, actionObject.identifiers));
 }
 
-/** Of several changes of one thing only the last is sent. For payloads that always say everything. */
+/** Sends only the last of several changes to the same resource. For actions whose payload is always complete. */
 export function isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers(params: InQueue): boolean {
   const twins = findLaterTwins(params);
   if (!twins) console.error('isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers: Action not found');
@@ -158,7 +158,10 @@ export const getErrorMessageForFileUpload = (_data: StateTree, _identifiers: Ide
   translateValues: { file: payload?.file?.name },
 });
 
-/** What the actions share. The predicates tell whether the tree holds what an action needs to be shown without the service. */
+/**
+ * Helpers shared by the actions. The predicates tell whether the tree holds the data needed to show an action before the server
+ * responds.
+ */
 export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTools) {
   const isHeld = (kind: string) => (data: StateTree, identifiers: Identifiers) => Boolean(resourceHandlers[kind].get(data, identifiers));
   const isListCommentCached = isHeld('LIST_ACTIVITY');
@@ -209,5 +212,5 @@ export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTool
   };
 }
 
-/** What the files of the table are made with. */
+/** The dependencies of the files in `actions/table`. */
 export type FamilyTools = ActionTools & ReturnType<typeof makeActionRoutines>;

@@ -1,9 +1,9 @@
 import { differenceBy, pick } from 'lodash-es';
 
-/** What brings the record back after the change. What it did not have before stays as it is changed. */
+/** Returns the values that restore the record after the change. Keys that the record did not have before are left as changed. */
 export const presentValuesOf = (record: any, change: object = {}): Record<string, any> => pick(record, Object.keys(change));
 
-/** Of the settings only the changed ones: others may have changed the rest meanwhile. */
+/** Includes only the changed settings, because others may have changed the rest meanwhile. */
 export function presentValuesAndSettingsOf(record: any, change: { settings?: any }): Record<string, any> {
   const values = presentValuesOf(record, change);
   return values.settings && change.settings ? { ...values, settings: presentValuesOf(values.settings, change.settings) } : values;
@@ -18,7 +18,7 @@ export const withChangedSettings = (record: { settings?: any }, change: { settin
   ...change.settings,
 });
 
-/** What the service has changed comes first, in place of what is held of the same records. */
+/** Puts the records that the server changed first, and drops the held versions of them. */
 export const changedFirst = <Value>(changed: Value[], held: Value[] | null | undefined, key: keyof Value & string): Value[] => [
   ...changed,
   ...differenceBy(held ?? [], changed, key),

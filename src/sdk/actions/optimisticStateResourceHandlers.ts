@@ -29,7 +29,7 @@ interface Dependencies {
 
 type Kind = 'ADDED' | 'CHANGED' | 'REMOVED';
 
-/** What became of a record, by the one that was held before. */
+/** Tells how a record changed, compared with the one held before. */
 function kindOfChange(record: { deprecated_at?: unknown }, held: { deprecated_at?: unknown } | null | undefined): Kind {
   if (!record.deprecated_at) return held ? 'CHANGED' : 'ADDED';
   return held?.deprecated_at ? 'CHANGED' : 'REMOVED';
@@ -199,7 +199,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         before = getOptimisticData();
       };
       const moved = await inMemoryDb.renumberEntries({ listId, newPaths, onBeforeChange });
-      // What the user has added meanwhile has moved most of them already.
+      // Most of them may have moved already, because of entries that the user has added meanwhile.
       const formerPaths = new Map<string, string>();
       const resource = moved.flatMap((uuid) => {
         const entry = shown('LIST_ENTRY', { listId, uuid });

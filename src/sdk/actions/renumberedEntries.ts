@@ -4,13 +4,13 @@ import type { Renumbering } from '../../shared/utils/renumbering';
 
 type Values = Readonly<Record<string, unknown>>;
 
-/** Of fewer the pages are told each whole entry. */
+/** Up to this many renumbered entries are sent to the pages in full. */
 const MANY = 100;
 const PATH = '_path';
-/** So many entries are compared in a few milliseconds. */
+/** Comparing this many entries takes a few milliseconds. */
 const SLICE = 250;
 
-/** Of values that came as JSON. */
+/** Deep equality for values parsed from JSON. */
 function isSame(one: any, other: any): boolean {
   if (one === other) return true;
   if (!one || !other || typeof one !== 'object' || typeof other !== 'object' || Array.isArray(one) !== Array.isArray(other)) return false;
@@ -68,7 +68,7 @@ export function takeRenumbered(changed: ListEntry[], findNewPathOf: Awaited<Retu
   return changed.length - others.length > MANY ? { renumbered, others } : { renumbered: new Map<never, never>(), others: changed };
 }
 
-/** What a page that holds the tree has to hear of the entries. */
+/** Builds the update for pages that hold the whole tree. */
 export function toRenumbering(entries: readonly ListEntry[], pathKey: string): Renumbering {
   const pathOf = (entry: ListEntry) => (entry as unknown as Record<string, string>)[pathKey];
   return {

@@ -29,7 +29,7 @@ const creationParameters = {
   elementcategories: { type: 'array' },
 } as const;
 
-/** What the service takes of a new entry: nothing that it computes itself. */
+/** Reduces a new entry to the values that the server accepts, without those that it computes itself. */
 export function reduceListEntryCreateOptionsToDatabaseRelevantData(parameters: {
   listEntryPrototype: Entry;
   listElements: readonly ListElement[];
@@ -88,7 +88,7 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
       return entry ? getMinimalEntryForReferencesSort(entry) : { listId, uuid, ACCESS_DENIED: true };
     };
 
-  /** What follows from one value of an entry. */
+  /** Computes the values that are derived from one value of an entry. */
   function derive(
     data: StateTree,
     { listId, uuid }: Identifiers,

@@ -8,8 +8,8 @@ import { makeSubentryPaths } from './subentryPaths';
 import { makeSubtasks } from './subtasks';
 
 /**
- * What the actions on entries share. Each change of an entry touches others: those that it names, its parents and what is
- * below it, and the places of the rest. All of them are stored and named, else the pages miss them.
+ * Helpers shared by the actions on entries. Changing an entry also affects others: those that it references, its parents and
+ * descendants, and the positions of the rest. All of them must be stored and marked as updated, or the pages miss the change.
  */
 export function makeEntryRoutines(tools: FamilyTools) {
   const base = { ...tools, ...makeDerivedKeys(tools), ...makeStoredEntries(tools) };

@@ -72,7 +72,7 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
     for (const [publishType, resource] of groups) LIST_ENTRIES.publish({ identifiers: { listId }, publishType, resource });
   }
 
-  /** Of an answer that names the other entries that changed with the one. */
+  /** For responses that also contain the other entries that changed. */
   const publishEveryEntryInResponseAndReturnMainEntry: ActionHandler['publishServerResponseAndReturnResource'] = ({
     data,
     identifiers: { listId, uuid },

@@ -61,7 +61,7 @@ interface Evaluation {
   topLevelOrderWasAffected: boolean;
 }
 
-/** What several changes of one step have asked for. */
+/** Work requested by several changes of one step, to be done once. */
 interface Joined {
   topLevelOrderWasAffected: boolean;
   marks: Set<MarkResourceAsUpdated>;

@@ -6,7 +6,7 @@ import type { DerivedKeys, Entry } from './derivedKeys';
 import type { StoredEntries } from './storedEntries';
 import { getAllChildrenOfListEntry, treeKeysOf } from './subentryPaths';
 
-/** Who finishes a task finishes what is below it; who takes it up again takes up what is above it. */
+/** Finishing a task also finishes its subtasks; reopening a task also reopens its parents. */
 export function makeSubtasks({
   globals,
   resourceHandlers: { LIST, ELEMENTCATEGORIES },

@@ -20,7 +20,7 @@ export const brief = (entry: object): Record<string, any> => {
 
 const tagged = (tag: string) => ({ resourceTags: [{ appType: 'fendra', tag }] });
 
-/** What makes a list a task list: its record, and the field "Categories" with 1 for open and 2 for done tasks. */
+/** Turns a list into a task list: its record, and the field "Categories" with 1 for open and 2 for done tasks. */
 export const taskList = {
   changes: tagged('tasks'),
   elements: oneElementOfEachType.map((element) =>
@@ -43,12 +43,12 @@ interface TestList {
   id?: number;
   entries?: ListEntry[];
   elements?: ListElement[];
-  /** Of the record of the list. */
+  /** Changes to the record of the list. */
   changes?: object;
   isOffline?: boolean;
 }
 
-/** What the SDK holds of lists, with one field of each type unless others are given. */
+/** Builds the SDK's state for the given lists. Each has one field of each type unless others are given. */
 export function holdLists(...lists: TestList[]): Partial<StateTree> {
   const each = <Value>(make: (list: Required<TestList>) => Value) =>
     Object.fromEntries(
@@ -84,7 +84,7 @@ export const entriesIn = (tree: Partial<StateTree>, keys: string[], listId = 1) 
     }),
   );
 
-/** What the pages were told: "changed 1,2" of the entries of a list, other resources by their names. */
+/** Formats the events sent to the pages: "changed 1,2" for entries of a list, other resources by their names. */
 export const told = (events: ResourceChange[]): string[] =>
   events.map(({ resource, changes = {} }) => {
     const kinds = Object.entries(changes).filter(([kind, records]) => kind !== 'user' && records);

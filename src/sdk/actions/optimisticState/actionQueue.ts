@@ -194,7 +194,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     });
   }
 
-  /** What tabs with an SDK of their own have left behind since the start. */
+  /** Takes over the changes that tabs with their own SDK have left in the store since the start. */
   const takeOver = () =>
     inTurn(async () => {
       const before = queue;
@@ -213,7 +213,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
   function settle(uuid: Uuid, how: (waiter: Waiter) => void) {
     const waiter = waiters.get(uuid);
     waiters.delete(uuid);
-    // Whoever is told may undo it at once.
+    // Must come before the waiter is called, because the caller may undo the action at once.
     running.delete(uuid);
     if (waiter) how(waiter);
     endUnstored(uuid, how);
@@ -257,7 +257,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     },
     takeOver,
     getQueue: () => queue,
-    /** What the user sees: also the changes that are being stored. None of them is sent before that has ended. */
+    /** The queue as the user sees it, including changes that are still being stored. These are not sent until they are stored. */
     getShownQueue: () => (arriving.length ? [...queue, ...arriving] : queue),
     find,
     isQueueEmpty: () => queue.length === 0,
@@ -307,7 +307,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
       for (const { uuid } of cleared) reject(uuid, new Error('The queue was cleared.'));
       return cleared;
     },
-    /** What was saved before the queue was cleared belongs to a user who has left. */
+    /** Lets callers detect that the queue was cleared: anything saved before that belongs to a user who has signed out. */
     getTimesCleared: () => timesCleared,
 
     waitForActionResponse(uuid: Uuid): Promise<any> {

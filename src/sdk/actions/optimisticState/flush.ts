@@ -39,7 +39,7 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   getActionHandler(actionName: string): ActionHandler;
   warn(warning: NonNullable<ReturnType<ActionHandler['getWarning']>>): void;
   onSaved(uuid: Uuid, response: unknown): void;
-  /** What is still to be sent of a request. */
+  /** Returns the actions of a request that still have to be sent, without values that others have changed since. */
   withoutNewerValues(members: ActionObject[]): Promise<ActionObject[]>;
   /** Takes some members of a transaction out of the queue. */
   leaveOut(members: ActionObject[], error: unknown): Promise<void>;
@@ -47,7 +47,10 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   discard(action: ActionObject, error: unknown): Promise<void>;
 }
 
-/** What goes out as one request: the members of a transaction, or one action. The first carries the attempts and the error. */
+/**
+ * Returns the actions that are sent as one request: those of a transaction, or a single one. The first carries the attempts and
+ * the error.
+ */
 export const requestOf = (action: ActionObject, queue: readonly ActionObject[]): ActionObject[] =>
   action.transactionId ? queue.filter(({ transactionId }) => transactionId === action.transactionId) : [action];
 
@@ -57,7 +60,7 @@ export function makeFlush(dependencies: Dependencies) {
   const { onSaved, withoutNewerValues, leaveOut, discard } = dependencies;
   const dbForResponses = withoutOvertakenRecords(inMemoryDb, resourceHandlers);
 
-  /** What has happened to an action holds for this SDK even when the store refuses it: otherwise the queue would stall. */
+  /** Updates an action in this SDK even if the store rejects the write: otherwise the queue would stall. */
   const note = (uuid: Uuid, changes: Partial<ActionObject>, { triggerChange = true } = {}) =>
     queue.modifyAction(uuid, changes, { triggerChange, evenIfNotStored: true });
 
@@ -99,9 +102,9 @@ export function makeFlush(dependencies: Dependencies) {
       const { resource, publishType, publishesAsShown } = actionHandler;
       // While the action left the queue, a change by somebody else may have arrived, which was not published because of the action.
       const isShown = () => isEqual(response, displayed) && isEqual(kind.get(optimisticData.getData(), identifiers), displayed);
-      // What is removed for good looks as before.
+      // A permanent deletion looks the same before and after the response, so it is published in any case.
       if (isNil(response) || (publishType !== 'REMOVED' && isShown())) return;
-      // Of a copy the action names the original.
+      // When a record is copied, the action identifies the original and the response identifies the copy.
       const answered = completeIdentifiers({}, response, kind);
       const isAffected = optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers: { ...identifiers, ...answered } });
       if (isAffected && !publishesAsShown) return;
@@ -115,7 +118,7 @@ export function makeFlush(dependencies: Dependencies) {
     return { identifiers, publish };
   }
 
-  /** Of one action, or of several that were sent together. */
+  /** Merges the responses to one action, or to several that were sent together. */
   async function mergeResponses(actions: readonly ActionObject[], responses: readonly any[], wasCleared: () => boolean) {
     const [action] = actions;
     const actionHandler = getActionHandler(action.action);
@@ -192,8 +195,8 @@ export function makeFlush(dependencies: Dependencies) {
   }
 
   /**
-   * What is still to be sent, or null when the server has it already: an undo whose response was lost would take its own values for
-   * newer ones of others.
+   * Returns the actions that still have to be sent, or null if the server has them already: an undo whose response was lost
+   * would mistake its own values for newer ones by others.
    */
   async function findWhatIsLeft(members: ActionObject[]): Promise<ActionObject[] | null> {
     if (!members.some(({ ownValues }) => ownValues)) return members;
@@ -331,7 +334,7 @@ export function makeFlush(dependencies: Dependencies) {
     });
     // The first of equal ones.
     const next = maxBy(candidates, 'priority');
-    // Whoever has the running one goes on afterwards.
+    // If an action is already running, the flush that runs it continues with the next one.
     if (!next || queue.isActionRunning(next.uuid) || queue.isAnyRunningWithPriority(next.priority)) return undefined;
     return requestOf(next, all);
   }
@@ -386,7 +389,7 @@ export function makeFlush(dependencies: Dependencies) {
       tryToFlushQueue().catch((error) => console.error('The queue could not be sent.', error));
     },
 
-    /** What failed for want of a connection gets another chance. */
+    /** Gives actions that failed because there was no connection another chance. */
     async clearOfflineErrors() {
       const hasFailedOffline = ({ error }: ActionObject) => error?.code === NOT_AVAILABLE_OFFLINE.code;
       if (queue.isQueueEmpty()) return;

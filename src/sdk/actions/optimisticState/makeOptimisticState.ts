@@ -102,7 +102,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     const updates = [...uuids].reverse().flatMap((uuid) => optimisticData.getUpdates(uuid));
     const { before, after } = revertResourceUpdates(updates);
     const formerData = optimisticData.getData();
-    // What stays in the store would be sent after a restart.
+    // Actions that remain in the store would be sent after a restart.
     const options = { evenIfNotStored: evenIfNotStored || ![...uuids].some(queue.isStored) };
     await queue
       .whileRunning(actions, () => queue.modifyQueue((held) => held.filter(({ uuid }) => !uuids.has(uuid)), options))
@@ -362,7 +362,10 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     }
   };
 
-  /** What the user has discarded, until the server has said whether it has the change. That can take long: "Try again" then counts. */
+  /**
+   * Actions that the user has discarded, until the server has said whether it saved them. This can take long, and "Try again"
+   * wins meanwhile.
+   */
   const beingDropped = new Set<Uuid>();
 
   async function retryAction({ uuid }: { uuid: Uuid }) {

@@ -14,13 +14,11 @@ interface Dependencies {
 const showsTheSame = (one: ActionObject, other: ActionObject | undefined) =>
   one === other || (one.uuid === other?.uuid && one.payload === other.payload && one.identifiers === other.identifiers);
 
-/**
- * What the user sees: the service's data with every queued change on top. It keeps which resources each change touches.
- */
+/** The data as the user sees it: the server's data with every queued change on top. Records which resources each change touches. */
 export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Dependencies) {
   let data: StateTree = inMemoryDb.getData();
   let updatesPerAction = new Map<Uuid, ResourceUpdate[]>();
-  /** What `data` was made of; absent after a failure. */
+  /** The inputs that `data` was computed from; absent after a failure. */
   let source: { tree: StateTree; queue: readonly ActionObject[] } | undefined;
 
   function apply(action: ActionObject, working: StateTree) {

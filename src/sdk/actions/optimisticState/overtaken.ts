@@ -16,7 +16,7 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   getActionHandler(actionName: string): ActionHandler;
 }
 
-/** Of a view the server only gives all of its place. */
+/** There is no route for a single view: the server returns all views of the list, workspace or user. */
 const urls: Record<string, string> = {
   LIST_ENTRY: 'lists/:listId/entries/:uuid',
   LIST: 'lists/:id',

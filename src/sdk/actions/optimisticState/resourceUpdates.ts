@@ -6,7 +6,7 @@ import type { Identifiers, PublishType, ResourceHandlers, ResourceUpdate, StateT
 const nameOf = ({ resource, identifiers }: { resource: string; identifiers: Identifiers }) =>
   `${resource} ${JSON.stringify(Object.entries(identifiers).sort(([one], [other]) => (one < other ? -1 : 1)))}`;
 
-/** What is added or removed as well need not be announced as changed. */
+/** Drops "changed" updates of resources that are also added or removed. */
 export function consolidateResourceUpdates(updates: readonly ResourceUpdate[]): ResourceUpdate[] {
   const others = updates.filter(({ publishType }) => publishType !== 'CHANGED');
   if (!others.length || others.length === updates.length) return [...updates];
@@ -86,7 +86,7 @@ export function publishResourceUpdates(data: StateTree, updates: readonly Resour
   }
 }
 
-/** What tells the pages that a change was taken back. Deletions are announced only once the service has made them. */
+/** The event that tells the pages that a change was reverted. Deletions are announced only after the server has made them. */
 const counterparts: Partial<Record<PublishType, PublishType>> = { ADDED: 'REMOVED', CHANGED: 'CHANGED', REMOVED: 'ADDED' };
 
 /** `before`: what has to be announced while the tree still holds it. */

@@ -2,7 +2,7 @@ import { isEmpty, noop } from 'lodash-es';
 import type { ElementCategory, ListElement } from '../../../shared/records';
 import type { ActionObject, OptimisticStateTools } from '../../types';
 
-/** What users do all the time. In a list without trees these look at no entry but their own. */
+/** The most frequent actions. In a list without trees they need no other entry than their own. */
 const actionsOnOneEntry = new Set([
   'CREATE_LIST_ENTRY',
   'UPDATE_LIST_ENTRY',

@@ -19,7 +19,7 @@ import { normalizeActionHandler } from '../actionHandler';
 import { makeOptimisticState } from './makeOptimisticState';
 
 interface Options {
-  /** What is kept over a restart. */
+  /** The offline store, which survives a restart. */
   store?: IDBFactory;
   isOnline?: boolean;
   /** Answers the requests of the actions: the name of the action, its identifiers and its payload. */

@@ -22,7 +22,7 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
 const belongsToTransaction = ({ transactionId, dependentOnTransactionId }: ActionObject, id: string) =>
   transactionId === id || dependentOnTransactionId === id;
 
-/** What can only leave the queue together: a committed transaction with its dependents, or the action alone. */
+/** Returns the actions that must leave the queue together: a committed transaction with its dependents, or the action alone. */
 export function goesWith(action: ActionObject, queue: readonly ActionObject[]): ActionObject[] {
   const { transactionId, committed } = action;
   return transactionId && committed ? queue.filter((other) => belongsToTransaction(other, transactionId)) : [action];
@@ -95,7 +95,7 @@ export function makeTransactions(dependencies: Dependencies) {
   /** Changes of one list that are no transaction, in one request all the same. Gives the record of each. */
   async function sendTogether(actions: readonly ActionObject[]): Promise<unknown[]> {
     const client = withIdempotencyKey(tavrinFetch, { key: createUuid() });
-    // What else they have changed comes with the push: of a new first entry that can be the whole list.
+    // Other changed entries arrive by push: adding an entry at the top can change the whole list.
     const answer = await client.post('actions', { actions: toMembers(actions) }, { query: { include: 'made' } });
     const entries = keyBy(answer?.entriesPerList?.[actions[0].identifiers.listId], 'uuid');
     return actions.map(({ identifiers }) => entries[identifiers.uuid]);

@@ -9,7 +9,7 @@ import { goesWith, type Transactions } from './transactions';
 
 interface Registration {
   action: ActionObject;
-  /** What takes it back, in this order. */
+  /** The changes that revert the action, in this order. */
   changes: Change[] | null;
   isLimitedToResponse?: boolean;
 }
@@ -55,7 +55,7 @@ export function makeUndo(dependencies: Dependencies) {
   const { queue, transactions, overtaken, warnOfKeptValues, takeBack, dispatch, dispatchAgain, inTransaction } = dependencies;
   /** In the order in which the actions entered the queue. */
   const registrations = new Map<Uuid, Registration>();
-  /** What an undo took out of the queue, until a redo brings it back. */
+  /** Actions that an undo removed from the queue, kept for a redo. */
   const dropped = new Map<Uuid, ActionObject[]>();
 
   async function takeOutOfQueue(uuid: Uuid, actions: ActionObject[]): Promise<Reverted> {
@@ -93,7 +93,7 @@ export function makeUndo(dependencies: Dependencies) {
     return changes;
   };
 
-  /** What takes the action back without writing over what others have done since. */
+  /** Returns the requests that revert the action without overwriting later changes by others. */
   async function findFreeRequests(registration: Registration): Promise<Change['request'][]> {
     const [first, ...others] = await Promise.all(
       changesOf(registration).map(({ request, own }) => overtaken.withoutOvertaken(request, own)),
@@ -143,7 +143,10 @@ export function makeUndo(dependencies: Dependencies) {
         console.error('The response to a change could not be kept for its undo.', error);
       }
     },
-    /** What is still to be sent of a request: not what others have changed while an undo waited for the server. */
+    /**
+     * Returns the actions of a request that still have to be sent, without values that others changed while an undo waited for
+     * the server.
+     */
     async withoutNewerValues(members: ActionObject[]): Promise<ActionObject[]> {
       const free = await Promise.all(
         members.map((member) => (member.ownValues ? overtaken.withoutOvertakenMeanwhile(member, member.ownValues) : member)),
