@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import { readClientFiles } from './http/clientFiles';
 import { makeService } from './service';
 
-// the built service lies beside the built client
+// the built server lies beside the built client
 const client = join(dirname(fileURLToPath(import.meta.url)), '../client');
 
 const service = makeService({
@@ -22,7 +22,7 @@ server.on('error', (error: NodeJS.ErrnoException) => {
   console.error(error.code === 'EADDRINUSE' ? `Port ${process.env.PORT ?? 4300} is taken: name another one in PORT.` : error.message);
   process.exit(1);
 });
-// its page of mails holds links that let people in: the service is for this machine alone
+// listen on localhost only: the page of sent mails contains links that sign people in
 server.listen(Number(process.env.PORT ?? 4300), 'localhost', () => {
   const address = server.address();
   const url = `http://localhost:${typeof address === 'object' && address?.port}`;

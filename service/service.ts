@@ -24,24 +24,24 @@ import { stringifyFor } from './lists/linkSecrets';
 
 interface Family {
   default: readonly Route[];
-  /** Puts in what the service offers from its first start on. Runs at every start. */
+  /** Creates the records that the server offers from its first start on. Runs at every start. */
   seed?: () => void;
-  /** Does what has fallen due. Runs every second, also while nobody asks for anything. */
+  /** Runs scheduled work, every second, also without a request. */
   due?: () => void;
 }
 
-// what lies in the folder is a family of routes
+// every file in the folder is a family of routes
 const families = Object.values(import.meta.glob('./routes/*.ts', { eager: true }) as Record<string, Family>);
 export const routes = families.flatMap((family) => family.default);
 
 export interface ServiceOptions {
-  /** Where the database lies. */
+  /** The folder of the database. */
   folder: string;
   /** A file of the client, or null. */
   clientFile?: (path: string, requestHeaders: IncomingHttpHeaders) => Reply | null;
   /** The client's index page, with `TAVRIN_NONCE` where its nonce belongs. */
   indexHtml?: (path: string) => string | Promise<string>;
-  /** Lets tests disturb the service: see `testSwitches.ts`. */
+  /** Lets tests disturb the server: see `testSwitches.ts`. */
   withTestSwitches?: boolean;
 }
 
@@ -61,7 +61,7 @@ const visitor: Caller = {
 /** How many long lists a request may wait for, each of which runs it anew. The others are read at once. */
 const MAXIMAL_WAITS = 30;
 
-/** The service without a server: whoever has one hands its requests and upgrades over. */
+/** The request handlers without an HTTP server. The caller passes on the requests and upgrades of its own. */
 export function makeService({ folder, clientFile, indexHtml, withTestSwitches = false }: ServiceOptions) {
   const database = openDatabase(folder);
   const sockets = makeSockets((work) => database.transaction(work));

@@ -56,7 +56,7 @@ export async function makeList(
   };
 }
 
-/** A service with some signed-in people, for a whole test file. */
+/** Starts a server with some signed-in people, for a whole test file. */
 export async function startWith<const Names extends readonly string[]>(
   ...names: Names
 ): Promise<[TestService, ...{ [Index in keyof Names]: TestUser }]> {
@@ -71,7 +71,7 @@ export async function consent({ url }: TestService, { token }: TestUser, path: s
   return /<button[^>]* value="([^"]+)"/.exec(page)![1];
 }
 
-/** A connection to the push socket that has joined rooms. */
+/** Opens a WebSocket connection that has joined rooms. */
 export async function connect({ url }: TestService, token: string | null, rooms: string[]) {
   const socket = new WebSocket(`${url.replace('http', 'ws')}/?appType=fendra`);
   const messages: any[] = [];
@@ -90,8 +90,8 @@ export async function connect({ url }: TestService, token: string | null, rooms:
 }
 
 /**
- * Many clients change entries of one list at the same time: each its own entry, and all of them a few shared ones. Answers what
- * went wrong, which should be nothing, and how many changes were accepted.
+ * Lets many clients change entries of one list at the same time: each its own entry, and all of them a few shared ones. Returns the
+ * errors, of which there should be none, and the number of accepted changes.
  */
 export async function editTogether(
   user: TestUser,

@@ -8,7 +8,7 @@ import { accessesOf, grantOf, type Holder, memberIdsOf } from './rights';
 /** The resource that an access belongs to. */
 export type Place = { listId: number } | { workspaceId: number } | { organizationId: number };
 
-/** An access as it travels: the hash of its password stays here. */
+/** An access as it is sent to clients, without the hash of its password. */
 export function toAccess({ passwordHash, ...access }: StoredAccess): Access {
   return access;
 }
@@ -45,7 +45,7 @@ export function effectiveAccesses({ userId, accessId }: Holder): OwnAccess[] {
   return [...best.values()];
 }
 
-/** Whether an organization keeps something from the holder because of the IP address alone. */
+/** Whether an organization refuses the holder only because of their IP address. */
 export const isBlocked = (holder: Holder): boolean =>
   effectiveAccesses(holder).some(({ resourceType, resourceId }) => {
     if (resourceType === 'ORGANIZATION') return false;
@@ -55,7 +55,7 @@ export const isBlocked = (holder: Holder): boolean =>
     return isThere && !grantOf(holder, resource, resourceId) && grantOf({ ...holder, ip: undefined }, resource, resourceId) !== null;
   });
 
-/** Everybody who holds an access to the list or workspace, also through a group, and to a list through its workspace. */
+/** Returns everybody with access to the list or workspace, also through a group. For a list, access to its workspace counts too. */
 export function userIdsOf(place: { listId: number } | { workspaceId: number }): number[] {
   const list = 'listId' in place ? lists.get(place.listId) : undefined;
   const held = accesses.where(place);
@@ -67,7 +67,7 @@ export function userIdsOf(place: { listId: number } | { workspaceId: number }): 
 /** The users who hold an access, directly or as members of its group. */
 export const holderIdsOf = ({ userId, groupId }: StoredAccess): number[] => (groupId ? memberIdsOf(groupId) : userId ? [userId] : []);
 
-/** Accesses with the people and groups that they name. Strangers who look at something public do not get addresses. */
+/** Adds the people and groups that the accesses name. Strangers who look at something public do not get e-mail addresses. */
 export function withPeople(held: readonly StoredAccess[], { withEmail = true } = {}): AccessesAnswer {
   const groupIds = new Set(held.flatMap(({ groupId }) => groupId ?? []));
   for (const id of groupIds) for (const inner of groups.get(id)?.subgroupIds ?? []) groupIds.add(inner);

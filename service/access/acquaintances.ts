@@ -5,12 +5,12 @@ import { failure, found } from '../http/errors';
 import { collaboratorIdsOf } from './rights';
 
 /**
- * Ids of people are easy to guess, and whoever names somebody learns the address. So only those can be named with whom the caller
- * shares something, and strangers whose whole address the caller has searched for.
+ * User ids are easy to guess, and naming a user reveals their e-mail address. So callers can name only people with whom they share
+ * something, and strangers whose complete e-mail address they have searched for.
  */
 const acquaintances = table<{ id: number; userId: number; knownId: number }>('acquaintances', { columns: ['userId', 'knownId'] });
 
-/** The caller knew the person's whole address. */
+/** Call this when the caller has entered the person's complete e-mail address. */
 export function rememberPerson(knownId: number): void {
   const userId = caller().user!.id;
   if (!acquaintances.first({ userId, knownId })) acquaintances.insert({ userId, knownId });

@@ -7,8 +7,8 @@ import { changeRole, handOverMemberships } from './organizations';
 import { handOverAccesses } from './sharing';
 
 /**
- * Marks an address as its user's own. What was shared with a person invited under it goes to that user, and any other account
- * that claimed it loses it.
+ * Marks an e-mail address as confirmed by its user. The user takes over what was shared with a person invited under it. Any other
+ * account that claimed the address loses it.
  */
 export function confirmEmail({ id, email, userId }: StoredEmail): void {
   emails.update(id, { isVerified: true });
@@ -29,8 +29,8 @@ export function confirmEmail({ id, email, userId }: StoredEmail): void {
 }
 
 /**
- * Somebody has proven the address of an account by a mail alone. While no address of it was proven, anybody can have signed up with this
- * one and kept ways into the account: they end.
+ * Secures an account whose e-mail address was proven only by opening a mailed link. Until then, anybody can have signed up with the
+ * address and kept ways into the account. This removes them.
  */
 export function settleOwner(user: StoredUser): void {
   const primary = primaryEmailOf(user.id);

@@ -37,7 +37,7 @@ import { type Shared, takeAccess } from './sharing';
 
 const { activityTypes } = CODES;
 
-/** An organization as its members see it; how people sign in is for those who manage it. */
+/** An organization as its members see it. Sign-in settings are visible only to those who manage it. */
 export function toOrganization(organization: StoredOrganization): Organization {
   const { id, uuid, shortId, name, description, iconClassNames, iconColor, iconBackgroundColor, imageId, coverImageId } = organization;
   const { canUsersChangeTheirEmails, canUsersChangeTheirNames, canUsersChangeTheirUsernames, canUsersDeleteThemselves } = organization;
@@ -50,7 +50,7 @@ export function toOrganization(organization: StoredOrganization): Organization {
   };
 }
 
-/** The organizations in which a user has a role, and those whose lists or workspaces he can open; oldest first. */
+/** Returns the organizations in which a user has a role, and those whose lists or workspaces they can open, oldest first. */
 export function organizationsOf(userId: number): Organization[] {
   const held = accessesOf(userId);
   const memberIn = new Set(held.flatMap(({ organizationId }) => organizationId ?? []));
@@ -174,7 +174,7 @@ export function organizationResources({ id: organizationId }: StoredOrganization
   };
 }
 
-/** A user whom the organization manages: nobody else may change an account. */
+/** Finds a user whom the organization manages. It may change no other accounts. */
 export function findManaged({ id: organizationId }: StoredOrganization, userId: string): StoredUser {
   const user = found(users.find(userId));
   if (user.organizationId !== organizationId || user.deprecated_at) throw failure('NOT_FOUND');

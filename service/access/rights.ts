@@ -20,7 +20,7 @@ export interface Grant {
 export interface Holder {
   userId: number | null;
   accessId?: number | null;
-  /** Where the holder sits: organizations may admit only some addresses to what belongs to them. */
+  /** The holder's IP address. Organizations may restrict access to some IP addresses. */
   ip?: string;
 }
 
@@ -87,7 +87,7 @@ function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
 const known = new Map<string, Grant | null>();
 let knownFor = '';
 
-/** An organization may admit only some network addresses to its workspaces and lists. */
+/** An organization may restrict its workspaces and lists to some IP addresses. */
 function isBarred(ip: string | undefined, resource: Resource, id: number): boolean {
   if (ip === undefined || resource === 'organization') return false;
   const workspace = workspaces.get(resource === 'list' ? lists.get(id)?.workspaceId : id);

@@ -52,7 +52,7 @@ export interface Change {
   changedData?: Record<string, unknown>;
 }
 
-/** A line of a change log, or a comment, as it is stored. Names are looked up when it is answered. */
+/** A line of a change log, or a comment, as it is stored. Names are looked up when it is sent to a client. */
 export interface StoredActivity {
   id: number;
   uuid: string;
@@ -265,7 +265,7 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
   const entryOf = once((id: number | null) => (id ? getEntry(id) : undefined));
   const nameOf = once(nameInSentence);
   const elementOf = once((id: number | null) => elements.get(id));
-  // strangers who look at a public list do not get addresses
+  // strangers who look at a public list do not get e-mail addresses
   const isMember = once((listId: number | null) => viewer !== null && (!listId || userIdsOf({ listId }).includes(viewer.id)));
   const authorOf = once((key: string) => {
     const [id, withEmail] = key.split(' ');
@@ -393,7 +393,7 @@ function conditionOf(
 
 const newestFirst = `ORDER BY coalesce(data ->> 'origin_created_at', "created_at") DESC, id DESC LIMIT ? OFFSET ?`;
 
-/** One page, newest first. With `includeParentActivities` also the comments that those of the page answer. */
+/** Returns one page, newest first. `includeParentActivities` adds the comments that those on the page reply to. */
 export function activityPage(
   sources: Sources,
   {

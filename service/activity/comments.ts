@@ -47,7 +47,7 @@ const attachment = fields({
   listEntryUUID: optional(orNull(uuid)),
 });
 
-/** An attachment as it is stored: what it shows is looked up when it is answered. */
+/** Validates an attachment for storage. The content that it shows is looked up when it is sent to a client. */
 export function toAttachment(value: unknown, name: string): Enrichment {
   const { uuid = crypto.randomUUID(), type, created_at, fileId, data, listId, listEntryUUID } = attachment(value, name);
   const common = { uuid, type, created_at: created_at ?? now() };

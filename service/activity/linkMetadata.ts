@@ -1,6 +1,6 @@
 import type { LinkMetadata } from '../../src/shared/records';
 
-/** Pages that can be previewed without the outside world. Nothing is ever fetched, so no address can lead the service anywhere. */
+/** Pages that can be previewed offline. Nothing is ever fetched, so no URL can make the server send a request. */
 const knownPages: Record<string, LinkMetadata> = {
   'https://example.com/': { title: 'Example Domain', description: 'A page for use in examples.' },
   'https://example.org/': { title: 'Example Organization', description: 'Another page for use in examples.' },

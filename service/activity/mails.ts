@@ -9,7 +9,7 @@ export interface Mail {
   text: string;
   /** The text with its formatting, if it has any. Nothing in it can run. */
   html?: string;
-  /** Address at this service, such as "/passwordreset/finish/…". */
+  /** A path on this server, such as "/passwordreset/finish/…". */
   link: string | null;
   created_at: string;
 }

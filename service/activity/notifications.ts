@@ -244,7 +244,7 @@ export interface Which {
   activityType?: number;
 }
 
-/** Marks those of the caller as read or new, and answers the ones that were not. */
+/** Marks notifications of the user as read or new, and returns those that changed. */
 export function markNotifications(
   userId: number,
   { notificationId, activityType, ...where }: Which,

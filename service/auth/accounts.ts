@@ -27,9 +27,9 @@ import { commonPasswords } from './commonPasswords';
 import { hashPassword, hashToken, isPassword, isSigned, makeToken, seal, sign } from './secrets';
 import { forgetTwoFactor } from './twoFactor';
 
-/** Users, their addresses, passwords and sessions: what the routes of sign-in and profile share. */
+/** Users, their e-mail addresses, passwords and sessions. Shared by the sign-in and profile routes. */
 
-/** Phones that want to be told what happens. */
+/** Phones that receive push notifications. */
 export const devices = table<{ id: number; userId: number; deviceToken: string; operatingSystem: string }>('devices', {
   columns: ['userId', 'deviceToken'],
 });
@@ -43,18 +43,18 @@ export function normalizeEmail(text: string) {
 }
 
 /**
- * An address has several records while accounts claim it unconfirmed or somebody has been invited under it. `confirmEmail` settles
- * which one stays.
+ * An e-mail address has several records while accounts claim it without confirmation, or somebody has been invited under it.
+ * `confirmEmail` decides which one stays.
  */
 const recordsOf = (email: string) => emails.where({ email: email.trim().toLowerCase() });
 
-/** For operators. Never share with its user: that is `findRecipient`. */
+/** For operators only. To share something with the user of an e-mail address, call `findRecipient`. */
 export function findEmail(email: string) {
   const records = recordsOf(email);
   return records.find(({ isVerified }) => isVerified) ?? records.at(0);
 }
 
-/** Whether somebody has proven that the address is theirs. A mere claim keeps nobody else from using it. */
+/** Whether somebody has confirmed the e-mail address. An unconfirmed claim does not keep others from using it. */
 export const isEmailTaken = (email: string) => recordsOf(email).some(({ isVerified }) => isVerified);
 
 /** Limits how many accounts that claim an e-mail address are checked. Otherwise anybody could slow down its owner's sign-in. */
@@ -70,7 +70,7 @@ function claimsTo(email: string) {
 export const primaryEmailOf = (userId: number) => emails.where({ userId }).find(({ isPrimary }) => isPrimary);
 export const hasProvenAddress = (userId: number) => emails.where({ userId }).some(({ isVerified }) => isVerified);
 
-/** Whether somebody without an account has been invited under the address. */
+/** Whether somebody without an account has been invited under the e-mail address. */
 export const isInvited = (email: string) => recordsOf(email).some(({ userId }) => !users.get(userId)?.registered_at);
 
 /** Finds who receives what is shared with an e-mail address: the user who has confirmed it, or the person invited under it. */
@@ -83,12 +83,12 @@ export function hashNewPassword(password: string) {
   return hashPassword(password);
 }
 
-/** How somebody signs in is changed in a session of their own: not by a program that acts for them. */
+/** Sign-in settings can be changed only in the user's own session, not by an OAuth client that acts for them. */
 export function demandOwnSession() {
   if (isProgram() || !caller().session) throw failure('FORBIDDEN', 'This takes a session of your own.');
 }
 
-/** Forms of people with a password that the service made send an empty one. */
+/** If the server generated the user's password, the client's form sends an empty one. */
 export function demandPassword(user: StoredUser, password: string) {
   if (user.isPasswordGenerated && password === '') return demandOwnSession();
   const forgetTries = limitTries(`password of ${user.id}`, 20, 10);
@@ -96,10 +96,10 @@ export function demandPassword(user: StoredUser, password: string) {
   forgetTries();
 }
 
-/** Starts a session and answers its token, which is stored nowhere. */
+/** Starts a session and returns its token, which is not stored. */
 export function openSession(session: Pick<Session, 'userId'> & Partial<Session>) {
   const token = makeToken();
-  // what a program begins for a user ends with what he has allowed it
+  // a session that an OAuth client starts for a user ends with the client's own access
   const { clientId, expires_at } = caller().session ?? {};
   sessions.insert({ accessId: null, clientId, expires_at, ...session, hash: hashToken(token) });
   return token;
@@ -109,7 +109,7 @@ export function endSessions(userId: number) {
   for (const { id } of sessions.where({ userId })) sessions.remove(id);
 }
 
-/** Shuts everybody out who could act for the user without a password: devices, programs, and holders of the API key. */
+/** Revokes all access without the password: sessions on all devices, OAuth clients and the API key. */
 export function endKeys(userId: number) {
   users.update(userId, { apiKeyHash: null, sealedApiKey: null });
   endSessions(userId);
@@ -154,7 +154,7 @@ export function createUser({
   isVerified = false,
 }: NewUser): StoredUser {
   const passwordHash = password === undefined ? null : hashNewPassword(password);
-  // An unconfirmed claim to an address keeps nobody from being invited under it, and an invitation nobody from signing up.
+  // An unconfirmed claim to an e-mail address does not prevent an invitation under it, and an invitation does not prevent sign-up.
   if (email && (password === undefined ? findRecipient : isEmailTaken)(email)) {
     // sign-up screens show the description as it is
     throw new Failure({ ...TavrinErrorCodes.RESOURCE_ALREADY_EXISTS, description: 'This e-mail address already has an account.' });
@@ -192,7 +192,7 @@ export function createUser({
   return users.update(user.id, { organizationId });
 }
 
-/** From then on nobody else manages the account. */
+/** Gives the user an organization of their own, so that nobody else manages the account. */
 function givePrivateOrganization(user: StoredUser): StoredUser {
   const { id: organizationId } = organizations.insert({
     name: user.fullname,
@@ -209,7 +209,7 @@ function givePrivateOrganization(user: StoredUser): StoredUser {
   return users.update(user.id, { organizationId });
 }
 
-/** An organization manages an account only when its holder has agreed. Whoever signs up another way stays a member, no more. */
+/** An organization manages an account only with its holder's consent. Users who sign up another way are only members. */
 export function endManagement(user: StoredUser): void {
   const { organizationId } = user;
   const isOwner = accesses.first({ organizationId, userId: user.id })?.roleId === 'organizationOwner';
@@ -218,12 +218,12 @@ export function endManagement(user: StoredUser): void {
 
 const DAY = 24 * 60 * 60 * 1000;
 
-/** Mails the link that proves an address. */
+/** Mails the link that confirms an e-mail address. */
 export function mailVerification(emailId: number, { didRegister = false } = {}) {
   const { email, shortId, userId } = found(emails.get(emailId));
   const timestamp = String(Date.now());
   const path = `/emails/verify/${shortId}/${timestamp}/${sign('verify', email, timestamp)}${didRegister ? '?didRegister=true' : ''}`;
-  // whoever has not done it should not lend the address to somebody else's account
+  // name the account, so that nobody confirms their e-mail address for somebody else's account
   const name = users.get(userId)?.fullname;
   const what = didRegister ? `Somebody has signed up with this address as "${name}"` : `"${name}" has added this address to an account`;
   sendMail(email, 'Confirm your address', `${what}. Open the link to confirm it, but only if it was you.`, path);
@@ -252,7 +252,7 @@ export function mailMembership(user: StoredUser, { id, name }: Pick<StoredOrgani
   sendMail(email, `Join ${name}`, `You are invited to "${name}". Open the link to choose a password.${consequence}`, path);
 }
 
-/** Mails links that set a new password: to who has confirmed the address, else for each account that was signed up with it. */
+/** Mails password reset links to the user who has confirmed the e-mail address, else to each account that was signed up with it. */
 export function mailPasswordLinks(address: string) {
   const records = claimsTo(address).filter(({ userId, isPrimary, isVerified }) => isVerified || (isPrimary && !hasProvenAddress(userId)));
   for (const { email, userId } of records) {
@@ -275,7 +275,7 @@ function passwordLinkHash(user: StoredUser, time = Date.now()) {
   return `${time}.${sign(...passwordLinkParts(user, time))}`;
 }
 
-/** Answers the user of such a link. */
+/** Returns the user of a password link. Throws if the link is invalid or too old. */
 export function demandPasswordLink(userShortId: string, hash: string): StoredUser {
   const user = users.first({ shortId: userShortId });
   const time = Number(hash.split('.')[0]);
@@ -340,14 +340,14 @@ export function deleteUser(user: StoredUser) {
   });
 }
 
-/** The accounts that somebody may mean who signs in: several claim an address until one confirms it, and the password decides. */
+/** Returns the accounts that a sign-in may mean. Several can claim an e-mail address until one confirms it; the password decides. */
 export function findUsers(emailOrUsername: string): StoredUser[] {
   const name = emailOrUsername.trim();
   const claimants = claimsTo(name).map(({ userId }) => found(users.get(userId)));
   return claimants.length ? claimants : users.where({ username: name });
 }
 
-/** The one of them with that password. It is checked for unknown names too: the answer takes as long and says as little. */
+/** Returns the account with that password. Unknown names are checked too, so that response times do not reveal who has an account. */
 export function findByPassword(emailOrUsername: string, password: string): StoredUser | undefined {
   const meant = findUsers(emailOrUsername);
   if (!meant.length) isPassword(password, null);

@@ -24,7 +24,7 @@ const cookieOf = (request: IncomingMessage, name: string) =>
     .find((cookie) => cookie.startsWith(`${name}=`))
     ?.slice(name.length + 1);
 
-/** A mail to somebody else may hold it: the port is the service's own, whatever the sender writes into the header "Host". */
+/** Uses the server's own port, whatever the "Host" header says: the origin may end up in mails to other people. */
 function originOf(request: IncomingMessage) {
   const scheme = 'encrypted' in request.socket ? 'https' : 'http';
   return new URL(`${scheme}://${header(request, 'host').replace(/:\d*$/, '')}:${request.socket.localPort ?? ''}`).origin;

@@ -9,10 +9,10 @@ import { failure, found } from '../http/errors';
 import { openSession } from './accounts';
 import { hashToken, makeToken } from './secrets';
 
-/** Programs of others that may act for a user who has agreed (OAuth 2, with authorization codes). */
+/** Third-party OAuth 2 clients that may act for a user who has agreed (authorization code flow). */
 
 export interface StoredClient extends OAuthClient {
-  /** Under this name the program shows itself. */
+  /** The client id that the OAuth client sends. */
   publicId: string;
   secretHash: string;
   userId: number;
@@ -23,7 +23,7 @@ interface Pending {
   hash: string;
   clientId: number;
   redirectUri: string;
-  /** PKCE: the hash of what only the program that began knows. */
+  /** PKCE: the hash of a secret that only the requesting client knows. */
   challenge: string | null;
   /** The request named no redirect URI, so the registered one is used. */
   isRedirectUriImplied?: boolean;
@@ -31,7 +31,7 @@ interface Pending {
 }
 
 export const clients = table<StoredClient>('oauthClients', { columns: ['publicId', 'userId'] });
-/** Questions to a user that wait for an answer. */
+/** Authorization requests that wait for the user's consent. */
 const requests = table<Pending & { state: string; prompt: string }>('oauthRequests', { columns: ['hash', 'clientId', 'created_at'] });
 const codes = table<Pending & { userId: number }>('oauthCodes', { columns: ['hash', 'clientId', 'userId', 'created_at'] });
 /** Users' consents to OAuth clients, one for each installation, with the hash of its refresh token. */
@@ -62,7 +62,7 @@ export function registerClient(userId: number, values: Omit<OAuthClient, 'id' | 
   return { clientId, clientSecret };
 }
 
-/** One that the user may change. */
+/** Finds an OAuth client that the user may change. */
 export function findOwnClient(user: StoredUser, id: string): StoredClient {
   const client = found(clients.find(id));
   if (client.userId !== user.id && !user.isSuperAdmin) throw failure('NOT_FOUND');
@@ -112,10 +112,10 @@ interface Question {
   prompt?: string;
 }
 
-/** Answers the page on which the user is asked. */
+/** Returns the URL of the consent page. */
 export function startRequest({ client_id, redirect_uri, state = '', code_challenge, prompt = '' }: Question): string {
   const client = clients.first({ publicId: client_id });
-  // nobody is sent to an address that is not the registered one
+  // never redirect to a URL that is not the registered one
   if (!client || client.redirectUri !== (redirect_uri ?? client.redirectUri))
     throw failure('API_VALIDATION_FAILED', 'The client or its address is unknown.');
   if (client.isPublic && !code_challenge) throw failure('API_VALIDATION_FAILED', '"code_challenge" is missing.');
@@ -145,9 +145,9 @@ export function describeRequest(requestKey: string): OAuthRequest {
   };
 }
 
-/** Answers where the user goes on, with the code for the program. */
+/** Returns the URL that the user is redirected to, with the authorization code for the client. */
 export function agree(userId: number, requestKey: string): string {
-  // a program does not let in another one
+  // an OAuth client cannot authorize another one
   if (isProgram() || !caller().session) throw failure('FORBIDDEN');
   const { id, clientId, redirectUri, isRedirectUriImplied, state, challenge } = findRequest(requestKey);
   requests.remove(id);

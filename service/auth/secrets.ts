@@ -6,7 +6,7 @@ import { serviceKey } from '../db/database';
 const equal = (one: Buffer, other: Buffer) => one.length === other.length && timingSafeEqual(one, other);
 
 export const makeToken = () => randomBytes(32).toString('base64url');
-/** For random secrets, which nobody can guess: passwords need `hashPassword`. */
+/** For random secrets, which cannot be guessed. Passwords need `hashPassword`. */
 export const hashToken = (token: string) => createHash('sha256').update(token).digest('base64url');
 
 export function hashPassword(password: string) {
@@ -18,10 +18,10 @@ export function isPassword(password: string, stored: string | null | undefined) 
   const [salt, hash] = (stored ?? hashOfNobody).split('.').map((part) => Buffer.from(part, 'base64url'));
   return equal(scryptSync(password.normalize(), salt, 32), hash);
 }
-/** Without a stored password the answer takes as long as with one. */
+/** Checked when there is no stored password, so that the response takes as long as with one. */
 const hashOfNobody = `${'A'.repeat(22)}.${'A'.repeat(43)}`;
 
-/** Proves that a link came from this service; the parts say what the link is for. */
+/** Signs a link, to prove that it came from this server. The parts say what the link is for. */
 export const sign = (...parts: (string | number)[]) => createHmac('sha256', serviceKey()).update(JSON.stringify(parts)).digest('base64url');
 export const isSigned = (signature: string, ...parts: (string | number)[]) => equal(Buffer.from(signature), Buffer.from(sign(...parts)));
 

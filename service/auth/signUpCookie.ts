@@ -5,8 +5,8 @@ const WEEK = 7 * 24 * 60 * 60;
 const proofOf = (userId: number) => sign('signed up', userId);
 
 /**
- * Stays in the browser in which somebody has signed up. Whoever opens the mailed link elsewhere may be the owner of an address with which
- * somebody else has signed up. Without a user it proves nothing.
+ * A cookie for the browser in which somebody has signed up. A person who opens the mailed link in another browser may own the e-mail
+ * address without having signed up with it. Without a user the cookie proves nothing.
  */
 export const signUpCookie = (userId?: number) => {
   const secure = caller().origin.startsWith('https:') ? '; Secure' : '';

@@ -104,7 +104,7 @@ export function startTwoFactor(userId: number, account: string): { secret: strin
   return { secret, qrcode: drawCode(`otpauth://totp/Tavrin:${encodeURIComponent(account)}?secret=${secret}&issuer=Tavrin`) };
 }
 
-/** Answers the backup codes: nobody can read them again. */
+/** Returns the backup codes. They cannot be read again. */
 export function finishTwoFactor(userId: number, code: string): string[] {
   const setup = setups.first({ userId });
   if (setup?.isEnabled) throw failure('NOT_ELIGIBLE', 'Two-factor sign-in is switched on already.');

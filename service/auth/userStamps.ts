@@ -9,8 +9,8 @@ import { viewsOfUser } from '../lists/views';
 import { workspacesWithLists } from '../lists/workspaces';
 
 /**
- * A stamp that is another one as soon as any of these records came, changed or went. It is no moment: clients only look whether
- * it is still the same. So it moves for everybody concerned, whoever gave or took something.
+ * A timestamp that changes whenever one of these records is added, changed or removed. It is not a real time: clients only check
+ * whether it is still the same. So it changes for all users concerned, no matter who made the change.
  */
 function markOf(records: object[]): Stamp | null {
   if (!records.length) return null;

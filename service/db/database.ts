@@ -20,7 +20,7 @@ type Value = string | number | boolean | null | undefined;
 export interface Table<Row> {
   readonly name: string;
   get(id: number | null | undefined): Row | undefined;
-  /** By id, uuid or short id, as they stand in addresses. */
+  /** Finds a record by id, uuid or short id, as they appear in URLs. */
   find(allId: AllId): Row | undefined;
   /** The records with these values in searched columns, by id; a list means any of its values. */
   where(conditions: { [Column in keyof Row]?: Row[Column] | readonly Row[Column][] }): Row[];
@@ -31,7 +31,7 @@ export interface Table<Row> {
   value<Result>(expression: string, condition: string, ...values: Value[]): Result;
   /** Refuses a uuid that is taken. */
   insert(record: New<Row>): Row;
-  /** Changes the given keys; the record gets this transaction's stamp. */
+  /** Changes the given keys. The record gets this transaction's timestamp. */
   update(id: number, changes: Partial<Row>): Row;
   /**
    * `update` for one text of many records, in tables with `textsBy`: they are neither read nor written whole. The caller holds them as
@@ -99,7 +99,7 @@ export const contents = {
   remove: (id: number) => void open().statement('DELETE FROM contents WHERE id = ?').run(id),
 };
 
-/** The service's own key. It lies beside the database, not in it, so that a copy of the database gives no secret away. */
+/** The server's own key. It is stored beside the database, not in it, so that a copy of the database reveals no secrets. */
 export const serviceKey = () => open().key;
 
 /** The moment of this transaction: later than that of every one before it, whatever the clock says. All its changes carry it. */

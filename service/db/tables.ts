@@ -22,7 +22,7 @@ export interface StoredUser extends Omit<User, 'displayname' | 'email' | 'emailC
   appInstances: AppInstance[];
   providers: UserAuthProvider[];
   passwordHash: string | null;
-  /** The service made the password, or nobody has set one yet. */
+  /** The server generated the password, or nobody has set one yet. */
   isPasswordGenerated: boolean;
   apiKeyHash: string | null;
   sealedApiKey: string | null;
@@ -52,7 +52,7 @@ export interface Session {
   userId: number | null;
   /** The password-protected access that the token opens. */
   accessId: number | null;
-  /** The program of others that acts with it, for a while. */
+  /** The OAuth client that uses the session, until it expires. */
   clientId?: number | null;
   expires_at?: Stamp | null;
 }

@@ -129,7 +129,7 @@ function referencesOf(entries: readonly StoredEntry[], elements: readonly ListEl
 
 function peopleOf(list: List) {
   const { user } = caller();
-  // strangers who look at a public list do not get addresses
+  // strangers who look at a public list do not get e-mail addresses
   const withEmail = user !== null && userIdsOf({ listId: list.id }).includes(user.id);
   const known = new Map<number, User | undefined>();
   return (id: number): User | undefined => {
@@ -254,7 +254,7 @@ export const toEntries = (listId: number, entries: readonly StoredEntry[]): List
 
 export const toEntry = (entry: StoredEntry): ListEntry => toEntries(entry.listId, [entry])[0];
 
-/** An entry that the caller may address. Who only fills a list finds nothing but the own entries. */
+/** Finds an entry that the caller may refer to. Users who may only add entries find only their own. */
 export function findReachable(list: List, grant: Grant, allId: string | number): StoredEntry {
   const entry = findEntry(list.id, allId);
   const { user } = caller();

@@ -83,8 +83,8 @@ export function changeMany(list: List, grant: Grant, element: ListElement, entri
 const isOfElement = (key: string, { uuid }: ListElement) => key.startsWith(`${uuid}_`);
 
 /**
- * The name of the copy of an entry. A request that names itself gives its copies the same names when it comes again, because
- * its answer was lost: so they are found, and not made twice.
+ * Names the copy of an entry. If a request with a uuid is repeated because its response was lost, its copies get the same names, so
+ * they are found and not created twice.
  */
 export type NameCopy = (source: Uuid) => Uuid;
 export const nameCopies =

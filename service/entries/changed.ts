@@ -10,8 +10,8 @@ const start: Watermark = { id: 0, updated_at: '' };
 const markOf = ({ id, updated_at }: Watermark): Watermark => ({ id, updated_at });
 
 /**
- * The entries that changed after a watermark, oldest change first. The next watermark also passes those that are left out,
- * so that it always reaches the list's stamp.
+ * Returns the entries that changed after a watermark, oldest change first. The next watermark also passes those that are left out,
+ * so that it always reaches the list's timestamp.
  */
 export function entriesAfter(list: List, watermark: Watermark | null | undefined, limit: number, excludeDeprecatedBefore?: Stamp) {
   const found: StoredEntry[] = [];

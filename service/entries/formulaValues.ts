@@ -78,7 +78,7 @@ function readNumber(element: ListElement, values: Values): number | null {
   return typeof value === 'number' ? value : null;
 }
 
-/** The results of all formulas for the given values. `find` answers the live entries with these uuids. */
+/** Returns the results of all formulas for the given values. `find` returns the live entries with these uuids. */
 export function workOutFormulas(
   listId: number,
   values: Values,

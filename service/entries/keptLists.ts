@@ -5,7 +5,7 @@ import type { StoredEntry } from './store';
 
 /**
  * Thrown before anything is written: the request needs a long list that is not in memory. It is rolled back and runs anew once the
- * list has been read in slices, between which others are answered. Reading it at once would take seconds.
+ * list has been read in slices, between which other requests are handled. Reading it at once would take seconds.
  */
 export class ListNotRead extends Error {
   constructor(readonly listId: number) {

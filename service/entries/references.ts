@@ -53,7 +53,7 @@ function entriesThatShow(entries: readonly StoredEntry[]): StoredEntry[] {
   return uniqBy(showing, 'id').filter(({ uuid }) => !shown.has(uuid));
 }
 
-/** Gives the entries that show these a new stamp, so that clients read the new titles. They are of one list. */
+/** Gives the entries that show these a new timestamp, so that clients load the new titles. All of `entries` are in one list. */
 export function refreshThoseThatShow(entries: readonly StoredEntry[]): void {
   if (entries.length) for (const { id } of entriesThatShow(entries)) writeEntry(id);
 }

@@ -11,7 +11,7 @@ import { makeKeptLists } from './keptLists';
 
 /**
  * Entries as they are stored: columns, and values under `<element uuid>_<suffix>`. What depends on other records, such as
- * the names of persons, is worked out when an entry is answered.
+ * the names of persons, is computed when an entry is sent to a client.
  */
 export type StoredEntry = Omit<EntryColumns, 'created_by_displayname' | 'updated_by_displayname'> & { [valueKey: string]: any };
 
@@ -122,7 +122,7 @@ export function insertEntry(values: New<StoredEntry>): StoredEntry {
   return entry;
 }
 
-/** Stores changed values. Without any the entry only gets a new stamp, since something that it shows has changed. */
+/** Stores changed values. Without any, the entry only gets a new timestamp, since something that it shows has changed. */
 export function writeEntry(id: number, changes: Readonly<Record<string, unknown>> = {}): StoredEntry {
   const version = entries.version();
   const before = found(entries.get(id));

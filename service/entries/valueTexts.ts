@@ -14,7 +14,7 @@ export interface TextStyle {
   withMarkup?: boolean;
 }
 
-/** Makes what a field of an answered entry says into text; empty when it says nothing. */
+/** Converts the field values of an entry in a response to text; empty fields give an empty text. */
 export function makeValueTexts({ dateFormat, withMarkup = false }: TextStyle = {}) {
   const { user } = caller();
   const userSettings = { ...user?.settings, ...(dateFormat ? { dateFormat } : {}) };

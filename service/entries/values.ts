@@ -140,7 +140,7 @@ const checks: Partial<Record<ElementCategoryName, Record<string, ValueCheck>>> =
   },
 };
 
-/** The values that were sent for an entry, checked. What the caller cannot see, or what the service works out, is left out. */
+/** Validates the values that were sent for an entry. Drops those that the caller cannot see or that the server computes. */
 export function checkValues(list: List, grant: Grant, given: Readonly<Values>, before: Readonly<Values> = {}): Values {
   const elements = new Map(allElementsOf(list.id).map((element) => [element.uuid, element]));
   const values: Values = {};

@@ -16,7 +16,7 @@ const bottom = 297 - margin;
 
 /** A sheet to print: a box before each task, and below each title what else is known of the entry. */
 export function drawNotes(heading: string, notes: readonly Note[]): Uint8Array {
-  // a service that prints nothing does without it
+  // loaded on first use, since many servers never print
   const { jsPDF } = createRequire(import.meta.url)('jspdf') as typeof import('jspdf');
   const sheet = new jsPDF({ format: 'a4', unit: 'mm', compress: true });
   for (const [style, file] of Object.entries(fonts)) {

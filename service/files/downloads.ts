@@ -30,7 +30,7 @@ export function mayReadFile(file: StoredFile) {
 /** As scripts or style sheets they would pass the client's content security policy, which trusts this server. */
 const isCode = (mimetype: string) => /script|css/i.test(mimetype);
 
-/** The bytes of a file. Whatever it is, nothing in it can run at this address. */
+/** Returns the bytes of a file, with headers that keep any script in it from running. */
 export function sendFile(file: StoredFile, { asDownload = false } = {}) {
   const bytes = file.contentId && contents.read(file.contentId);
   if (!bytes || !mayReadFile(file)) throw failure('NOT_FOUND');

@@ -11,7 +11,7 @@ import type { Push } from './pushes';
 export interface Caller {
   user: StoredUser | null;
   session: Session | null;
-  /** Only the caller knows it; here lies its hash. */
+  /** The hash of the session token. Only the client knows the token itself. */
   token: string | null;
   /** A bearer token that opens no session, such as an organization's SCIM secret. */
   unknownToken?: string | null;
@@ -27,7 +27,7 @@ export interface Caller {
   appType: AppType;
   language: string;
   ip: string;
-  /** The address under which the caller reaches the service, for links in mails. */
+  /** The origin under which the caller reaches the server, for links in mails. */
   origin: string;
   /** Another site's page has sent the request, without asking the user. */
   isFromForeignPage?: boolean;
@@ -54,12 +54,12 @@ export const caller = () => request().caller;
 /** Whether the request can be given up for now, and run anew once the entries of this list have been read: not after it has written. */
 export const canWaitFor = (listId: number): boolean => Boolean(current?.canWaitFor(listId)) && !hasWritten();
 
-/** For what changes who is signed in in this browser. */
+/** For requests that change who is signed in in this browser. */
 export function demandOwnPage(): void {
   if (caller().isFromForeignPage) throw failure('FORBIDDEN', 'Signing in from the page of another site is refused.');
 }
 
-/** Whether a program of others acts for the user: it is given nothing that would outlast what he has allowed. */
+/** Whether an OAuth client acts for the user. It gets nothing that would outlast the user's consent. */
 export const isProgram = () => Boolean(caller().session?.clientId);
 
 /** Sends the push once the transaction is stored. What only says "there is something new" is said once for a request. */
@@ -74,7 +74,7 @@ export function queuePush(push: Push) {
   else pushes.push(push);
 }
 
-/** Runs `work` for the caller and answers its result with the pushes that it caused. */
+/** Runs `work` for the caller and returns its result with the pushes that it caused. */
 export function answering<Result>(
   caller: Caller,
   work: () => Result,

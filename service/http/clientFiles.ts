@@ -25,7 +25,7 @@ const types: Record<string, string> = {
   '.webmanifest': 'application/manifest+json',
 };
 
-/** The files of the built client by address. Only what lies there at the start is served, so no address leads out of the folder. */
+/** The files of the built client by URL path. Only files that exist at the start are served, so no path leads out of the folder. */
 export function readClientFiles(folder: string): (path: string, request: IncomingHttpHeaders) => Reply | null {
   const names = existsSync(folder) ? readdirSync(folder, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()) : [];
   const files = new Map(

@@ -1,7 +1,7 @@
 import { type ErrorCodeKey, type ErrorCodeRecord, TavrinErrorCodes } from '../../src/shared/errorCodes';
 import type { ApiError } from '../../src/shared/records';
 
-/** A failure that the caller is told. Anything else that is thrown is unforeseen: it goes to the log, and the caller gets "Unknown Error". */
+/** An error that is reported to the caller. Any other exception is unexpected: it is logged, and the caller gets "Unknown Error". */
 export class Failure extends Error {
   constructor(
     readonly record: ErrorCodeRecord,
@@ -11,13 +11,13 @@ export class Failure extends Error {
   }
 }
 
-/** `throw failure('NOT_FOUND')`; the message says what exactly is wrong, for whoever builds a client. */
+/** `throw failure('NOT_FOUND')`. The message tells client developers what exactly is wrong. */
 export const failure = (key: ErrorCodeKey, message?: string) => new Failure(TavrinErrorCodes[key], message);
 
-/** A failure whose description, which clients show to the user, says what exactly is wrong. */
+/** An error whose description, which clients show to the user, says what exactly is wrong. */
 export const describedFailure = (key: ErrorCodeKey, description: string) => new Failure({ ...TavrinErrorCodes[key], description });
 
-/** Answers the record, or fails as if it were not there. */
+/** Returns the record, or throws NOT_FOUND. */
 export function found<Value>(value: Value | null | undefined): Value {
   if (value == null) throw failure('NOT_FOUND');
   return value;

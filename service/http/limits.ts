@@ -19,17 +19,17 @@ function add(what: string, minutes: number) {
   return { ...entry, forget: () => void counts.delete(key) };
 }
 
-/** Counts a try, and refuses it once there were too many. Answers the function that forgets them. */
+/** Counts an attempt, and throws once there were too many. Returns a function that resets the count. */
 export function limitTries(what: string, most: number, minutes: number, message?: string) {
   const { count, forget } = add(what, minutes);
   if (count > most) throw failure('API_LIMIT_EXCEEDED', message);
   return forget;
 }
 
-/** Synchronization asks much, and this service serves one machine. */
+/** The limit is high, since synchronization sends many requests and this server serves one machine. */
 const REQUESTS_A_MINUTE = 60_000;
 
-/** Counts a request of somebody and answers the headers that tell clients how many are left. */
+/** Counts a request and returns the rate limit headers. */
 export function limitRequests(who: string): Record<string, string> {
   const { count, until } = add(`requests of ${who}`, 1);
   if (count > REQUESTS_A_MINUTE) throw failure('API_LIMIT_EXCEEDED');

@@ -4,8 +4,8 @@ import type { IncomingHttpHeaders } from 'node:http';
 export const isOwnHost = (host: string) => /^(([\w-]+\.)*localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i.test(host);
 
 /**
- * Browsers let any page send to this server, and name it in `Origin`. Other clients send none. The port does not count: cookies know
- * none, so another program on this machine could set them by itself.
+ * Browsers let any page send requests to this server, and name the page in `Origin`. Other clients send no `Origin`. The port is
+ * ignored: cookies are shared between ports, so another program on this machine could set them anyway.
  */
 export const isFromOwnPage = ({ host = '', origin }: IncomingHttpHeaders): boolean =>
   origin === undefined || (isOwnHost(host) && URL.canParse(origin) && isOwnHost(new URL(origin).host));

@@ -48,7 +48,7 @@ type Change = 'create' | 'update' | 'delete';
 
 const maker = (): { user?: User } => {
   const { user } = caller();
-  // strangers who look at a public list hear of it too: they do not get addresses
+  // strangers who look at a public list get this too, so it has no e-mail addresses
   return user ? { user: toUser(user, { withEmail: false }) } : {};
 };
 const push = (modelName: string, action: PushMessage['action'], rest: Partial<PushMessage>): PushMessage => ({

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { escapeMarkup } from '../../src/shared/utils/html';
 
-/** An answer that is no JSON: a page, a file, a redirection, or one with headers of its own. */
+/** A response that is not JSON: a page, a file, a redirect, or one with headers of its own. */
 export class Reply {
   constructor(
     readonly body: string | Uint8Array | null,

@@ -64,8 +64,8 @@ export interface Route {
 type Exception = (user: StoredUser, params: Record<string, string>) => boolean;
 
 /**
- * Declares a route. The handler runs in one transaction and answers what is sent: a value as JSON, nothing (204), or a `Reply`.
- * Calls reach it only with the right and with checked parameters.
+ * Declares a route. The handler runs in one transaction and returns the response: a value as JSON, nothing (204), or a `Reply`.
+ * It is called only if the caller has the right and the parameters are valid.
  */
 export function route<const Address extends `${Method} /${string}`, const A extends Access, Q extends Fields = {}, B extends Body = {}>(
   address: Address,
@@ -98,7 +98,7 @@ export interface Match {
   params: Record<string, string>;
 }
 
-/** Finds the route of an address. Fixed segments come before parameters, wherever the routes stand. */
+/** Finds the route for a URL. Fixed segments come before parameters, in whatever order the routes are declared. */
 export function makeRouter(routes: readonly Route[]) {
   const byShape = new Map<string, { route: Route; segments: string[] }[]>();
   const shapeOf = (method: string, segments: string[]) => `${method} ${segments.length}`;

@@ -10,7 +10,7 @@ import type { Sockets } from './sockets';
 const disturbance = fields({
   /** "POST /api/v1/actions" or "/alive": the beginning of the requests that are meant. */
   request: text,
-  /** refuse: nothing happens, and the answer is an error; late: answered after `delay`; cut: done, but the answer is lost. */
+  /** refuse: nothing happens, and the response is an error; late: responds after `delay`; cut: done, but the response is lost. */
   kind: oneOf('refuse', 'late', 'cut'),
   /** How often; absent: until the switches are set anew. */
   times: optional(integer),
@@ -40,7 +40,7 @@ export function makeTestSwitches(sockets: Sockets) {
 
   return {
     routes,
-    /** Refuses the request, or answers what has to happen once it is done. */
+    /** Refuses the request, or returns what has to happen once it is done. */
     async before(method: string, path: string) {
       const found = disturbances.find(({ request, times }) => times !== 0 && `${method} ${path}`.includes(request));
       if (!found || path.startsWith('/test/')) return null;

@@ -87,7 +87,7 @@ function fill(text: string, { identifiers, payload }: Member) {
   });
 }
 
-/** Null is said as such in an address: it means another thing than nothing. */
+/** Sends null explicitly in a URL, where it means something else than a missing value. */
 const textOf = (value: unknown) => (value === null ? 'null' : value);
 
 /** Leaves out what the payload does not have. */

@@ -191,12 +191,12 @@ export function copyList(list: List, workspace: Omit<Workspace, 'lists'>, { uuid
     imageId: picture(list.imageId),
     coverImageId: picture(list.coverImageId),
     backgroundId: background && !background.listId ? background.id : null,
-    // addresses for mails and calendars stay with the list to which they were given
+    // e-mail addresses and calendar URLs stay with the list that they were created for
     settings: translate(omit(list.settings, 'emails', 'iCalLink'), replacements),
   });
 }
 
-/** Copies what the user can see of a workspace: he owns the copy. */
+/** Copies the parts of a workspace that the user can see. The user owns the copy. */
 export function copyWorkspace(
   workspace: Omit<Workspace, 'lists'>,
   user: StoredUser,

@@ -163,7 +163,7 @@ function withChildList(record: ListElement, withElements: boolean): ListElement 
   };
 }
 
-/** The fields of a list that the caller may see. Where an answer stands for the whole set, removed ones are among them. */
+/** Returns the fields of a list that the caller may see. `withRemoved` is for responses that replace the client's whole set. */
 export function visibleElements(listId: number, { withRemoved = false } = {}): ListElement[] {
   const grant = found(grantOf(caller().holder, 'list', listId));
   return (withRemoved ? allElementsOf(listId) : elementsOf(listId)).filter((element) => isVisible(element, grant)).map(toElement);
@@ -276,7 +276,7 @@ function storeDefaults(element: ListElement): ListElement {
 const withoutWorkedOut = (elementData: ElementData): ElementData =>
   omit(elementData, ['predefinedCategories', 'childListElements', 'hasMirror']);
 
-/** A field names the other list by its uuid. What follows from that is for the service to say: it leads into lists of other people. */
+/** A field names the other list by its uuid. The server derives the rest, since it leads into lists of other people. */
 function resolveChildList({ childList: _, mirrorElementUUID: __, formulaWithIds: ___, ...elementData }: ElementData): ElementData {
   if (!elementData.childListUUID) return elementData;
   const child = lists.first({ uuid: elementData.childListUUID });

@@ -22,7 +22,7 @@ const markdown = new MarkdownIt({ breaks: true, linkify: true });
 const toHtml = ({ text, textType }: MailPart) =>
   textType === CODES.textTypes.MARKDOWN ? markdown.render(text) : escapeMarkup(toLines({ text, textType })).replaceAll('\n', '<br>');
 
-/** Without marks, line by line. */
+/** Converts a text to plain text, line by line. */
 const toLines = ({ text, textType }: MailPart) =>
   textType === CODES.textTypes.MARKDOWN
     ? text
@@ -31,7 +31,7 @@ const toLines = ({ text, textType }: MailPart) =>
         .join('\n')
     : toPlainText(text, textType);
 
-/** The placeholders sit out the conversion, and what takes their place is no markup: visitors type it. */
+/** Placeholders are filled in after the conversion, and their values are never treated as markup: visitors type them. */
 function fillMail({ text, textType }: MailPart, convert: (part: MailPart) => string, values: ReadonlyMap<string, MailPart>): string {
   const held: string[] = [];
   const masked = text.replace(getConfirmationEmailTemplatePlaceholderRegex(), (whole, name) => {
@@ -51,7 +51,7 @@ const isInMail = ({ visibility = 'visible' }: FormControl) => visibility === 'vi
 const texts: Record<string, string> = { 'CHECKOUT.SUMMARY': 'Summary' };
 const isAddress = (text: string) => /^[^\s@,;<>]+@[^\s@,;<>]+$/.test(text);
 
-/** Mails what was answered to those whom the form names, and to whoever left an address for it. */
+/** Mails the answers of a submitted form to the recipients that the form names, and to the e-mail address that the submitter left. */
 export function mailConfirmations(list: List, form: FormSettings, entry: ListEntry): void {
   const { textOf } = makeValueTexts();
   const elements = visibleElements(list.id);

@@ -30,7 +30,7 @@ export function demandFormCaptcha({ captcha = CODES.captchaOptions.tavrin }: For
 
 type Page = NonNullable<FormSettings['pages']>[number];
 
-/** A form that nobody has edited asks for the title, as clients show it. */
+/** A form that nobody has edited asks for the title, as in the client. */
 function pagesOf(list: List, { pages }: FormSettings): Page[] {
   if (pages?.length) return pages;
   const title = elementsOf(list.id).find(({ isPrimary }) => isPrimary);
@@ -39,7 +39,7 @@ function pagesOf(list: List, { pages }: FormSettings): Page[] {
 
 export const controlsOf = (list: List, form: FormSettings) => pagesOf(list, form).flatMap(({ controls }) => controls ?? []);
 
-/** The answers to what the form asks, without values of other fields. */
+/** Keeps the answers to the form's questions, and drops values of other fields. */
 export function onlyAnswers(list: List, form: FormSettings, { uuid, created_at, ...values }: GivenEntry): GivenEntry {
   const ids = new Set(controlsOf(list, form).map(({ elementId }) => elementId));
   const uuids = new Set(elementsOf(list.id).flatMap((element) => (ids.has(element.id) ? element.uuid : [])));
@@ -48,7 +48,7 @@ export function onlyAnswers(list: List, form: FormSettings, { uuid, created_at, 
 
 const isAsked = ({ visibility = 'visible' }: FormControl) => visibility === 'visible' || visibility === 'formOnly';
 
-/** Controls that everybody comes past: where answers decide how it goes on, only the client knows the way. */
+/** Returns the controls that every submitter sees. With conditional pages, only the client knows which ones follow. */
 function certainControls(pages: readonly Page[]): FormControl[] {
   const passed = new Set<Page>();
   let page = pages.at(0);
@@ -61,7 +61,7 @@ function certainControls(pages: readonly Page[]): FormControl[] {
   return [...passed].flatMap(({ controls }) => controls ?? []);
 }
 
-/** An editor that was emptied leaves markup behind. */
+/** An emptied editor leaves markup behind. */
 const isEmptyHtml = (answer: unknown) =>
   typeof answer === 'string' && !answer.includes('<img') && !toPlainText(answer, CODES.textTypes.HTML);
 

@@ -17,7 +17,7 @@ export interface InboundMail {
   attachment?: Upload;
 }
 
-/** `creator[+assignee]+listId+hash@host`. Every fault gives the same answer, so that addresses cannot be explored. */
+/** Parses `creator[+assignee]+listId+hash@host`. Every failure gives the same error, so that nobody can probe for valid addresses. */
 function readAddress(address: string) {
   const [, creatorName = '', assigneeName, listId, hash = ''] = /^([^+@]+)(?:\+([^+@]+))?\+(\d{1,9})\+(\w+)@/.exec(address.trim()) ?? [];
   const list = listId ? lists.get(Number(listId)) : undefined;
@@ -31,7 +31,7 @@ function readAddress(address: string) {
   return { list, settings, creator, grant, assignee: assignee && grantOf({ userId: assignee.id }, 'list', list.id) ? assignee : undefined };
 }
 
-/** Makes an entry of a mail, in the name of the member whom the address names. */
+/** Creates an entry from a mail, on behalf of the member named in the e-mail address. */
 export function receiveMail({ to, from, subject, text, attachment }: InboundMail): void {
   const { list, settings, creator, grant, assignee } = readAddress(to);
 

@@ -3,10 +3,10 @@ import type { List } from '../../src/shared/records';
 import { grantOf, type Holder } from '../access/rights';
 import { isWithheld } from '../entries/answers';
 
-/** The settings of the calendar feed and of the list's mail address hold a hash that works without signing in. */
+/** The settings of the calendar feed and of the list's e-mail address contain a hash that gives access without signing in. */
 const MAY_HOLD_SECRETS = /"(?:iCalLink|emails)":\{/;
 
-/** A hash goes only to members who could do by themselves what it allows. */
+/** Hides a hash from users who could not do by themselves what it allows. */
 function hiddenSettings(holder: Holder, listId: number): string[] {
   const grant = grantOf(holder, 'list', listId);
   if (!grant || grant.isPublic || holder.accessId) return ['iCalLink', 'emails'];

@@ -110,7 +110,7 @@ export function deleteList(list: List): List {
   return list;
 }
 
-/** The lists of a workspace that the caller can see, removed ones included: an answer that stands for the whole set. */
+/** Returns all lists of a workspace that the caller can see, removed ones included, for responses that replace the client's whole set. */
 export const allVisibleLists = (workspaceId: number) =>
   lists
     .where({ workspaceId })

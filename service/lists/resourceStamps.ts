@@ -16,14 +16,14 @@ import { ownSettingsStamp } from './ownViewSettings';
 import { views } from './views';
 
 /**
- * Clients fetch a kind of thing when its stamp is newer than what they have. So a stamp is exactly that of the newest change;
- * null means that there is nothing to fetch, or nothing that the caller may read.
+ * Clients fetch a kind of record when its timestamp is newer than their own. So it must be exactly that of the newest change. Null
+ * means that there is nothing to fetch, or nothing that the caller may read.
  */
 
 const newest = (...stamps: (Stamp | null | undefined)[]): Stamp | null =>
   stamps.reduce<Stamp | null>((best, stamp) => (stamp && (!best || stamp > best) ? stamp : best), null);
 
-/** Fields show those of the lists that they refer to. */
+/** Fields show data of the lists that they refer to, so changes there count too. */
 function elementStamp(list: List): Stamp | null {
   const children = elementsOf(list.id).flatMap(({ elementData }) => elementData.childList?.id ?? []);
   return newest(
@@ -32,7 +32,7 @@ function elementStamp(list: List): Stamp | null {
   );
 }
 
-/** It changes with what is withheld from the caller: only a new download brings a client's copy in line. */
+/** Changes whenever different data is withheld from the caller: only a new download corrects the client's copy. */
 function syncIdOf({ id, uuid }: List, grant: Grant): string {
   const { elementRestrictions, entryRestrictions } = grant;
   if (!elementRestrictions && !entryRestrictions) return uuid;

@@ -108,7 +108,7 @@ export default [
     body: { domain: filledText },
     handle({ params, body }) {
       const organization = findOrganization(params);
-      // anybody can add an address that is not theirs: only confirmed ones count
+      // only confirmed e-mail addresses count: anybody can add one that is not theirs
       const matching = emails
         .select('true')
         .filter(({ email, isVerified }) => isVerified && email.endsWith(`@${body.domain.toLowerCase()}`));

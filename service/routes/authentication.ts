@@ -46,7 +46,7 @@ function demandSame(body: { newPassword: string; newPasswordConfirmation: string
   if (body.newPassword !== body.newPasswordConfirmation) throw failure('API_VALIDATION_FAILED', 'The two passwords differ.');
 }
 
-/** Signs up. The answer is the same for an address that has an account: its owner learns of it by mail. */
+/** Signs up. The response is the same if the e-mail address already has an account: its owner is told by mail. */
 function signUp({ fullname, email: address, password, marketingConsent }: Registration) {
   const email = normalizeEmail(address ?? '');
   const answer = { emails: [{ email, isPrimary: true, isVerified: false }] };
@@ -263,7 +263,7 @@ export default [
     handle({ body }) {
       limitTries(`password reset ${body.email.trim().toLowerCase()}`, 10, 60);
       limitTries(`password reset from ${caller().ip}`, 100, 60);
-      // the answer does not tell who has an account
+      // the response does not reveal who has an account
       mailPasswordLinks(body.email);
     },
   }),

@@ -33,7 +33,7 @@ import {
   visibleElements,
 } from '../lists/elements';
 
-/** Everybody hears of the change; the answer stands for the whole set. */
+/** Notifies all clients, and returns the whole set of fields, removed ones included. */
 function changed(listId: number): ListElement[] {
   syncElements(listId);
   return visibleElements(listId, { withRemoved: true });
@@ -48,7 +48,7 @@ function make(list: List, values: ReturnType<typeof newElement>): ListElement {
   return element;
 }
 
-/** Elements that were removed, or that belong to the service, cannot be chosen for this. */
+/** Finds a field that may be changed like this. Removed fields and fields managed by the server are refused. */
 function findOwn(list: List, allId: string): ListElement {
   const element = findElement(list.id, allId);
   if (categoryOf(element).isStatic) throw failure('CANNOT_UPDATE_STATIC_LIST_ELEMENT');

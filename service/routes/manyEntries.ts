@@ -256,7 +256,7 @@ export default [
       const given = new Map(Object.entries(listEntryUuidMap ?? {}).map(([from, to]) => [from, uuid(to, 'listEntryUuidMap')]));
       const nameCopy = nameCopies(request);
       const move: Move = { deprecateSourceEntries, nameCopy: (source) => given.get(source) ?? nameCopy(source), suggestionsMap };
-      // whoever names a copy may name any entry: his own are those that came from here
+      // a client can name any entry as a copy: accept only the caller's own entries that were copied from the selected ones
       const isCopy = ({ created_by, originData }: StoredEntry) =>
         created_by === (user?.id ?? null) && selected.some((source) => source.uuid === originData?.uuid);
       const earlier = request ? findCopies(target.id, selected, move.nameCopy).filter(isCopy) : [];

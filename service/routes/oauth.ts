@@ -21,7 +21,7 @@ import { route } from '../http/route';
 
 export const due = removeWhatIsOver;
 
-/** Where codes are sent: encrypted, to this machine, or to a program by a scheme of its own. */
+/** Validates a redirect URI: HTTPS, this machine, or an app's own URL scheme. */
 const returnAddress: Check<string> = (value, name) => {
   const address = text(value, name);
   const url = URL.canParse(address) && isSafeLink(address) ? new URL(address) : null;

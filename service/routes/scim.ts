@@ -48,7 +48,7 @@ export default [
   route('GET /api/scim/v2/organizations/:organizationId/Users', 'public', {
     handle({ params }) {
       const managed = users.where({ organizationId: authenticate(params.organizationId).id });
-      // a deleted account has no address left
+      // a deleted account has no e-mail address left
       const Resources = managed.map(toScimUser).filter(({ userName }) => userName);
       return reply({ schemas: ['urn:ietf:params:scim:api:messages:2.0:ListResponse'], totalResults: Resources.length, Resources });
     },

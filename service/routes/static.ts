@@ -20,7 +20,7 @@ const ABOUT = `<p>Tavrin keeps lists of entries with typed fields, shared with p
     <h2>Change log</h2>
     <p>This is version ${version}. The operator has published no list of changes.</p>`;
 
-/** The board service sends people back here with their token behind the #; the window that opened the sign-in waits for it. */
+/** The board service redirects here with the token behind the #. The window that opened the sign-in waits for it. */
 const HAND_OVER = `const token = new URLSearchParams(location.hash.slice(1)).get('token') ?? '';
       window.opener?.postMessage(token, location.origin);
       window.close();`;
@@ -64,7 +64,7 @@ export default [
       return plainPage('Mails', MAIL_FORM + (items.join('<hr>') || '<p>No mail has been sent yet.</p>'), { formTarget: caller().origin });
     },
   }),
-  // stands in for a mail server: the address is the whole check
+  // stands in for a mail server: only the recipient's e-mail address is checked
   route('POST /mails', 'public', {
     body: { to: filledText, from: optional(text), subject: optional(text), text: optional(text) },
     handle({ body: { to, from = '', subject = '', text = '' }, file }) {

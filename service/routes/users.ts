@@ -46,7 +46,7 @@ const onboardingEvents = table<{ id: number; userId: number; event: unknown }>('
 
 const appType = oneOf(...(Object.keys(apps) as AppType[]));
 
-/** Changes the caller, tells the other devices, and answers the whole user. */
+/** Changes the caller, notifies their other devices, and returns the whole user. */
 function changeMe(user: StoredUser, changes: Partial<StoredUser>): CurrentUser {
   users.update(user.id, changes);
   syncMe(user.id);
@@ -98,14 +98,14 @@ function changeProfile(user: StoredUser, { trello_token, ...changes }: ReturnTyp
 }
 const profileOf = fields(profile);
 
-/** The caller's own address with that id. */
+/** Finds one of the caller's own e-mail addresses. */
 function ownEmail(emailAllId: string, user: StoredUser) {
   const email = found(emails.find(emailAllId));
   if (email.userId !== user.id) throw failure('NOT_FOUND');
   return email;
 }
 
-/** Somebody without an account whom the caller works with. */
+/** Finds a person without an account whom the caller works with. */
 function unregistered(userId: string, user: StoredUser) {
   const person = found(users.find(userId));
   if (!collaboratorIdsOf(user.id).has(person.id)) throw failure('NOT_FOUND');
@@ -113,7 +113,7 @@ function unregistered(userId: string, user: StoredUser) {
   return person;
 }
 
-/** People whose name holds the text, among those whom the caller knows; a complete address finds whoever has confirmed it. */
+/** Finds people by name among those whom the caller knows. A complete e-mail address finds the user who has confirmed it. */
 function searchUsers(user: StoredUser, query: string, includeSelf: boolean) {
   const wanted = query.trim().toLowerCase();
   const addressed = findRecipient(wanted)?.userId;
@@ -260,7 +260,7 @@ export default [
       const email = found(emails.find(params.emailAllId));
       demandVerification(email.email, body.timestamp, body.hash);
       const isOwn = user?.id === email.userId;
-      // the mail to a new user does it alone, once; that to a further address may have been sent to a stranger
+      // a new user can confirm by the link alone, once; a link for a further e-mail address may have been sent to a stranger
       const isNewUser = email.isPrimary && !hasProvenAddress(email.userId) && Boolean(users.get(email.userId)?.registered_at);
       if (!email.isVerified) {
         const isSafe = isOwn || (isNewUser && hasSignedUpHere(email.userId));

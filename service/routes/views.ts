@@ -40,18 +40,18 @@ function rememberView(listId: number, viewId: number) {
 const changeView = (view: View, { settings, ...values }: Partial<View>, formerValues: Readonly<Record<string, unknown>>) =>
   views.update(view.id, { ...values, ...(settings && { settings: mergeSettings(formerValues.settings, settings, view.settings) }) });
 
-/** As the caller has set it. */
+/** Returns the view with the caller's own settings. */
 const asSeen = (view: View) => asSetBy(caller().user?.id, view);
 
 const isAllIdOf = (view: View, id: string | number) => [String(view.id), view.uuid, view.shortId].includes(String(id));
 
-/** A view that the caller may see, of the list or workspace of the address. */
+/** Finds a view that the caller may see, in the list or workspace of the URL. */
 const findView = (place: { listId: number } | { workspaceId: number }, id: string | number) =>
   found(visibleViews(place).find((view) => isAllIdOf(view, id)));
 
 const findOwnView = (userId: number, id: string | number) => found(viewsOfUser(userId).find((view) => isAllIdOf(view, id)));
 
-/** Other devices of the user read the own views again. */
+/** Makes the user's other devices reload the user's views. */
 function changedForUser<Result>(userId: number, result: Result): Result {
   syncUserViews(userId);
   return result;
@@ -73,7 +73,7 @@ function demandMayChange(view: View, changedKeys: readonly string[], grant: Gran
   }
 }
 
-/** In a workspace a view has no push of its own: clients look at the workspace's stamps. */
+/** Views of a workspace have no push message of their own: clients compare the workspace's timestamps. */
 function changedInWorkspace<Result>(workspaceId: number, result: Result): Result {
   syncWorkspaceActivities(workspaceId);
   return result;

@@ -54,7 +54,7 @@ export default [
   route('DELETE /api/v1/webhooks/:webhookId', 'user', {
     handle({ user, params }) {
       const webhook = found(webhooks.find(params.webhookId));
-      // who has left the list still takes back what was his
+      // users who have left the list can still delete their own webhooks
       if (webhook.created_by !== user.id) demand('createWebhooksForList', 'list', webhook.listId);
       webhooks.remove(webhook.id);
       syncWebhooks(webhook.listId);

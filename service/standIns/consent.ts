@@ -1,4 +1,4 @@
-/** The local server contacts no outside service. This page stands in for their sign-in, and its tokens open their sample accounts. */
+/** The local server contacts no outside service. This page replaces their sign-in, and its tokens open their sample accounts. */
 import { escapeMarkup } from '../../src/shared/utils/html';
 import { isSigned, makeToken, sign } from '../auth/secrets';
 import { describedFailure } from '../http/errors';
