@@ -1,7 +1,7 @@
 import Bowser from 'bowser';
 import { module } from '../framework/modules';
 
-/** What the hosting page or the desktop shell puts on the window before the client starts. */
+/** Flags that the hosting page or the desktop shell sets on the window before the client starts. */
 const host = window as Window & {
   tavrinElectron?: { is?: { windowsStore?: unknown } };
   tavrinIsInsideElectron?: unknown;

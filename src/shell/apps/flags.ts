@@ -4,7 +4,7 @@ const yes = () => true;
 const no = () => false;
 const unchanged = <Value>(value: Value) => value;
 
-/** What holds in an edition that changes nothing. */
+/** Default flags, for editions that override nothing. */
 export const makeDefaultFlags = (): AppFlags => ({
   offlineFirst: true,
   allEntriesAreTasks: false,

@@ -3,7 +3,10 @@ import { inject } from '../../framework/injectables';
 
 const installed = 'APP_INSTALLED';
 
-/** Whoever is signed in and has never used this edition gets it: at once as the first one, else when he wants it. */
+/**
+ * Adds this edition to the account of a signed-in user who has never used it: at once if it is their first edition, otherwise after
+ * asking.
+ */
 export const installApp = inject(
   ['$q', '$window', 'appConfig', 'AuthenticationService', 'globals', 'TavrinStore', 'TavrinUiDialogService'],
   ($q, $window, appConfig, AuthenticationService, { appType }, TavrinStore, TavrinUiDialogService) => {

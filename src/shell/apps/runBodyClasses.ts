@@ -34,7 +34,7 @@ const browserNames: Record<string, string> = {
 const systemNames: Record<string, string> = { Android: 'android', iOS: 'ios' };
 const engineNames: Record<string, string> = { Gecko: 'gecko', WebKit: 'webkit', Blink: 'blink', Trident: 'msie', EdgeHTML: 'msedge' };
 
-/** What styles need to know of the browser. */
+/** Returns the class names that tell the styles which browser and system the page runs in. */
 export function getBrowserClasses(userAgent: string): string[] {
   const { browser, os, engine } = Bowser.parse(userAgent);
   const names = new Set([browserNames[browser.name ?? ''], systemNames[os.name ?? '']]);

@@ -7,7 +7,7 @@ type Item = SharedContent['items'][number];
 const hasText = (item: Item): item is Extract<Item, { text: string }> => 'text' in item && Boolean(item.text);
 const isFile = (item: Item): item is Extract<Item, { uri: string }> => 'uri' in item && Boolean(item.uri);
 
-/** What other apps of the phone share becomes an entry. Everything that comes before its dialog has closed goes into that one. */
+/** Creates an entry from content that other phone apps share. Content that arrives while the dialog is open goes into the same entry. */
 export const shareHandler = inject(
   ['AuthenticationService', 'GlobalAddEntryService', 'ObservableValue', 'WorkspacesAndListsLiveCache', 'appConfig'],
   (AuthenticationService, GlobalAddEntryService, ObservableValue, WorkspacesAndListsLiveCache, appConfig) => {

@@ -4,7 +4,7 @@ import { module } from '../../framework/modules';
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Who is shown as signed in, for visitors a guest; and what a click on him does. */
+    /** Returns the user to show as signed in (visitors see a guest) and the click handler that opens the profile. */
     currentUserEntry: (scope: angular.IScope) => {
       profileUser$: import('../../binding/contracts').ReadOnlyObservableValue<Record<string, unknown>>;
       openProfileDialog(): void;

@@ -48,7 +48,7 @@ export function makeTokenCheck($injector: Injector) {
       else storage.removeItem(tokenKey);
     },
 
-    /** Who was given the password of a list has a token that belongs to nobody. */
+    /** Checks for access by a list's password. The token of such a visitor belongs to no user. */
     opensProtectedAccess: async () =>
       (await TavrinStore.accesses().load()).some(({ provider }) => provider === TavrinControlsShared.accessProviders.PASSWORD),
   };

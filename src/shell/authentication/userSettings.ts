@@ -10,7 +10,7 @@ interface Options {
   triggerChange(): void;
 }
 
-/** What the user chose, over the edition's defaults; a visitor's settings live as long as the tab. */
+/** The user's settings, merged over the edition's defaults. A visitor's settings last as long as the browser tab. */
 export function makeUserSettings($injector: Injector, { currentUser$, isGuest, triggerChange }: Options) {
   const $rootScope = $injector.get('$rootScope');
   const getSelectedLanguage = $injector.get('getSelectedLanguage');

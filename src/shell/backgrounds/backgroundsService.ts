@@ -98,7 +98,7 @@ module('tavrin.backgrounds').factory(
         }
       }
 
-      /** What the user chose, or the default; a choice that is gone is forgotten. */
+      /** Returns the background that the user chose, or the default one. Forgets the choice if that background no longer exists. */
       async function findBackgroundOfUser(settings: BackgroundSettings) {
         const { backgroundId } = settings;
         if (!backgroundId) return getForSettings(settings);

@@ -6,7 +6,7 @@ import type { DialogOpener } from './lazyLoad';
 export type NavigationUserView =
   `USER_${'TODAY' | 'AGENDA' | 'ALL' | 'DONE' | 'WIDGETS' | 'KANBAN' | 'GROUPED_BAR_CHART' | 'GROUPED_PIE_CHART' | 'RESOURCE_PLANNING'}`;
 
-/** What differs between the editions and is asked with `appConfig.get`. Keys are whole texts, also those with dots. */
+/** Flags that differ between the editions. Read them with `appConfig.get`. Keys are literal strings, including those with dots. */
 export interface AppFlags {
   offlineFirst: boolean;
   allEntriesAreTasks: boolean;
@@ -107,7 +107,10 @@ export interface SharedContent {
   items: ({ text: string } | { uri: string; name: string; type: string })[];
 }
 
-/** What an edition may replace: `appConfig.getInContext` gives the result, or null when the edition has none. */
+/**
+ * Dialogs, functions and values that an edition may replace. `appConfig.getInContext` returns the result, or null if the edition has
+ * none.
+ */
 export interface ContextGetters {
   WelcomeDialog: DialogOpener;
   NavigationDialog: DialogOpener;
@@ -214,12 +217,12 @@ declare module '../../framework/injectables' {
   interface Injectables {
     appConfig: AppConfig;
     appConfigProvider: AppConfigProvider;
-    /** What the caller of `appConfig.getInContext` or `getComponent` gives. */
+    /** The context that the caller passes to `appConfig.getInContext` or `getComponent`. */
     context: any;
     SharedAppLogic: SharedAppLogic;
 
     // of the lazy module "tavrin.dialogs"
-    /** The edition's own when it has one. It resolves once the list belongs to the edition. */
+    /** Opens the edition's own dialog if it has one. It resolves once the list belongs to the edition. */
     IntegrateListIntoAppDialog: (parameters: { list: List }) => DialogHandle | PromiseLike<DialogHandle>;
     IntegrateWorkspaceIntoAppDialog: (parameters?: { workspace?: Workspace }) => DialogHandle;
   }

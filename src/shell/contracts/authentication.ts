@@ -58,7 +58,7 @@ export interface AuthenticationService {
   /** Tokens of linked services; null removes one. */
   changeConnectors(tokens: ConnectorTokens): angular.IPromise<ConnectorTokens>;
 
-  /** What the user chose, over the edition's defaults; a visitor's settings live as long as the tab. */
+  /** The user's settings, merged over the edition's defaults. A visitor's settings last as long as the browser tab. */
   readonly userSettings$: ReadOnlyObservableValue<UserSettings>;
   getUserSettings(): UserSettings;
   updateUserSettings(settings: Partial<UserSettings>, options?: DispatchOptions): angular.IPromise<unknown>;

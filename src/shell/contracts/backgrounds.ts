@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { Background, CurrentUser } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
-/** What a user has chosen for one kind of device. */
+/** A user's background settings for one kind of device. */
 export interface BackgroundSettings {
   /** Null: the default background. */
   backgroundId?: number | null;
@@ -24,7 +24,7 @@ export interface BackgroundsService {
   isActiveBackgroundDark(): boolean;
   isDarkBackground(background?: Background | null): boolean;
   isTransparentBackground(background?: Background | null): boolean;
-  /** What the system prefers. */
+  /** Whether the operating system prefers dark mode. */
   isDarkMode(): boolean;
   areTransparentThemesSupported(): boolean;
   getTransparentDefault(): boolean;

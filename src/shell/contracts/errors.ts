@@ -21,11 +21,11 @@ declare module '../../framework/injectables' {
     ErrorDialogService: ErrorDialogService;
     ErrorsHttpInterceptor: angular.IHttpInterceptor;
     MobileHttpInterceptor: angular.IHttpInterceptor;
-    /** What a failed change means to the user; the empty text for empty details. */
+    /** Returns the message for a failed change. Returns an empty string if the details are empty. */
     getTranslatedErrorMessage: (details?: ActionErrorDetails | null) => string;
-    /** Whether a change failed for lack of a right, so that sending it again is of no use. */
+    /** Whether a change failed because the user lacks a permission, so that retrying is useless. */
     isRefusal: (details?: ActionErrorDetails | null) => boolean;
-    /** Drops a queued change, and tells the user when the server has it, or may have it, all the same. */
+    /** Drops a queued change. Tells the user if the server has already received it, or may have. */
     discardAction: (uuid: string) => Promise<void>;
     /** Resolves when the user wants to try again. */
     ActionFailedDialog: (

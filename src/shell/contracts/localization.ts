@@ -22,7 +22,7 @@ type TranslationsLoader = (options: {
   $http?: angular.IRequestShortcutConfig;
 }) => angular.IPromise<Record<string, string>>;
 
-/** What the translation module asks of whoever fills in values. */
+/** The interface that the translation module requires of an interpolation service. */
 interface Interpolation {
   setLocale(language: string): void;
   getInterpolationIdentifier(): string;

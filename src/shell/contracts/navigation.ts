@@ -10,7 +10,7 @@ export interface MobileStateTransitionService {
   done(): void;
 }
 
-/** What the frame of the page shows. */
+/** Parameters of the navigation around the current screen. */
 export interface NavigationParams {
   title?: string;
   selectedList?: List | null;

@@ -11,7 +11,7 @@ export interface TavrinMobileRatingService {
   openRatings(): angular.IPromise<unknown>;
 }
 
-/** What started the app on an Android phone. */
+/** Reads the Android intents that start the app or reach it while it runs. */
 export interface TavrinMobileIntentService {
   isSupported(): boolean;
   getIntent(): angular.IPromise<any>;

@@ -76,11 +76,11 @@ interface Broadcasts {
   onBroadcastMessage: Subscribe;
 }
 
-/** What changed in a collection. Lists without a change may be absent. */
+/** Changes in a collection. Arrays without changes may be missing. */
 export interface Changes<Item> {
   added?: Item[] | null;
   changed?: Item[] | null;
-  /** Gone where they were seen: archived or moved. */
+  /** Items that left this collection because they were archived or moved. */
   removed?: Item[] | null;
   user?: User | null;
 }

@@ -12,7 +12,7 @@ import type {
 } from '../../shared/records';
 
 type Change = 'added' | 'changed' | 'removed';
-/** Who made the change, where that is known. */
+/** The user who made the change, if known. */
 type Author = User | null;
 
 /** Changes of data, which the SDK client repeats on the root scope. New code subscribes to the resource model instead. */

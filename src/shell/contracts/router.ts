@@ -4,7 +4,7 @@ import type { ViewModel, WorkspaceOrSharedLists, WorkspacesAndListsLiveCache } f
 
 type WorkspaceWithLists = Awaited<ReturnType<WorkspacesAndListsLiveCache['getWorkspace']>>;
 
-/** What states load before they show their screens. Controllers of the screens ask for it by name. */
+/** Values that a state resolves before its screen shows. The screen's controller injects them by name. */
 interface StateValues {
   $transition$: Transition;
   $state$: StateDeclaration;
@@ -40,7 +40,7 @@ interface StateValues {
   acquisitionData: any;
   requestData: any;
   hasAccess: boolean;
-  /** Who has been or was signed in. */
+  /** The user who was already signed in or has just been signed in. */
   attemptLogin: CurrentUser | null;
   /** Parameters of the URL, for the dialogs of signing in and up. */
   passedUrlParams: Record<string, any>;

@@ -4,7 +4,7 @@ import type { Access, ElementCategory, ListEntry, WorkspaceWithLists } from '../
 import type { ActionName, CommandName, ResourceKind, tavrinSDKConstants, WorkerErrorType } from '../../shared/sdkConstants';
 import type { ResourceModels } from './resourceModels';
 
-/** What names one resource of a kind: {id}, {listId, uuid}, or {} for resources of the signed-in user. */
+/** Identifies one resource of a kind: {id}, {listId, uuid}, or {} for resources of the signed-in user. */
 export type Identifiers = Readonly<Record<string, any>>;
 
 /** A change as a resource model describes it. It does nothing until it is given to `dispatch`. */
@@ -14,11 +14,11 @@ export interface ActionParams<Payload = any> {
   payload: Payload;
 }
 
-/** What is sent with an action. */
+/** Options that are sent with an action. */
 interface ActionOptions {
   /** A failure drops the action and takes its change back without asking the user. */
   failSilently?: boolean;
-  /** Whoever dispatches shows the failure himself. */
+  /** The caller of `dispatch` shows the error itself. */
   manualErrorHandling?: boolean;
   /** Resolve only when the server has answered. */
   waitForServerResponse?: boolean;

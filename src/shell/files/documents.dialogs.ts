@@ -5,7 +5,7 @@ import type { TavrinWordService } from '../contracts';
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Of the lazy module "tavrin.documentConverter". */
+    /** Comes with the lazy module "tavrin.documentConverter". */
     documentConverter: typeof Converter;
   }
 }

@@ -5,12 +5,12 @@ import type { TavrinExcelService } from '../contracts';
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Of the lazy module "tavrin.spreadsheetReader". */
+    /** Comes with the lazy module "tavrin.spreadsheetReader". */
     spreadsheetReader: typeof Reader;
   }
 }
 
-/** Goes by the cells that are there: a file may claim to have billions of them. */
+/** Iterates over the cells that exist, not over the sheet's declared range: a file may declare billions of cells. */
 function toRows({ utils }: typeof Reader, sheet: Reader.WorkSheet): string[][] {
   const cells = Object.keys(sheet)
     .filter((name) => !name.startsWith('!'))

@@ -38,7 +38,7 @@ export function compileMessage(text: string, language: string): (values?: Values
   const fail = (problem: string): never => {
     throw new SyntaxError(`${problem} at ${position}.`);
   };
-  /** What the pattern finds right here; the reading goes on behind it. */
+  /** Matches the pattern at the current position, moves the position past the match, and returns the first group. */
   function take(pattern: RegExp): string | undefined {
     pattern.lastIndex = position;
     const found = pattern.exec(text);

@@ -43,7 +43,7 @@ function cleanValue(tag: string, name: string, value: string) {
 
 const reader = document.createElement('template');
 
-/** What the browser reads in an attribute. */
+/** Decodes the HTML entities of an attribute value as the browser does. */
 function decodeValue(value: string) {
   if (!value.includes('&')) return value;
   reader.innerHTML = `<i title="${value.replaceAll('"', '&quot;')}"></i>`;

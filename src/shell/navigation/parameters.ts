@@ -50,7 +50,7 @@ module('kelbro').factory(
       }
       const updateParams = (changes: NavigationParams) => write(navigationParams, changes);
 
-      /** What the user sees may have been renamed, moved or deleted. */
+      /** Reloads the current list and workspace, which may have been renamed, moved or deleted. */
       async function refresh() {
         const { selectedList, workspace } = navigationParams;
         const cached = { loadIfNotInCache: false };

@@ -25,7 +25,7 @@ const userViewStates: Record<string, string> = {
   USER_CALENDAR: 'userCalendar',
 };
 
-/** Those that the navigation links, in this order, when the user has switched their add-ons on. */
+/** User views that the navigation links to, in this order, if the user has enabled their add-ons. */
 const userViewKinds = [
   ['USER_CALENDAR', 'userCalendar'],
   ['USER_ASSIGNMENTS', 'userAssignments'],
@@ -236,7 +236,7 @@ module('kelbro').component('tavrinNavigation', {
         view$,
         currentUser$: AuthenticationService.currentUser$,
         workspacesAndListsOfCurrentApp$: ownContent$.readOnly(),
-        /** What the search field leaves of them. */
+        /** The workspaces and lists that match the search field. */
         foundWorkspaces$: computed($scope, [ownContent$, query$], findByName),
         recentLists$: SelectedOrganizationService.recentLists$,
         query$,

@@ -79,7 +79,7 @@ module('kelbro')
         const isUserView$ = ObservableValue<boolean>(false);
         const workspace$ = ObservableValue<Workspace | null>(null);
 
-        /** What is followed now: the view, the workspace and the list of the parameters. */
+        /** Functions that end the current subscriptions to the view, the workspace and the list. */
         const ends = { view: () => {}, workspace: () => {}, list: () => {} };
 
         async function showCachedList(id: number) {

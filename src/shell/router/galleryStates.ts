@@ -23,10 +23,10 @@ const findById = <Item extends { id: number }>(items: readonly Item[], id: unkno
 interface Details {
   url: string;
   dialogName: 'TemplatesCategoryDialog' | 'TemplatesDetailsDialog';
-  /** What the dialog is made with; nothing when the address names nothing that exists. */
+  /** Returns the dialog's parameters, or nothing if the URL refers to a template or category that does not exist. */
   getParameters: (gallery: GalleryData, transition: Transition) => any;
   closingReason: string;
-  /** Beside the gallery; else the dialog lies over the one that is open. */
+  /** Shows the dialog beside the gallery instead of on top of the open dialog. */
   useAsDetails: boolean;
 }
 

@@ -3,7 +3,7 @@ import { type Injector, inject } from '../../framework/injectables';
 import { isSafeLink, withQueryItem } from '../../shared/addresses';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 
-/** What another program asks for, or why it cannot be asked. */
+/** Loads the authorization request of an OAuth client. Throws if the user cannot be asked for consent. */
 async function loadRequest($injector: Injector, requestKey: string | undefined) {
   if ($injector.get('AuthenticationService').isGuest()) throw TavrinErrorCodes.UNAUTHENTICATED;
   if (!requestKey) throw TavrinErrorCodes.BAD_REQUEST;

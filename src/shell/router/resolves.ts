@@ -16,7 +16,7 @@ export function isBrowserSupported({ userAgent, page }: { userAgent: string; pag
   return ['indexedDB', 'mozIndexedDB', 'webkitIndexedDB', 'msIndexedDB'].some((name) => Boolean((page as any)[name]));
 }
 
-/** What every state waits for before it is entered. A value starts to load as soon as those that it names are there. */
+/** Values that every state resolves before it is entered. Each one starts to load as soon as its dependencies are resolved. */
 const commonResolves = (stateName: string) => ({
   isAuthenticated: inject(['AuthenticationService'], (AuthenticationService) => AuthenticationService.checkAuthenticated()),
   authenticatedUser: inject(['AuthenticationService', 'isAuthenticated'], (AuthenticationService) =>

@@ -34,12 +34,12 @@ interface DialogPage {
   from: string;
   name: DialogName;
   containerKey?: string;
-  /** What the dialog is made with. */
+  /** Returns the parameters for the dialog. */
   getParameters?: (transition: Transition) => unknown;
   onOpen?: (transition: Transition) => void;
-  /** Where closing the dialog leads. On phones it is a sheet, and nothing is left of the page without it. */
+  /** State to go to when the dialog closes. Phones show the dialog as a sheet, so closing it would otherwise leave an empty page. */
   closesTo?: string;
-  /** An edition's own dialog in place of the one named. */
+  /** Returns the edition's own dialog, which replaces the one named above. */
   getOpener?: ($injector: Injector) => ((parameters?: any) => unknown) | null;
 }
 

@@ -179,7 +179,7 @@ function loginState(): StateDeclaration {
   };
 }
 
-/** What the single sign-on dialog says when the service finds nobody. */
+/** Messages of the single sign-on dialog, by the error code of the server's user lookup. */
 const singleSignOnErrors: Record<string, string> = {
   [TavrinErrorCodes.API_VALIDATION_FAILED.code]: 'SSO.ENTER_VALID_EMAIL_OR_USERNAME',
   [TavrinErrorCodes.MISSING_PARAMETERS.code]: 'LOGIN.ERROR_MESSAGES.EMAIL_OR_USERNAME_REQUIRED',

@@ -6,10 +6,10 @@ import { isPublicHost } from '../../shared/hosts';
 import { isRefusal } from '../authentication/isRefusal';
 import { errorOfState } from '../errors/errorOfState';
 
-/** Whoever rejects with it has left for the marketing site. */
+/** Rejection code of a state that has redirected the browser to the marketing site. */
 const redirectToMarketing = 'redirect-to-marketing';
 
-/** A state that fails says why. The page stays on its screen, and the address bar shows what the user asked for. */
+/** Shows an error when a state fails to load. The current screen stays, and the address bar shows the URL that the user requested. */
 export const followStateErrors = inject(
   [
     '$browser',

@@ -17,7 +17,10 @@ interface UndoStackEntry {
   transactionId?: string;
 }
 
-/** What the SDK has reverted, and what would revert that again. */
+/**
+ * Result of a revert in the SDK: the actions to remove from one stack, and those to add to the other one so that it can be reverted
+ * again.
+ */
 interface Reverted {
   removeFromSourceStack: string[];
   addToTargetStack: string[];

@@ -90,7 +90,7 @@ interface Options {
   onResourceChanged: (event: SdkEvent) => void;
 }
 
-/** What the page mirrors of the SDK's state, and everybody who follows it. */
+/** Mirrors the SDK's state in the page and notifies its subscribers. */
 export function makeEvents({ $q, globals, onResourceChanged }: Options) {
   const syncStatus = ChangeCallbackMixin<any>();
   const listSynchronizations = ChangeCallbackMixin<ListSynchronizationChange>();

@@ -29,7 +29,7 @@ interface Options {
   /** Loads the SDK into the page. */
   loadIntoPage: () => PromiseLike<unknown>;
   filterListEntries: typeof filterListEntries;
-  /** What the browser offers; tests leave workers out. */
+  /** Worker constructors of the browser. Tests leave them out. */
   browser?: Pick<typeof globalThis, 'SharedWorker' | 'Worker'>;
 }
 

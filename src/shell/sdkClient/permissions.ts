@@ -17,7 +17,7 @@ const permissionQuery = {
   negated: { type: 'boolean', default: false },
 } as const;
 
-/** What an access grants; a role that nobody knows grants nothing. */
+/** Returns the permissions that an access grants. An unknown role grants none. */
 function permissionsOf({ roleId, provider }: Pick<Access, 'roleId' | 'provider'>): readonly string[] {
   if (!Object.hasOwn(roles, roleId)) return [];
   return provider === accessProviders.PUBLIC ? getVisitorPermissions(roleId) : roles[roleId].permissions;
@@ -34,7 +34,7 @@ function findOwnAccess(accesses: readonly Access[], { organizationId, listId, wo
   return find(accessTypes.LIST, listId) ?? find(accessTypes.WORKSPACE, workspaceId);
 }
 
-/** What the signed-in user may do, from the accesses that the SDK keeps. */
+/** Finds out what the signed-in user may do, from the accesses that the SDK stores. */
 export function makePermissions({ $q, store }: { $q: angular.IQService; store: Pick<TavrinStore, 'accesses' | 'list'> }) {
   const access = (where: Where) => ({
     load: (): angular.IPromise<Access> =>

@@ -23,7 +23,7 @@ function renderText($injector: Injector, { text, textType }: Release): string {
   return utils.sanitizeHTML(textType === PLAIN ? ($filter('replaceUrlsWithLinks') as (text: string) => string)(text) : text);
 }
 
-/** What is new, once for each version. */
+/** Shows the release notes, once for each version. */
 lazyModule('tavrin.dialogs').factory(
   'ReleaseNotesDialog',
   inject(

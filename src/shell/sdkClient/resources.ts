@@ -19,7 +19,7 @@ interface Subscription {
   shouldPublish?: (event: SdkEvent) => boolean;
 }
 
-/** What resource models are made of. */
+/** Building blocks of the resource models. */
 export interface ResourceTools {
   $q: angular.IQService;
   /** Every call asks the SDK. */

@@ -2,7 +2,7 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 
-/** What is new, once for each user and version. */
+/** Shows the release notes, once for each user and version. */
 runBlock(
   'tavrin.sdk',
   'releaseNotes',

@@ -8,7 +8,7 @@ const prefix = 'tavrin-unanswered-';
 /** A page that is only out of sight hears its answers within this time. */
 const patience = 5000;
 
-/** What the next page of the same user gives to its data SDK. */
+/** Changes that the user's next page passes to its data SDK. */
 interface LeftChanges {
   userId: number | null;
   actions: ActionObject[];

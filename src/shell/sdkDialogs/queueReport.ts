@@ -2,7 +2,7 @@ import type { Connection, QueuedAction } from '../contracts';
 
 const secret = /password|token|captcha|secret/i;
 
-/** What is secret goes into no mail. */
+/** Masks passwords, tokens and other secrets, so that they are never sent by e-mail. */
 const maskSecrets = (key: string, value: unknown) => (secret.test(key) && value !== null && value !== '' ? '***' : value);
 
 const toReadableText = (value: unknown) => JSON.stringify(value, maskSecrets, 2);

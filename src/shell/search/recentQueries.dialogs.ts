@@ -7,7 +7,7 @@ const mostKept = 10;
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
 
 lazyModule('tavrin.dialogs')
-  /** What the user has searched for lately stands in his settings: it follows him to his other devices. */
+  /** Keeps recent searches in the user's settings, so that they are available on all of the user's devices. */
   .factory(
     'RecentGlobalSearchQueriesService',
     inject(['$q', '$rootScope', 'AuthenticationService'], ($q, $rootScope, AuthenticationService) => {

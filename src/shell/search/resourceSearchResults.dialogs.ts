@@ -13,7 +13,7 @@ const shownAtFirst = 5;
 const shownMore = 20;
 const limit = 30;
 
-/** What one query finds: lists and workspaces at once, entries and comments once the user pauses. */
+/** Shows the results of a query: lists and workspaces at once, entries and comments when the user stops typing. */
 lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
   templateUrl: '/templates/shared/tavrin-global-resource-search-results',
   controller: inject(
@@ -74,7 +74,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       const entriesAreLoading$ = ObservableValue<boolean>(false);
       const moreEntriesAreLoading$ = ObservableValue<boolean>(false);
       const answeredQuery$ = ObservableValue<string>('');
-      /** Of the search whose answer counts: a next page belongs to it. */
+      /** The latest entry search. Responses to earlier ones are ignored, and the next page is loaded for this one. */
       let latest = { number: 0, query: '' };
 
       const searchEntries = (query: string, shown: readonly ListEntry[] = []) =>

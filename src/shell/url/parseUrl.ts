@@ -27,7 +27,7 @@ export function parseUrlOrNull(url: string): ParsedUrl | null {
   }
 }
 
-/** What somebody typed as an address that can be followed; the empty text when following it would run script. */
+/** Turns typed text into a URL that can be opened. Returns an empty string if opening it would run a script. */
 export function normalizeUrl(text: string): string {
   if (!text) return text;
   // a run of letters counts from its first one

@@ -23,7 +23,7 @@ export interface Question {
 
 type Named = { name?: string | null };
 
-/** What asks something resolves on OK and is rejected with the reason to close otherwise. */
+/** Confirmation dialogs, alerts and prompts. They resolve on OK, and otherwise reject with the reason for closing. */
 export interface TavrinConfirmService {
   getConfirmDialog(question: Question): DialogHandle<true>;
   confirm(question: Question): angular.IPromise<true>;

@@ -45,7 +45,7 @@ export interface StateChange {
   fromStateParams: any;
 }
 
-/** What a dialog can be told when it is made or opened. */
+/** Options that can be set when a dialog is created or opened. */
 export interface DialogOptions {
   /** Shown in the header unless the page brings its own; empty by default. */
   title?: string;
@@ -123,7 +123,7 @@ export interface DialogConfig extends DialogOptions {
   closeHandler: CloseHandler;
 }
 
-/** What a dialog factory gives: a dialog that can be opened. */
+/** The handle that a dialog factory returns. Use it to open the dialog. */
 export interface DialogHandle<Result = any> {
   /** Resolves with what the close handler resolves with; rejected with the reason when the dialog is cancelled. */
   open(options?: DialogOptions): angular.IPromise<Result>;

@@ -1,4 +1,4 @@
-/** What code of other areas shares with inputs: forms, editing in place, suggestions, panes. */
+/** Types that inputs share with other areas: forms, inline editing, suggestions and panes. */
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 
 /** The controller of `tavrin-form`: controls inside require it as `tavrinForm`. */

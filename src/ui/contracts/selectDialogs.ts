@@ -130,7 +130,7 @@ declare module '../../framework/injectables' {
 
     /** Lazy. Resolves with the drawing (its `file` is a picture), or with what `transformResult` makes of it. */
     TavrinUiDrawDialog: (params?: { transformResult?: (result: any) => unknown; backgroundImageUrl?: string }) => DialogHandle<any>;
-    /** Of the lazy module "tavrin.dialogs.tableEditor". */
+    /** Comes with the lazy module "tavrin.dialogs.tableEditor". */
     TavrinUiTableEditorDialog: (
       params?: Partial<TableEditorValue> & { initialCell?: { rowIndex: number; columnIndex: number } },
     ) => DialogHandle<TableEditorValue>;

@@ -45,7 +45,7 @@ export interface ShortcutScope {
   shortcuts: readonly Shortcut[];
 }
 
-/** What a consumer receives: the fields of the matched variant, and as `type` the shortcut's action. */
+/** The object that a shortcut listener receives: the fields of the matched variant, and the shortcut's action as `type`. */
 export type ShortcutAction = KeyVariant & { type: string };
 
 export interface ShortcutService {
@@ -101,15 +101,15 @@ declare module '../../framework/injectables' {
     ShortcutService: ShortcutService;
     TavrinShortcutLogic: TavrinShortcutLogic;
     GlobalShortcutsService: GlobalShortcutsService;
-    /** Of the lazy module "tavrin.dialogs": all shortcuts, by screen. */
+    /** Comes with the lazy module "tavrin.dialogs". Lists all shortcuts by screen. */
     ShortcutsDialog: () => DialogHandle;
   }
 }
 
 /**
- * What `tavrin-selection-focus="…"` on the scroll container of a list, board, table or tree needs of its view. Every item inside
- * carries `selection-key` and a role that can be selected (`row`, `gridcell`, `treeitem`). The container is then one Tab stop,
- * the focus follows the selection, and `aria-selected` says so. The view still moves the selection by its own shortcuts.
+ * The interface that `tavrin-selection-focus="…"` on the scroll container of a list, board, table or tree requires of its view.
+ * Every item inside has a `selection-key` and a selectable role (`row`, `gridcell`, `treeitem`). The container becomes a single Tab
+ * stop, the focus follows the selection, and `aria-selected` reflects it. The view still moves the selection with its own shortcuts.
  */
 export interface SelectionFocus {
   /** The key of the selected item that has the focus. */

@@ -4,7 +4,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 export type ToastType = '' | 'error' | 'success' | 'warning';
 type OnToastClick = (event: Event, toast: Toast) => unknown;
 
-/** What a toast shows. */
+/** Content of a toast. */
 export interface ToastFields {
   title?: string;
   message?: string;

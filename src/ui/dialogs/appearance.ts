@@ -85,7 +85,7 @@ export function makeAppearance(created: DialogConfig) {
   return appearance;
 }
 
-/** What a screen reader calls a dialog without a title: like the button that opened it. */
+/** Returns the accessible name of a dialog without a title: the label of the button that opened it. */
 function nameOf(toggleElement: DialogConfig['toggleElement']) {
   const toggle = (toggleElement instanceof Element ? toggleElement : toggleElement?.[0]) as HTMLElement | undefined;
   // biome-ignore lint/performance/useDomNodeTextContent: without the layout, the lines of a row run together

@@ -28,7 +28,7 @@ const controls = [
   ...['button', 'link', 'checkbox', 'switch', 'radio', 'tab', 'option', 'menuitem', 'slider'].map((role) => `[role="${role}"]`),
 ].join();
 
-/** What the user does around a dialog closes it, page by page, if the pages agree. */
+/** Closes a dialog page by page on Escape, clicks outside and similar user actions, if its pages allow it. */
 export function followClosingTriggers({ $injector, scope, element, created, controller }: Needs) {
   const TavrinGlobalEventService = $injector.get('TavrinGlobalEventService');
   const TavrinUiDialogService = $injector.get('TavrinUiDialogService');

@@ -74,7 +74,7 @@ module('tavrin.ui').factory(
         linkContainer(Object.assign($rootScope.$new(), { dialogConfig }), angular.noop);
       }
 
-      /** Those that a container has taken in: it closes them, and is still about to when it is no longer found. */
+      /** Dialogs that a container has accepted. The container closes them, even while it is closing itself and can no longer be found. */
       const placed = new WeakSet<DialogConfig>();
       async function place(config: DialogConfig): Promise<void> {
         if (config.isClosed) return;
@@ -115,7 +115,7 @@ module('tavrin.ui').factory(
 
       /** Templates and titles of the modal dialogs that are not in sight yet. */
       const appearing = new Set<string>();
-      /** What a dialog needs may have to be loaded first. A second click on its button meanwhile must not open it twice. */
+      /** Keeps a second click on the button from opening the dialog twice while its dependencies are still loading. */
       function showOnce(options: ReturnType<typeof checkOptions>, isPage: boolean): angular.IPromise<any> {
         const { mode, templateUrl, title, onToggle } = options;
         if (isPage || mode !== modes.modal || !templateUrl) return $q.resolve(show(options));

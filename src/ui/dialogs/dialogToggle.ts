@@ -135,7 +135,7 @@ module('tavrin.ui').directive(
           },
         });
 
-        /** What is typed from now on is meant for the dialog. Beside one that is part of the page, the keys stay with the page. */
+        /** Passes the text typed from now on to the dialog. Inline and docked dialogs are part of the page, so the page keeps the keys. */
         function holdText() {
           const isDocked = dockableAs && TavrinUiDialogService.getDockSettingsForKey(dockableAs).dockMode !== 'none';
           const isMeant = !isOpening && !isContextMenu && !isDocked && mode !== 'inline';

@@ -68,7 +68,7 @@ export function makeDockSettings(needs: Needs): DockMembers {
     ...needs.defaults?.[key],
   }));
 
-  /** What is stored, completed by the defaults. */
+  /** Returns the stored settings, merged over the defaults. */
   function read<Value>(key: string, fallback: Readonly<Record<string, Value>>): Record<string, Value> {
     try {
       const stored = JSON.parse(storage.getItem(key) || '{}');

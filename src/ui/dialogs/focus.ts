@@ -47,7 +47,7 @@ function findBehind(above: ReadonlySet<Element>, parent: Element = document.body
   });
 }
 
-/** What lies behind the dialog now can neither be focused nor read out, until the returned function is called. */
+/** Hides the page behind the dialog from the keyboard focus and from screen readers until the returned function is called. */
 export function coverPageBehind(dialog: HTMLElement, mode: DialogMode) {
   const layer = layerOf(mode);
   const above = [...openCovers].filter((other) => other.layer > layer && other.dialog.isConnected);

@@ -15,8 +15,8 @@ const submitButton = ({ submitTitle, submitDisabled }: angular.IAttributes) =>
     ng-click="$dialog.submit($dialog.reasonsToClose.submitButtonClicked)"></button></div></tav-portal>`;
 
 /**
- * What a page puts into the header of its container. Only the current page and the master page show there. A slot that is
- * there but empty takes the container's own control away. `submit-title` and `submit-disabled` give it the usual submit button.
+ * Adds a dialog page's own controls to the header of its container. Only the current page and the master page show theirs. An empty
+ * slot removes the container's default control. `submit-title` and `submit-disabled` create the usual submit button.
  */
 module('tavrin.ui').directive(
   'tavrinUiDialogHeader',

@@ -9,9 +9,9 @@ import { type Home, homeOf, neighboursIn, siblingAt } from './place';
 import { type Carrier, carry, letGo, listenToPresses, type Point } from './press';
 
 interface Drag {
-  /** What the pointer has taken. */
+  /** The element that the user drags. */
   item: Element;
-  /** What stands where the item would land: the item itself, or its copy. */
+  /** The element that marks where the item would be dropped: the item itself, or its copy. */
   placeholder: Element;
   isCopy: boolean;
   source: Element;

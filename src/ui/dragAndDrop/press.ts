@@ -5,7 +5,7 @@ export interface Point {
   y: number;
 }
 
-/** What the press tells whoever carries the item. */
+/** Callbacks for the code that moves the dragged item. */
 export interface Carrier {
   move(point: Point): void;
   release(): void;

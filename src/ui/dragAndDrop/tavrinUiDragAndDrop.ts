@@ -79,7 +79,7 @@ module('tavrin.ui').directive(
         drake.on('dragend', end);
       }
 
-      /** What a group does once, whatever the number of its containers. */
+      /** Sets up the listeners that a group of containers needs only once. */
       function setUpBag(dndScope: angular.IScope, configuration: DragAndDropConfiguration, drake: Drake) {
         const { name = '', on = {}, inProgressClass = '', dragAndDropScrolling = true } = configuration;
         const useTimeout = !tavrinIsOnTouchScreen;

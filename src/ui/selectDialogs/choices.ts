@@ -7,7 +7,7 @@ import type { DialogPage, MultiSelectDialogParams, SelectDialogParams } from '..
 
 type Params = SelectDialogParams & MultiSelectDialogParams;
 
-/** So many options are seen at a glance. */
+/** Lists with at most this many options show no search field. */
 const mostWithoutSearch = 7;
 
 const text = { type: ['string', 'undefined', 'null'] } as const;
@@ -60,17 +60,17 @@ export function readList(dialogName: string, options: unknown): ReadOnlyObservab
   return ObservableValue(Array.isArray(options) ? options : []);
 }
 
-/** What is selected at first does not follow the caller. */
+/** Reads an initial selection once. Later changes of an observable that the caller passed are ignored. */
 export function readOnce<Value>(value: Value, warning: string): Value {
   if (!ObservableValue.isObservable(value)) return value;
   console.warn(warning);
   return value.getValue();
 }
 
-/** What was selected elsewhere may carry more than the option does. */
+/** Compares only the option's own keys, because the selected object may have more of them. */
 export const isSameOption = (option: any, selected: any) => Object.keys(option).every((key) => isEqual(option[key], selected[key]));
 
-/** What both dialogs show: a search field, the options in their groups, and a row that makes another one. */
+/** Sets up the content that both selection dialogs share: a search field, the grouped options, and a row that creates a new option. */
 export function showOptions({
   params,
   options$,

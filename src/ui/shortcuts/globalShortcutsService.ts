@@ -13,7 +13,7 @@ const ACTIONS_TYPES = {
   REDO: 'REDO',
 } as const;
 
-/** What works on every screen, as far as the edition has it; the menus of phone and desktop shell call it too. */
+/** Shortcuts that work on every screen, if the edition supports them. The menus of the phone and desktop shells call them too. */
 module('tavrin.shortcut').factory(
   'GlobalShortcutsService',
   inject(['$injector', 'appConfig'], ($injector, appConfig): GlobalShortcutsService => {

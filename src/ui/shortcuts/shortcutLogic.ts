@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ShortcutAction, TavrinShortcutLogic } from '../contracts';
 
-/** Of all who follow shortcuts, the top-most one that takes a key acts on it. */
+/** Connects a view to its keyboard shortcuts. If several views listen, the topmost one that accepts a key handles it. */
 module('tavrin.shortcut').factory(
   'TavrinShortcutLogic',
   inject(

@@ -4,13 +4,13 @@ import { lazyModule } from '../../../framework/modules';
 import type { Background } from '../../../shared/records';
 
 interface Options {
-  /** What the screen shows; it is kept up to date. */
+  /** The backgrounds on screen. The returned functions keep them up to date. */
   backgrounds$: ObservableValue<Background[]>;
   create(background: Partial<Background>): angular.IPromise<Background>;
   select(background: Background): unknown;
 }
 
-/** What people do with the pictures that they have uploaded themselves: for a list or for their own page. */
+/** Uploads, changes and deletes custom background images, for a list or for the user's own page. */
 export type OwnBackgroundsLogic = (options: Options) => {
   change(changes: Pick<Background, 'id'> & Partial<Background>): angular.IPromise<unknown>;
   uploadBackgroundImage(file?: File | null): Promise<void>;

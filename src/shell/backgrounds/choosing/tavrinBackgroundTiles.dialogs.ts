@@ -11,9 +11,9 @@ export interface BackgroundChoice {
   group$(
     backgrounds$: ReadOnlyObservableValue<Background[]>,
   ): ReadOnlyObservableValue<{ id: string; name: string; backgrounds: Background[] }[]>;
-  /** Of the pictures that were uploaded here. */
+  /** Background type of the images that are uploaded here. */
   ownType: Background['type'];
-  /** Whether each of these has a brightness of its own. */
+  /** Whether each uploaded image has its own light or dark theme. */
   ownHaveThemes: boolean;
   create(background: Partial<Background>): angular.IPromise<Background>;
   select(background: Background): unknown;

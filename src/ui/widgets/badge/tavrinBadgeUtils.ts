@@ -2,7 +2,7 @@ import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
-/** What the wrapper leaves free above and below a card. */
+/** Vertical space that the wrapper adds around a card, in pixels. */
 const spacing = 4;
 
 const block = () => angular.element(document.createElement('div')) as JQLite;

@@ -7,7 +7,7 @@ import type { ListRowController } from '../list/tavrinUiListRow';
 import { nameControl } from '../nameControl';
 
 interface Kind {
-  /** What a row becomes that has the control only to show its state. */
+  /** ARIA role of a list row whose control only displays the row's state. */
   role?: 'switch' | 'checkbox';
   /** Attribute that links a plain value of the surrounding scope. */
   plainModel?: string;

@@ -1,6 +1,6 @@
 import { escapeRegExp } from 'lodash-es';
 
-/** What a place for files takes. */
+/** The kinds of content that a drop zone or file input accepts. */
 export interface Accepted {
   isImageOnly: boolean;
   images: boolean;

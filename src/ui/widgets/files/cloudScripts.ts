@@ -8,7 +8,7 @@ function checkAddress(scriptUrl: string) {
   if (!scriptUrl) throw new Error('This provider of files is not set up.');
 }
 
-/** What a provider's script puts on the window. Some do so a moment after the script has loaded. */
+/** Loads a cloud provider's script and returns the global that it defines. Some scripts define it only a moment after they have loaded. */
 export async function loadCloudScript(name: string, scriptUrl: string, attributes: Record<string, string> = {}) {
   if (globals[name]) return globals[name];
   checkAddress(scriptUrl);

@@ -8,7 +8,7 @@ interface Load {
   deferred: angular.IDeferred<string>;
 }
 
-/** What all pictures on screen that show the same source wait for. */
+/** A load that all images on screen with the same source share. */
 interface Shared {
   load: Load;
   promise: angular.IPromise<string>;

@@ -3,7 +3,7 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { loadResourceImage } from './resourceImage';
 
-/** What lists, workspaces and organizations carry of an icon of their own. */
+/** The icon fields of lists, workspaces and organizations. */
 interface WithIcon {
   id?: number | null;
   /** Only lists have one. */

@@ -4,7 +4,7 @@ import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
-/** What a field around the input lets it use; absent: whatever its attributes say. */
+/** Tells the input which keys the field around it allows. Without an owner, the input's attributes decide. */
 export interface InputOwner {
   usesEnter: boolean;
   usesEscape: boolean;

@@ -24,7 +24,7 @@ export interface ListRowController {
   giveUpRole(): void;
 }
 
-/** What the attributes of a row make of it: any of the attributes adds the class. */
+/** CSS class modifiers of a row. Any one of the listed attributes adds the class. */
 const roles: [attributes: string[], className: string][] = [
   [['action', 'primaryAction', 'destructiveAction', 'selectable'], 'selectable'],
   [['information'], 'information'],
@@ -52,7 +52,7 @@ function rowTemplate(_element: JQLite, attributes: angular.IAttributes) {
   const classes = ['', ...roles.filter(([names]) => anySet(names)).map(([, className]) => `--${className}`)];
   const extra = ['tapped-class-timeout="100"'];
   if (anySet(['action', 'destructiveAction', 'selectable'])) extra.push('tavrin-ui-mobile-tapped-class');
-  // What a click does, the keyboard can do. Links, buttons and labels bring that along.
+  // Make clickable rows usable with the keyboard. Links, buttons and labels already are.
   if (tag === 'div' && anySet(roles[0][0]) && attributes.tvnDelegateFocus === undefined) {
     if (attributes.role === undefined) extra.push('role="button"');
     if (attributes.tabindex === undefined) extra.push('tabindex="0"');

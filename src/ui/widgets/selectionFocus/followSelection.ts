@@ -10,9 +10,9 @@ const isMovingKey = (key = '') => /^(Arrow|Page|Home$|End$)/.test(key);
  * the container stands in for it, so that scrolling a virtual list never drops the focus. Returns the clean-up function.
  */
 export function followSelection(container: HTMLElement, selection: SelectionFocus) {
-  /** What Tab would stop at inside the items, with the `tabindex` that it had. */
+  /** Elements inside the items that were removed from the Tab order, with their original `tabindex`. */
   const skipped = new WeakMap<Element, string | null>();
-  /** Items whose controls are out of the Tab order. What is added to them later is reported by itself. */
+  /** Items whose controls are out of the Tab order. Elements added to them later are reported separately. */
   const prepared = new WeakSet<Element>();
   let tabStop = container;
   /** The focus is inside, or has fallen from there to the body. */

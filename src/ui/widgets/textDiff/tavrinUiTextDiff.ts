@@ -10,7 +10,7 @@ interface Bindings {
   shorten$: ReadOnlyObservableValue<boolean>;
 }
 
-/** What has been added to a text and what has been taken out of it. */
+/** Shows which parts of a text were added and which were removed. */
 module('tavrin.ui').component('tavrinUiTextDiff', {
   template: `<span
     tav-repeat="snippet$ in snippets$"

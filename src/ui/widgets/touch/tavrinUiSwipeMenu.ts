@@ -22,7 +22,7 @@ interface Placing {
 
 const vertical = 10;
 const horizontal = 5;
-/** Of a side's width: a row that is let go further out stays open. */
+/** Share of the side menu's width. A row that is released further out stays open. */
 const openShare = 0.66;
 
 const openClass = 'tavrin-ui-swipeable--open';
