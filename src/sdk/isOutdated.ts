@@ -14,7 +14,7 @@ const nameOf = (record: Named | undefined) => record?.uuid ?? record?.id;
 const newerOf = (arrived: Named, held: Named | undefined) =>
   held && nameOf(arrived) !== undefined && nameOf(arrived) === nameOf(held) && isOutdated(arrived, held) ? held : arrived;
 
-/** What is stored of a record, or of a list of records, that has arrived: each held one that is newer stays. */
+/** Returns the arrived record, or list of records, but keeps each held record that is newer. */
 export function keepNewer<Value>(arrived: Value, held: unknown): Value {
   if (!arrived || typeof arrived !== 'object' || !held || typeof held !== 'object') return arrived;
   if (!Array.isArray(arrived)) return newerOf(arrived as Named, held as Named) as Value;

@@ -5,9 +5,9 @@ import { bootstrapSdk, type SdkScope } from './runtime/bootstrap';
 import type { BuildConstants, NewAction, SdkEvent, SdkMessage, SdkResponse, SocketMessage } from './types';
 
 interface Options {
-  /** Of the service, as `startService` of `tests/fixtures/service.ts` gives it. Nothing answers at the default. */
+  /** The URL of the server, as returned by `startService` in `tests/fixtures/service.ts`. Nothing responds at the default. */
   url?: string;
-  /** What is kept over a restart: pass the same one to the next SDK. */
+  /** The offline store, which survives a restart: pass the same one to the next SDK. */
   store?: IDBFactory;
   globals?: Partial<BuildConstants>;
   /** Takes the place of the service: answers the requests, while `push` says what comes by the socket. */

@@ -18,7 +18,7 @@ export interface SentRequest {
   method: string;
   /** With its query, without "api/v1/". */
   url: string;
-  /** Of a form: its fields. */
+  /** For a form: its fields. */
   body?: any;
   /** The service keeps the push that the request causes from this client. */
   isSilent: boolean;
@@ -27,9 +27,9 @@ export interface SentRequest {
 interface Trial {
   identifiers?: Identifiers;
   payload?: any;
-  /** What the SDK holds; the rest is that of an SDK without data. */
+  /** The SDK's state before the action; absent keys are those of an SDK without data. */
   before?: { [Key in keyof StateTree]?: any };
-  /** What the service answers, or a function that answers each request; one that throws refuses it. */
+  /** The server's response, or a function that responds to each request; if it throws, the request is refused. */
   answer?: any;
   globals?: Partial<BuildConstants>;
 }
@@ -135,7 +135,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
   const shown = show();
   publishResourceUpdates(shown, consolidateResourceUpdates(updates), resourceHandlers);
   const atDispatch = {
-    /** What undoes the action. */
+    /** The actions that undo this one. */
     undo,
     /** Why there is none. */
     undoFailure,
@@ -143,13 +143,13 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     isPossible,
     /** The tree that the user sees after the dispatch. */
     shown,
-    /** What the optimistic step threw. */
+    /** The error that the optimistic step threw. */
     failure,
-    /** What the optimistic step changed, as it marked it. */
+    /** The updates that the optimistic step marked. */
     updates: [...updates],
-    /** What the pages were told of it. */
+    /** The events that the pages received for it. */
     events: takeEvents(),
-    /** What the dispatch answers at once. */
+    /** The immediate result of the dispatch. */
     response: isPossible ? handler.optimisticServerResponse(shown, ids, content) : undefined,
   };
 
@@ -177,20 +177,20 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     handler,
     requests,
     savedPayloads,
-    /** What the save resolved with, or rejected with. */
+    /** The result of the save; `error` if it was rejected. */
     saved,
     error,
     /** The tree of the service's data after the merge. */
     merged: confirmed,
-    /** What the pages were told of the answer. */
+    /** The events that the pages received for the response. */
     mergeEvents: takeEvents(),
-    /** What a failure of the action would say. */
+    /** The error message if the action failed. */
     message: handler.getErrorMessage(shown, ids, content, error ?? TavrinErrorCodes.UNKNOWN_ERROR, confirmed),
   };
 }
 
 const nameOf = (record: any) => record?.uuid ?? record?.id ?? record?.elementId;
-/** Of a record, or of all in a list or map. */
+/** Names one record, or all records in a list or map. */
 const namesOf = (value: any): string =>
   nameOf(value) ??
   Object.values(value ?? {})

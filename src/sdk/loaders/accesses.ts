@@ -8,7 +8,7 @@ import { mergePeople } from './mergePeople';
 
 type Kind = 'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE' | 'ACCESSES_PER_ORGANIZATION';
 
-/** Who may do what in a list, workspace or organization. */
+/** Members of lists, workspaces and organizations, and their rights. */
 export default (tools: LoaderTools): Loaders => {
   const { loaders, inMemoryDb, optimisticState, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);

@@ -59,9 +59,9 @@ export const parameters = {
   loadAggregationsForTableView: { ...scope, aggregate: { type: 'object', default: {} } },
 } as const;
 
-/** Who asks for so many reads the list to its end: a first page from the server would only hold that up. */
+/** Callers that request pages this long read the whole list: a first page from the server would only delay them. */
 const LONG_PAGE = 1000;
-/** So many uuids fit into one address. */
+/** The number of UUIDs that fit into one URL. */
 const UUIDS_PER_REQUEST = 1000;
 
 /** The entries of one list: pages of them, and all that its views show. */
@@ -95,7 +95,7 @@ export default (tools: LoaderTools): Loaders => {
 
   const isAvailableOffline = (listId: number) => inMemoryDb.isListAvailableOffline({ listId });
 
-  /** What boards are computed from. All of it must be there: an empty board would tell that the list is empty. */
+  /** Reads the data that boards are computed from. Fails if any of it is missing, since an empty board would look like an empty list. */
   async function readBoardData(listId: number) {
     await inMemoryDb.ensureListStateIsLoaded({ listId });
     const list = rules.read('LIST', { id: listId });

@@ -120,7 +120,7 @@ export default (tools: LoaderTools): Loaders => {
       load(_identifiers, given) {
         const params = withoutWriteOnlyLists(given);
         const { listIds, isAvailableOffline } = findLists(params);
-        // Who goes on to read every list to its end is only held up by a first page from the server.
+        // Callers that read every list to its end would only be delayed by a first page from the server.
         const readsAll = listIds.length > 1 && (params.limit ?? pageParameters.limit.default) >= pageParameters.limit.default;
         return rules.offlineWhenAvailable(
           { isAvailableOffline, entriesOf: readsAll ? [] : listIds },

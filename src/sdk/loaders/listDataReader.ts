@@ -23,8 +23,8 @@ function cacheFor(listEntries: object, context: object): Map<string, unknown> {
 }
 
 /**
- * What answers about the entries of a list are computed from, as the user sees it: with the changes that still wait to be
- * sent. The service answers the same questions with the same functions, from its database.
+ * Reads the data for queries on the entries of a list, as the user sees it: including changes that are still queued. The server
+ * handles the same queries with the same functions, from its database.
  */
 export function makeListDataReader({
   inMemoryDb,

@@ -49,7 +49,7 @@ type Tools = Pick<LoaderTools, 'inMemoryDb' | 'optimisticState' | 'resourceHandl
  * | `cacheOnly`               | offline                                | it fails        |
  * | `byConnection`            | server when online, else offline       | it fails        |
  *
- * What only the service knows is asked with `tavrinFetch` alone.
+ * Data that only the server has is requested with `tavrinFetch` directly.
  */
 export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers, connectionChecker, AbortRequestService }: Tools) {
   let hasStarted = false;
@@ -137,7 +137,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     return value;
   };
 
-  /** What the user sees: with the changes that still wait to be sent. Absent when nothing is held. */
+  /** Returns the data as the user sees it, including changes that are still queued. Undefined if it is not loaded. */
   const peek = (resource: string, identifiers: Identifiers = {}): any =>
     resourceHandlers[resource].get(optimisticState.getData(), identifiers);
 

@@ -8,7 +8,7 @@ import { resolveUserIdsForGroups } from './accessesUtils';
 import { makeLoaderRules } from './loaderRules';
 import { mergePeople } from './mergePeople';
 
-/** Of a view over many lists: everybody but the selected ones, or these alone. */
+/** The user filter of a view over many lists: everybody except the selected users, or only these. */
 interface UserFilter {
   mode?: 'denyList' | 'allowList';
   userIds?: number[];
@@ -37,7 +37,7 @@ export default (tools: LoaderTools): Loaders => {
   const askForUsers = async (ask: () => Promise<User[]>): Promise<User[]> =>
     rules.askAndKeep(ask, (users) => mergePeople(inMemoryDb, { users }));
 
-  /** Those with an access of their own to the lists, or to the workspaces of lists that are open to these. */
+  /** Keeps people with access to the lists themselves, or to the workspaces of lists that are open to workspace members. */
   async function narrowToSources(all: People, sourceFilter: SourceFilter): Promise<People> {
     const workspaces: WorkspaceWithLists[] = rules.peek('WORKSPACES_WITH_LISTS') ?? [];
     const lists: List[] = extractListsThatMatchSourceFilter({ workspaces, sourceFilter });

@@ -20,7 +20,7 @@ import { makeTavrinFetch } from './tavrinFetch';
 import { makeUrlUtils } from './urlUtils';
 import { makeUserActivity } from './userActivity';
 
-/** What the SDK runs in: the global scope of a worker, the page's window, or a record of a test. */
+/** The environment of the SDK: the global scope of a worker, the page's window, or an object in a test. */
 export interface SdkScope extends SdkPort {
   globals?: Partial<BuildConstants>;
   location: { search: string };

@@ -4,7 +4,7 @@ import type { BuildConstants, ConnectionChecker, ConnectionReport, SdkEvent, Url
 interface Options {
   fetch: typeof globalThis.fetch;
   globals: Pick<BuildConstants, 'environment' | 'pretendToBeOffline'>;
-  /** What the platform says. */
+  /** The browser's own online status. */
   isBrowserOnline: boolean;
   urlUtils: UrlUtils;
   emitEvent: (event: SdkEvent) => void;

@@ -9,7 +9,7 @@ import { makeFollowedLists } from './followedLists';
 export function makeFollowedTrees() {
   const { follow, isFollowedBy } = makeFollowedLists();
 
-  /** What each page is told of an event; undefined where it knows that already. */
+  /** Returns the version of an event for each page; undefined if the page knows it already. */
   function abridge(event: SdkEvent): (port: SdkPort) => SdkEvent | undefined {
     const { identifiers, changes } = event;
     if (!changes?.renumbered) return () => event;

@@ -20,7 +20,7 @@ import { makeFollowedTrees } from './followedTrees';
 
 type Request = DispatchRequest | LoadRequest | CommandRequest | BroadcastRequest;
 
-/** What answers the requests of the pages. */
+/** The handlers for requests from the pages. */
 export interface RequestHandlers {
   optimisticState: Pick<OptimisticState, 'dispatch'>;
   loaders: Loaders;

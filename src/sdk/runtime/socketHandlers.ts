@@ -42,7 +42,7 @@ function merge<Item extends { uuid: string }>(stored: readonly Item[] | null | u
   return [...byUuid.values()];
 }
 
-/** What the server pushes goes into the state, starts a synchronization, or is told to the pages. */
+/** Handles pushes from the server: updates the state, starts a synchronization, or notifies the pages. */
 export function initSocketHandlers(options: Options): void {
   const { inMemoryDb, optimisticState, resourceHandlers, SocketService, synchronization, commands, tavrinFetch, globals, emitEvent } =
     options;

@@ -21,7 +21,7 @@ interface Options {
   onTokenRefused?: () => void;
 }
 
-/** What only the server may see. */
+/** Headers that must only be sent to our own server. */
 const secretHeaders = ['authorization', 'tavrin-spark-id'];
 
 const lowerCased = (headers: Headers = {}): Headers =>

@@ -15,7 +15,7 @@ const textOrNull = { type: ['string', 'null'], default: null } as const;
 const holder = { uuid: text, roleId: optionalText, userUUID: textOrNull, groupUUID: textOrNull } as const;
 const keysOfChange = ['roleId', 'elementRestrictions', 'entryRestrictions'];
 
-/** Who may do what in a list or a workspace. */
+/** Members of lists and workspaces, and their rights. */
 export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   const { USERS, GROUPS } = resourceHandlers;
 
@@ -24,7 +24,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   const findGroup = (data: StateTree, uuid: string): OrganizationGroup | undefined =>
     GROUPS.get(data, {})?.find((group: OrganizationGroup) => group.uuid === uuid);
 
-  /** What accesses to lists and to workspaces have in common. */
+  /** Builds the actions that lists and workspaces have in common. */
   function makeAccessActions(kind: ResourceKind, defaultRoleId: string, urlOf: (path: string, identifiers: any, payload?: any) => string) {
     const accesses = resourceHandlers[kind];
     const answers = makeAccessAnswers(resourceHandlers, kind);

@@ -29,7 +29,7 @@ const object = { type: 'object' } as const;
 let lastLocalUuid = 0;
 const makeLocalUuid = () => `optimistic-uuid-${++lastLocalUuid}`;
 
-/** What is sent of an attachment. */
+/** Returns the part of an attachment that is sent to the server. */
 const toSent = (enrichment: NewEnrichment) => {
   if (enrichment.type === enrichmentTypes.FILE) return omit(enrichment, 'file');
   if (enrichment.type === enrichmentTypes.LINK) return { ...enrichment, data: pick(enrichment.data, 'url') };
@@ -53,7 +53,7 @@ export default (tools: FamilyTools) => {
   const isPlaceCached = (data: StateTree, { listId, workspaceId }: Identifiers) =>
     isCurrentUserCached(data) && (listId ? isListCached(data, { id: listId }) : isWorkspaceCached(data, { id: workspaceId }));
 
-  /** Who writes, and where. */
+  /** The author and location of a comment. */
   function makeFixedFields(data: StateTree, kind: CommentKind, { listId, listEntryUuid, workspaceId, uuid }: Identifiers) {
     const user = CURRENT_USER.get(data, {});
     const place = listId ? LIST.get(data, { id: listId }) : WORKSPACE.get(data, { id: workspaceId });
@@ -242,7 +242,7 @@ export default (tools: FamilyTools) => {
 
   /* --------------------------------------------------------------- conversion */
 
-  /** What of a comment becomes the value of an entry, and which of its files go along. */
+  /** Converts a comment into the values of an entry, and selects the attachments to copy. */
   function makeEntryValues(data: StateTree, listId: number, { message, enrichments }: Activity) {
     const values: Entry = {};
     const primary = listElementsOf(data, listId).find(({ isPrimary }) => isPrimary);

@@ -105,7 +105,7 @@ export default (tools: FamilyTools) => {
     return `${element.uuid}_${name === 'Categories' ? 'categories' : 'persons'}`;
   }
 
-  /** What an entry takes over from the cell of the board that it is moved to. */
+  /** Returns the values that an entry gets from the board cell that it is moved to. */
   function valuesOfCell(data: StateTree, listId: number, { elementIdX, elementIdY, valuesX, valuesY }: Cell): Entry {
     const [keyX, keyY] = [elementIdX, elementIdY].map((elementId) => boardKeyOf(data, listId, elementId));
     return { ...(keyX && { [keyX]: valuesX }), ...(keyY && { [keyY]: valuesY }) };

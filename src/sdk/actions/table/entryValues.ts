@@ -11,7 +11,7 @@ import { treeKeysOf } from '../entryRoutines/subentryPaths';
 
 const isoDate = /^\d{4}-\d\d-\d\d/;
 
-/** Who puts other things in the place of the former ones has chosen the whole value. */
+/** If the user both removed and added items, they have chosen the whole value. */
 const isChosenAnew = (former: unknown, chosen: unknown) =>
   Array.isArray(former) && Array.isArray(chosen) && difference(former, chosen).length > 0 && difference(chosen, former).length > 0;
 

@@ -33,7 +33,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
 
   const urlOf = (path: string, { id }: Identifiers, further = {}) => buildUrl(path, { listAllId: id, listId: id, ...further });
 
-  /** What is not there cannot be changed: the action is sent all the same. */
+  /** Throws if the list is not loaded. The action is sent to the server all the same. */
   function heldList(data: Parameters<typeof LIST.get>[0], identifiers: Identifiers): List {
     const list = LIST.get(data, identifiers);
     if (!list) throw new Error('The list is not there.');

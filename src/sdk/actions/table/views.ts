@@ -56,7 +56,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
     translateValues: { name: payload.name },
   });
 
-  /** What the changes of a view have in common, wherever it belongs. */
+  /** The common part of the actions that update a view, whether it belongs to a list, a workspace or a user. */
   const changesView = (name: ActionName, kind: string) => {
     const { get, set } = resourceHandlers[kind];
     return {

@@ -16,7 +16,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
   const urlOf = (path: string, { id }: Identifiers, further = {}) =>
     tavrinFetch.buildUrl(path, { workspaceAllId: id, workspaceId: id, ...further });
 
-  /** What is not there cannot be changed: the action is sent all the same. */
+  /** Throws if the workspace is not loaded. The action is sent to the server all the same. */
   function heldWorkspace(data: StateTree, identifiers: Identifiers): WorkspaceWithLists {
     const workspace = WORKSPACE.get(data, identifiers);
     if (!workspace) throw new Error('The workspace is not there.');

@@ -21,14 +21,14 @@ interface ListFigures {
 
 export const parameters = {
   sources: { type: 'array' },
-  /** Of an entry that says nothing about it. */
+  /** The workload of entries that do not specify one. */
   defaultWorkload: { type: ['number', 'null'], default: 0 },
 } as const;
 
 export default (tools: LoaderTools): Loader => {
   const { readLists, openLists } = makeOverviewReader(tools);
 
-  /** What the chosen projects hold, and how much of it is done, due and one's own. */
+  /** Sums up the tasks of the selected projects: all, done, due, and those of the current user. */
   async function loadAggregations(params: ParametersFor<typeof parameters>) {
     const { sources, defaultWorkload } = validateParameters(params, parameters);
     const listIds = new Set((sources as { listId: number }[]).map(({ listId }) => listId));

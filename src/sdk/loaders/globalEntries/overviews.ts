@@ -11,8 +11,8 @@ export interface HeldList extends ListData {
 }
 
 /**
- * What the home screens of the editions are computed from: lists that are held here, as the user sees them. The service
- * is never asked. First wait for the workspaces, then open what is needed of them; after that all can be read at once.
+ * Reads the data for the home screens of the editions: lists from the offline store, as the user sees them. The server is never
+ * asked. Wait for the workspaces first, then open the lists that are needed; after that, everything can be read synchronously.
  */
 export function makeOverviewReader(tools: LoaderTools) {
   const { inMemoryDb, optimisticState } = tools;

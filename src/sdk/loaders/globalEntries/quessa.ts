@@ -13,7 +13,7 @@ const newest = (resources: readonly { updated_at?: string | null }[]) =>
 export default (tools: LoaderTools): Loader => {
   const { readLists, openLists, isHeld, peek } = makeOverviewReader(tools);
 
-  /** Who works on each list, with how many forms and entries. */
+  /** Counts the users, groups, forms and entries of each list. */
   async function countForms() {
     const held = await openLists((await readLists()).filter((list) => !list.isBuilding && isHeld(list)));
     const figures = held.map(({ list, listEntries, liveEntries }) => {

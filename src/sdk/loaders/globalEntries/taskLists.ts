@@ -21,7 +21,7 @@ export function findTaskFields(
     messageWithoutTask,
   }: {
     appType: AppType;
-    /** What the tags of date and people must have besides. */
+    /** Additional properties that the tags of the date and people fields must have. */
     fieldTag?: Partial<ResourceTag>;
     messageWithoutTask: string;
   },
@@ -52,7 +52,7 @@ export function makeTaskTests(held: HeldList, { task, dueDate, assignments }: Ta
     isAssignedToMe: held.currentUser
       ? test(terms.term({ elementId: assignments.id, modus: filterTermModi.CONTAINS, value: [held.currentUser.id] }))
       : never,
-    /** What starts by then, and with `from` has not ended before. */
+    /** Matches tasks that start by `to` and, if `from` is given, have not ended before it. */
     makeDueTest: (to: Date, from?: Date): EntryTest =>
       test(terms.dateTerm({ elementId: dueDate.id, dateType: dateTimeFilterModi.CUSTOM, dateFrom: from, dateTo: to })),
   };

@@ -9,7 +9,7 @@ type Tools = Pick<LoaderTools, 'globals' | 'tavrinFetch' | 'optimisticState' | '
 
 export interface Search {
   query: QueryTreeNode;
-  /** Of entries, or of pages; absent: all. */
+  /** The maximum number of entries or pages; absent: all. */
   limit?: number;
   /** Null: all lists of the edition. */
   restrictToListIds?: readonly number[] | null;
@@ -28,12 +28,12 @@ export interface SubentrySearchAnswer {
   /** The root entries of the pages. */
   entries: ListEntry[];
   lists: List[];
-  /** What matched, by list and root entry. */
+  /** The matching entries, by list and root entry. */
   matchedEntries: Record<number, Record<Uuid, ListEntry[]>>;
   elements: Record<number, Record<Uuid, ListElement>>;
 }
 
-/** What several loaders do with entries: searches by a query tree in what is held here, and the read of one from the service. */
+/** Helpers for loaders of entries: search the local data with a query tree, and read one entry from the server. */
 export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimisticState, resourceHandlers }: Tools) {
   function findSearchableLists(data: StateTree, restrictToListIds: Search['restrictToListIds']): List[] {
     const workspaces: WorkspaceWithLists[] = resourceHandlers.WORKSPACES_WITH_LISTS.get(data, {}) ?? [];
@@ -43,7 +43,7 @@ export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimistic
     return lists.filter(({ id }) => optimisticState.isListAvailableOffline({ listId: id }));
   }
 
-  /** What a search reads of each list. Lists without live entries are passed over: no tree is read for them. */
+  /** Yields the data that a search needs of each list. Skips lists without live entries, so that no tree is read for them. */
   function* searchLists({ query, restrictToListIds }: Search) {
     const data = optimisticState.getData();
     const elementcategoriesById = keyBy(resourceHandlers.ELEMENTCATEGORIES.get(data, {}), 'id');

@@ -15,7 +15,7 @@ export const parameters = {
   preferredListIds: emptyList,
   searchInArchive: flag(false),
   searchInAllApps: flag(false),
-  /** Those that are shown already. */
+  /** Entries that are already shown. */
   excludeListEntryUUIDs: emptyList,
   includeRelatedLists: flag(true),
   includeRelatedWorkspaces: flag(true),

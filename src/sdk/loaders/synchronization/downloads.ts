@@ -5,7 +5,7 @@ import { integer } from '../../runtime/state/offlineAvailability';
 import type { ListSynchronization, TavrinFetch, WorkspaceSynchronization } from '../../types';
 import type { Download } from './records';
 
-/** What the copies of lists and workspaces have in common. */
+/** Helpers shared by the synchronization of lists and workspaces. */
 
 /** The service sends no more items at once. */
 const PAGE_SIZE = 5000;
@@ -31,7 +31,7 @@ export const activitiesStamp = (
   { activities, comments }: { activities?: Stamp | null; comments?: Stamp | null },
 ) => (activitiesFilter === activityTypes.FILTER.COMMENTS ? comments : activities);
 
-/** What was removed before that is no concern of the copy. */
+/** Deletions before this time do not affect the offline copy. */
 export function getExcludeBefore(created_at: Stamp | undefined, watermark: Watermark | null | undefined): Stamp | undefined {
   const stamps = [created_at, watermark?.updated_at].flatMap((text) => (text ? Date.parse(text) : []));
   return stamps.length ? new Date(Math.min(...stamps)).toISOString() : undefined;
@@ -47,7 +47,7 @@ interface Pages<Record, Item> {
   mark: keyof Record & keyof typeof hasMore;
   /** Sent with every request. */
   options?: object;
-  /** What an answer calls its items. */
+  /** The key of the items in the response. */
   items: string;
   store(items: Item[], answer: Readonly<globalThis.Record<string, any>>): Promise<unknown>;
   /** An answer without items can still move the watermark: past changes that do not concern the copy. */

@@ -39,7 +39,7 @@ const LONGEST_WAIT = 4000;
 /** Lists with more entries are kept offline only when a user asks for it. */
 const MOST_ENTRIES_OF_AUTOMATIC_COPY = 50_000;
 
-/** What is downloaded for a list beside its elements. */
+/** The data downloaded for a list in addition to its elements. */
 const COPIED: ResourceKind[] = [
   'LIST_ENTRIES',
   'CATEGORY_SORT_ORDERS_PER_LIST',
@@ -49,7 +49,7 @@ const COPIED: ResourceKind[] = [
   'ACCESSES_PER_LIST',
   'RECURRENCE_RULES',
 ];
-/** What a page changes of a list that it shows. */
+/** The kinds of data that a page can change while it shows the list. */
 const SHOWN: ResourceKind[] = ['LIST_ENTRIES', 'VIEWS'];
 /** A list can do without any of these: then it is known to have none. */
 const POSSIBLY_EMPTY: ResourceKind[] = ['LIST_ENTRIES', 'ACTIVITIES', 'LIST_FILTERS', 'RECURRENCE_RULES', 'CATEGORY_SORT_ORDERS_PER_LIST'];
@@ -76,7 +76,10 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   const hasTree = (listId: number) =>
     Object.values<ListElement>(held('LIST_ELEMENTS', { listId }) ?? {}).some(({ elementcategory }) => elementcategory === subentries?.id);
 
-  /** What this user is just adding to a tree moves all its entries: while it is sent, each answer about them would be outdated at once. */
+  /**
+   * Resolves once the entries that this user is adding to a tree are sent. Each of them moves all others, so any response before
+   * that would be outdated at once.
+   */
   const whenNewEntriesAreSent = (listId: number) =>
     new Promise<void>((resolve) => {
       const check = () => {
@@ -260,7 +263,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     const readShown = (): Record<Uuid, object> | undefined => read(optimisticState.getData(), identifiers);
     const before = readShown();
     await inMemoryDb.update(kind, identifiers, answer, forced);
-    // What is there for the first time was loaded by whoever shows it. The first filter of a list is news all the same.
+    // If nothing was held before, the page that shows the data has loaded it itself. The first filter of a list is announced all the same.
     if (!before) return;
     const after = readShown() ?? {};
     const groups = {
@@ -344,14 +347,14 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     ]);
   }
 
-  /** So that the first to read the copy finds an empty collection where there is nothing, and not a missing one. */
+  /** Adds empty collections, so that the first reader of the copy finds those instead of missing data. */
   async function addEmptyCollections(listId: number) {
     // in memory only: the store may hold what was downloaded before a restart
     const missing = POSSIBLY_EMPTY.filter((kind) => !held(kind, { listId }));
     await Promise.all(missing.map((kind) => inMemoryDb.update(kind, { listId }, [])));
   }
 
-  /** What this SDK has just downloaded is in memory, and need not be read from the store. */
+  /** Keeps entries that this SDK has just downloaded in memory, so that they need not be read from the store. */
   async function keepDownloadedEntries({ id: listId, record }: ListDownload) {
     const downloaded = firstDownloads.get(listId);
     firstDownloads.delete(listId);

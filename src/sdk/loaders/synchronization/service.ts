@@ -159,7 +159,7 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     status.queueIds({ workspaceIds: [workspaceId], prioritize: true });
   }
 
-  /** What is queued during a run may be worked off with times of change that were asked for before. */
+  /** Waits for the current run to end: it may process items queued meanwhile with timestamps that it requested before. */
   async function whenNextRunAsksAnew() {
     await Promise.all([inMemoryDb.initialLoad, runner.whenRunHasEnded()]);
   }

@@ -11,8 +11,8 @@ const without = (items: SyncItem[], others: SyncItem[]) => differenceBy(items, o
 const withItem = (items: SyncItem[], item: SyncItem) => unionBy(items, [item], 'key');
 
 /**
- * What is being brought up to date, and what waits for it. Everybody who follows it is called before a change returns:
- * the runner first, so that work has begun when the pages hear of it.
+ * Tracks which items are being synchronized and which are queued. All observers are called before a change returns, the runner
+ * first, so that work has begun when the pages are notified.
  */
 export function makeSyncStatusHandler() {
   const { onChange, triggerChange } = ChangeCallbackMixin();

@@ -6,7 +6,7 @@ const string = { type: 'string' } as const;
 const optionalString = { type: ['string', 'undefined'] } as const;
 const clearableString = { type: ['string', 'null', 'undefined'] } as const;
 
-/** What the page calls `name` and `url` are the client's; members that are absent stay out of the body. */
+/** Maps the page's `name` and `url` to the fields of the OAuth client. Absent members are left out of the request body. */
 const bodyOf = ({ name, url, redirectUri, isPublic, privacyPolicyUrl, termsOfServiceUrl }: Record<string, unknown>) => ({
   clientName: name,
   clientUrl: url,

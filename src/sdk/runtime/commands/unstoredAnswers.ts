@@ -1,7 +1,7 @@
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Commands, CommandTools } from '../../types';
 
-/** What the server is asked each time, since nothing of it is kept. */
+/** Commands that always ask the server, because their results are not stored. */
 export default ({ tavrinFetch }: CommandTools): Commands => ({
   getLinkMetadata: (query) => tavrinFetch.get('links/metadata', { query }),
   async getExternalOembedSnippet(options) {

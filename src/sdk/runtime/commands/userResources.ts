@@ -21,7 +21,7 @@ function nameTheSame(some: readonly OwnAccess[], others: readonly OwnAccess[]): 
 /** Everything that a delta names, each thing once. */
 const union = ({ created = [], updated = [], deprecated = [] }: Delta) => uniqBy([...created, ...updated, ...deprecated], 'uuid');
 
-/** What belongs to the user as a whole is read again when it has changed; so is a list that is not kept offline. */
+/** Reloads the user's own data when it has changed, and lists that are not available offline. */
 export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, emitEvent }: CommandTools): Commands => {
   const tellPages = (...args: unknown[]) => emitEvent({ name: 'legacyEvent', args });
   const publish = (kind: string, resource: unknown) =>
@@ -109,7 +109,10 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     for (const kind of ['USER_TAGS', 'USER_TAG_ASSIGNMENTS']) publish(kind, resourceHandlers[kind].get(optimisticState.getData(), {}));
   }
 
-  /** What the pages were last told of each field. Every open tab asks for the changes, and all hear of the first response. */
+  /**
+   * The last version of each field that the pages were sent. Every open tab requests the changes, and all are notified of the
+   * first response.
+   */
   const toldElements = new Map<Uuid, ListElement>();
 
   async function mergeElements(listId: number, elements: ListElement[], publishType: PublishType) {

@@ -4,8 +4,8 @@ import type { StateTree } from '../../types';
 import { type Layered, layersOf, onJoin, writable } from './workingCopy';
 
 /**
- * What is computed over all entries of a list. It is kept for the large collection below the layers, which changes rarely, and
- * patched with the few changes on top: an edit does not walk or copy the list.
+ * Values computed over all entries of a list. They are cached for the large collection below the layers, which rarely changes,
+ * and patched with the few changes on top: an edit does not iterate over the list or copy it.
  */
 
 type Entries = Layered<ListEntry>;
@@ -63,8 +63,8 @@ export function entriesById(data: StateTree, listId: number): readonly ListEntry
 }
 
 /**
- * What `summarize` finds in the entries below the layers, which `cache` keeps as long as they are the same, and the few changes on
- * top of them.
+ * Returns the result of `summarize` for the entries below the layers, which is kept in `cache` as long as they are the same, and
+ * the few changes on top of them.
  */
 export function summarizeEntries<Summary>(
   data: StateTree,
@@ -175,7 +175,7 @@ export function indexEntries(data: StateTree, listId: number): void {
   getPlaceRange(data, listId);
 }
 
-/** So many entries are put into a record and sorted in about 3 ms. */
+/** Putting this many entries into a record and sorting them takes about 3 ms. */
 const SLICE = 5000;
 const letOthersRun = () => new Promise((resolve) => setTimeout(resolve));
 
@@ -184,7 +184,7 @@ export interface PreparedEntries {
   byId: readonly ListEntry[];
 }
 
-/** What the state needs of a list that comes from the store. With 50,000 entries that takes 150 ms, in which the pages get answers. */
+/** Prepares the entries of a list from the store for the state. 50,000 entries take 150 ms, and requests are handled meanwhile. */
 export async function prepareEntries(entries: readonly ListEntry[]): Promise<PreparedEntries> {
   const byUuid: Record<Uuid, ListEntry> = {};
   let runs: ListEntry[][] = [];

@@ -1,6 +1,6 @@
 import type { StateTree } from '../../types';
 
-/** What an SDK without any data holds. Keys that are absent here exist once something writes them. */
+/** The state of an SDK without any data. Keys that are absent here are created when they are first written. */
 export const makeFreshTree = (): StateTree => ({
   accesses: [],
   users: [],

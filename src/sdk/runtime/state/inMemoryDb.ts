@@ -26,10 +26,10 @@ import { integer, makeOfflineAvailability } from './offlineAvailability';
 import { makeStateHistory } from './stateHistory';
 import { changeTree } from './workingCopy';
 
-/** Of the data in the offline store. Raise it when their form changes: the store is then emptied at the next start. */
+/** The version of the data in the offline store. Raise it when the format changes: the store is then emptied at the next start. */
 export const SCHEMA_VERSION = 31;
 
-/** What a user cannot get back from the server: the changes that were not sent yet, and the sign-in. */
+/** Data that a user cannot get back from the server: unsent changes and the sign-in. */
 const KEPT_KEYS = ['tavrin-offline-storage-queue', 'access-token', 'tavrin-ended-changes'];
 
 /** Read at every start, in this order. */
@@ -72,7 +72,7 @@ const OF_WORKSPACE: ResourceKind[] = [
 /** Up to so many entries are read about as fast as the server sends a page. */
 const FEW_ENTRIES = 2000;
 
-/** So long the user can hold up the next part of a reading that nobody waits for. */
+/** The longest time in ms that user activity can delay the next part of a read that nobody waits for. */
 const LONGEST_PAUSE = 2000;
 const BETWEEN_LOOKS = 50;
 
@@ -121,8 +121,8 @@ interface Dependencies {
 }
 
 /**
- * What the server has confirmed, as one immutable tree, mirrored in the offline store. A change is in the tree at once;
- * when the store then refuses it, that change alone is taken back.
+ * The data that the server has confirmed, as one immutable tree, mirrored in the offline store. A change is in the tree at once;
+ * if the store then rejects it, only that change is reverted.
  */
 export function makeInMemoryDb({
   resourceHandlers,
@@ -141,7 +141,7 @@ export function makeInMemoryDb({
 
   /* ------------------------------------------------------------ the start */
 
-  /** Those that have come or are on their way: after a failure the next one who needs the list asks again. */
+  /** Completed and pending requests. A failed one is removed, so that the next caller tries again. */
   const answers: Partial<Record<ServiceList, Promise<any[]>>> = {};
 
   function ask(kind: ServiceList): Promise<any[]> {
@@ -286,10 +286,10 @@ export function makeInMemoryDb({
     /** The uuids of the entries that were written without waiting. */
     writtenMeanwhile?: Set<string>;
   }
-  /** What was read from the store when it was needed. Never forgotten: what is stored later is in the tree already. */
+  /** Reads from the store, made on demand. Never removed after they succeed: anything stored later is in the tree already. */
   const readings = new Map<string, Reading>();
 
-  /** Who waits for the entries of a list, or of all. */
+  /** Callers that wait for the entries of a list, or of all lists. */
   const needs = new Set<{ listId?: number }>();
 
   async function whileNeeded<Result>(need: { listId?: number }, work: Promise<Result>): Promise<Result> {
@@ -533,7 +533,7 @@ export function makeInMemoryDb({
 
   /* --------------------------------------------- what is read when needed */
 
-  /** What could not be read, or was not wanted, is read again for the next one who needs it. */
+  /** Reads once. If the read failed or its result was not wanted, the next caller reads again. */
   function once(owner: Owner, id: number, read: () => Promise<boolean>): Promise<unknown> {
     const name = nameOf(owner, id);
     const known = readings.get(name);

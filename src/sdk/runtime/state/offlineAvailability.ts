@@ -27,7 +27,7 @@ const holdsActivities = (synchronization: ListSynchronization | WorkspaceSynchro
   synchronization?.wasSynchronizedAtLeastOnce === true &&
   (synchronization.activitiesFilter === all || isEqual(synchronization.activitiesFilter, activitiesFilter));
 
-/** What the synchronization records say about lists and workspaces: which data can be had without a connection. */
+/** Tells which data is available offline, based on the synchronization records of lists and workspaces. */
 export function makeOfflineAvailability(getData: () => StateTree): OfflineAvailability {
   const ofList = (listId: number): ListSynchronization | undefined => getData().listSynchronizations?.[listId];
   const ofWorkspace = (workspaceId: number): WorkspaceSynchronization | undefined => getData().workspaceSynchronizations?.[workspaceId];

@@ -7,7 +7,7 @@ const owners = new WeakMap<object, StateTree>();
 /** The working copies that have become trees: nothing that they own changes any more. */
 const finished = new WeakSet<StateTree>();
 
-/** What each working copy still has to do before it is finished, by name. */
+/** The tasks that remain before each working copy is finished, by name. */
 const completions = new WeakMap<StateTree, Map<string, () => void>>();
 
 /**

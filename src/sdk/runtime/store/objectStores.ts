@@ -2,7 +2,7 @@ import type { StoreDescriptor } from '../../types';
 
 /**
  * The object stores in the order of their creation. `primaryKey` names the fields that identify a record, in key order.
- * Whoever changes this table raises the version of the stored data (`SCHEMA_VERSION`), so that the store is made anew.
+ * When you change this table, raise `SCHEMA_VERSION`, so that the store is created anew.
  */
 export const OBJECT_STORES = {
   ACCESSES: { name: 'accesses', primaryKey: ['resourceType', 'resourceId'] },
