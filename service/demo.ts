@@ -66,7 +66,7 @@ export function seedDemo() {
   addSignInExamples(user);
   addRegistrations();
 
-  // These accounts are for trying things out: whoever wants to see the first run signs up.
+  // These accounts are for trying things out. To see the first run, sign up.
   for (const { id } of users.select('id >= ?', user.id)) {
     users.update(id, { appInstances: [{ uuid: crypto.randomUUID(), appType: 'fendra', created_at: now() }] });
   }
@@ -80,7 +80,7 @@ function addRegistrations() {
   }
 }
 
-/** Has run a hundred times, and has stopped since the entry that it archives was deleted. */
+/** An automation that has run a hundred times, and has failed since the entry that it archives was deleted. */
 function addStoppedAutomation(owner: StoredUser, organizationId: number, listId: number) {
   const action = buildDeprecateEntryAction({ entryIdentifiers: buildEntryIdentifiersExpression({ listId, uuid: crypto.randomUUID() }) });
   const failures = CODES.automation.MAX_CONSECUTIVE_ERROR_COUNT + 1;

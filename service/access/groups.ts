@@ -17,7 +17,7 @@ export function memberIdsOfOrganization(organizationId: number): Set<number> {
   return new Set([...holders, ...users.where({ organizationId }).flatMap((user) => (user.deprecated_at ? [] : [user.id]))]);
 }
 
-/** Everybody is in one group, which nobody keeps by hand. Private organizations have none as long as their owner is alone. */
+/** Updates the automatic group of all members. A private organization has none while its owner is the only member. */
 export function refreshGroupOfAll(organizationId: number): void {
   const userIds = [...memberIdsOfOrganization(organizationId)].sort((one, other) => one - other);
   const known = groupsOf(organizationId).find(({ isAllUsers }) => isAllUsers);
@@ -44,14 +44,14 @@ export function findGroup(organizationId: number, id: string | number): StoredGr
   return group;
 }
 
-/** Nobody changes the group of everybody. */
+/** Finds a group that users may change. The automatic group of all members is refused. */
 export function findChangeableGroup(organizationId: number, id: string | number): StoredGroup {
   const group = findGroup(organizationId, id);
   if (group.isAllUsers) throw failure('NOT_ELIGIBLE', 'The group of all users keeps itself.');
   return group;
 }
 
-/** Changes who is in a group and tells all whose rights may be others now. */
+/** Changes the members of a group, and notifies everybody whose rights may have changed. */
 function changeMembers(group: StoredGroup, changes: Partial<StoredGroup>): OrganizationGroup {
   const former = memberIdsOf(group.id);
   const changed = groups.update(group.id, changes);

@@ -58,7 +58,7 @@ export function organizationsOf(userId: number): Organization[] {
   const guestIn = workspaces.where({ id: [...new Set(workspaceIds)] }).flatMap(({ organizationId }) => organizationId ?? []);
   return organizations.where({ id: [...new Set([...memberIn, ...guestIn])] }).map((organization) => {
     const shown = toOrganization(organization);
-    // a guest sees whose lists they are, not who else belongs there
+    // guests see which organization the lists belong to, but not its members
     return memberIn.has(organization.id)
       ? shown
       : { ...shown, settings: omit(shown.settings, 'ipAddressRestrictions'), volumeDetails: { userIds: [] } };
@@ -83,7 +83,7 @@ function appsOf(organizationId: number): OrganizationDetails['apps'] {
   return apps;
 }
 
-/** All about an organization. Whoever does not manage it gets no secrets. */
+/** Returns all details of an organization. Users who do not manage it get no secrets. */
 export function toDetails(stored: StoredOrganization): OrganizationDetails {
   const manages = grantOf(caller().holder, 'organization', stored.id)?.permissions.includes('getOrganizationDetails');
   return {
@@ -104,7 +104,7 @@ export function toDetails(stored: StoredOrganization): OrganizationDetails {
   };
 }
 
-/** Changes an organization and tells its members. */
+/** Changes an organization and notifies its members. */
 export function changeOrganization(organization: StoredOrganization, changes: Partial<StoredOrganization>): StoredOrganization {
   const changed = organizations.update(organization.id, changes);
   syncOrganization(organization.id);
@@ -238,7 +238,7 @@ export function removeMember(organizationId: number, userId: number): void {
   else afterChange(organizationId, { userId } as StoredAccess);
 }
 
-/** Gives a user the roles and groups of the invited person who has turned out to be that user. */
+/** Transfers the roles and groups of an invited person to the user who has turned out to be that person. */
 export function handOverMemberships(invited: StoredUser, userId: number): void {
   for (const { organizationId, roleId } of accesses.where({ userId: invited.id })) {
     // The only organization that an invited person owns is the private one.
@@ -248,7 +248,7 @@ export function handOverMemberships(invited: StoredUser, userId: number): void {
   }
 }
 
-/** Takes somebody out of all workspaces and lists of the organization, or of those of one edition. */
+/** Removes a user from all workspaces and lists of the organization, or only from those of one edition. */
 export function removeFromResources(organizationId: number, userId: number, appType?: AppType): void {
   const all = resourcesOf(organizationId);
   const isMeant = (place: { resourceTags: { appType: AppType }[] }) => !appType || isOfEdition(place, appType);
@@ -270,7 +270,7 @@ const demandManualProvisioning = ({ allowManualProvisioning }: StoredOrganizatio
   if (!allowManualProvisioning) throw failure('FORBIDDEN_BY_ORGANIZATION', 'The organization takes its users from elsewhere.');
 };
 
-/** Makes an account that the organization manages; its holder chooses a password by the mailed link. */
+/** Creates an account that the organization manages. Its holder chooses a password through the mailed link. */
 export function makeManagedUser(organization: StoredOrganization, { name, email }: { name: string; email: string }): OrganizationUser {
   demandManualProvisioning(organization);
   return toOrganizationUser(provisionUser(organization, { name, email }), organization.id);
@@ -300,7 +300,7 @@ export function inviteMember(organization: StoredOrganization, { name, email }: 
   return toOrganizationUser(user, organization.id);
 }
 
-/** From now on the organization manages the user's account. */
+/** Lets the organization manage the user's account from now on. */
 export function acquireUser(organizationId: number, user: StoredUser): void {
   const former = user.organizationId;
   users.update(user.id, { organizationId });

@@ -9,7 +9,7 @@ import { holderIdsOf, userIdsOf, withPeople } from './accesses';
 import { isAcquainted } from './acquaintances';
 import { accessesOf, type Grant, grantOf } from './rights';
 
-/** The lists that a user reaches by an access, through a workspace, by a password, or like everybody else. */
+/** Returns the lists that a user can open: by an access, through a workspace, with a password, or because they are public. */
 function reachableListIds(userId: number): Set<number> {
   const held = [...accessesOf(userId), ...accesses.where({ id: caller().holder.accessId ?? 0 })];
   const others = [
@@ -34,8 +34,8 @@ function appearsIn(listId: number, personId: number): boolean {
 }
 
 /**
- * The people of a published list for its visitors: those whom its entries name, or all whom they can assign. Who has which
- * restrictions, and who holds a link with a password, is told to members only.
+ * Returns the people of a published list for its visitors: those named in its entries, or all whom visitors can assign. Only members
+ * are told who has which restrictions, and who holds a link with a password.
  */
 export function accessesForVisitors(list: List, grant: Grant): AccessesAnswer {
   const members = userIdsOf({ listId: list.id });
@@ -57,7 +57,7 @@ export function accessesForVisitors(list: List, grant: Grant): AccessesAnswer {
   };
 }
 
-/** User ids can be counted up, so a name is told only to those who come across that person anyway. */
+/** User ids are sequential, so names are revealed only to users who come across that person anyway. */
 export const mayKnowName = (user: StoredUser, personId: number): boolean =>
   isAcquainted(user, personId) ||
   [...reachableListIds(user.id)].some((listId) => appearsIn(listId, personId)) ||

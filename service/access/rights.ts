@@ -7,12 +7,12 @@ import { describedFailure, failure } from '../http/errors';
 
 /** The rights of one holder in a list, workspace or organization. */
 export interface Grant {
-  /** Null: a visitor looks at a workspace because of a public list in it. */
+  /** Null if a visitor sees the workspace only because of a public list in it. */
   roleId: RoleId | null;
   permissions: readonly Permission[];
   elementRestrictions?: ElementRestrictions | null;
   entryRestrictions?: EntryRestrictions | null;
-  /** Nobody has let the holder in: it is open to everybody. */
+  /** The holder has no access of their own: the resource is public. */
   isPublic?: true;
 }
 
@@ -70,7 +70,7 @@ function workOut(holder: Holder, resource: Resource, id: number): Grant | null {
   if (direct || resource === 'organization') return direct;
 
   if (resource === 'workspace') {
-    // a single list that somebody can see shows the workspace around it, and nothing else of it
+    // a user who can see a single list also sees the workspace around it, but nothing else in it
     const around = lists.where({ workspaceId: id, deprecated_at: null });
     const holdsAList = around.some((list) => accessOf(holder, 'list', list.id));
     if (!holdsAList && !around.some((list) => list.isPublic)) return null;
@@ -115,7 +115,7 @@ export const may = (holder: Holder, permission: Permission, resource: Resource, 
 export const seesWholeWorkspace = (holder: Holder, workspaceId: number): boolean =>
   lists.where({ workspaceId }).every(({ id }) => grantOf(holder, 'list', id));
 
-/** Fails unless the caller holds the right: as if the thing were not there when the caller may not know of it. */
+/** Throws unless the caller has the right. The error is NOT_FOUND if the caller may not know that the resource exists. */
 export function demand(permission: Permission, resource: Resource, id: number): Grant {
   const { holder } = caller();
   const found = grantOf(holder, resource, id);
@@ -127,7 +127,7 @@ export function demand(permission: Permission, resource: Resource, id: number): 
   return found;
 }
 
-/** For what the role of a published list holds, but only its members may do. */
+/** For actions that the role of a published list allows, but that only members may do. */
 export function refuseVisitors({ isPublic }: Grant): void {
   if (isPublic) throw failure('MISSING_PERMISSIONS', 'Only members of the list may do this.');
 }

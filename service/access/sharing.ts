@@ -72,7 +72,7 @@ function tell(action: Action, place: Shared, access: StoredAccess): AccessChange
 
 /* ----------------------------------------------------------------------- giving */
 
-/** An organization may keep what belongs to it to its own people. */
+/** An organization can restrict its resources to its own members. */
 function demandInsider(place: Shared, userId: number | null, groupId?: number): void {
   const organization = organizations.get(workspaceOf(place).organizationId);
   if (!organization?.settings.preventExternalUserAccesses) return;
@@ -102,7 +102,7 @@ export function giveToUser(place: Shared, user: StoredUser, given: Given): Acces
   return give(place, { userId: user.id }, given);
 }
 
-/** Groups can be named by those who are in their organization. */
+/** Gives access to a group. The caller must be in the group's organization. */
 export function giveToGroup(place: Shared, groupUuid: string, given: Given): AccessChange {
   const group = found(groups.first({ uuid: groupUuid, deprecated_at: null }));
   demand('getOrganizationAccesses', 'organization', group.organizationId);
@@ -169,7 +169,7 @@ export function takeAccess(place: Shared, allId: string | number): { access: Acc
   return { access: tell('delete', place, access).access };
 }
 
-/** Gives a list or workspace to somebody else; the former owner stays as its administrator. */
+/** Transfers a list or workspace to another owner. The former owner stays as an administrator. */
 export function transfer(place: Shared, userAllId: string): StoredUser {
   const heir = findPerson(userAllId);
   demandInsider(place, heir.id);
@@ -202,7 +202,7 @@ export function invitationsTo(place: Shared) {
   });
 }
 
-/** Puts somebody in the place of a member who never signed up: in the access and in all fields that name people. */
+/** Replaces a member who never signed up, in their access and in all fields that name people. */
 export function replaceMember(list: List, userId: number, replacementId: number): void {
   const [former, next] = [found(users.get(userId)), findPerson(replacementId)];
   const access = found(accesses.first({ listId: list.id, userId }));
@@ -214,7 +214,7 @@ export function replaceMember(list: List, userId: number, replacementId: number)
   replaceInPersonFields(list.id, userId, next.id);
 }
 
-/** Gives a user the accesses and assignments of the invited person who has turned out to be that user. */
+/** Transfers the accesses and assignments of an invited person to the user who has turned out to be that person. */
 export function handOverAccesses(invitedId: number, userId: number): void {
   for (const access of accesses.where({ userId: invitedId })) {
     const { listId, workspaceId } = access;

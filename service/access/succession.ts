@@ -6,7 +6,7 @@ import { syncAccesses, syncOrganization } from '../http/pushes';
 import { memberIdsOf } from './rights';
 import { transferTo } from './sharing';
 
-/** Deletes an account. What others use of its workspaces, and its organization, gets another owner first. */
+/** Deletes an account. Workspaces that others use, and the user's organization, get another owner first. */
 export function deleteAccount(user: StoredUser): void {
   handOverOrganizations(user);
   for (const { workspaceId } of accesses.where({ userId: user.id }).filter(({ roleId }) => roleId === 'workspaceOwner')) {
@@ -42,7 +42,7 @@ function findHeir(workspaceId: number, leaverId: number): StoredUser | undefined
   return undefined;
 }
 
-/** An organization without an owner could be managed by nobody: an administrator follows. */
+/** Makes an administrator the new owner, since nobody could manage an organization without one. */
 function handOverOrganizations({ id }: StoredUser): void {
   for (const own of accesses.where({ userId: id }).filter(({ roleId }) => roleId === 'organizationOwner')) {
     const organizationId = own.organizationId!;

@@ -39,16 +39,16 @@ export interface Change {
   workspace?: Omit<Workspace, 'lists'>;
   /** Set for changes to the organization itself. */
   organizationId?: number;
-  /** As it is after the change, with the values as they are stored. */
+  /** The entry after the change, with its stored values. */
   entry?: StoredEntry;
   /** The entry before the change, and the keys that the request named. */
   before?: StoredEntry;
   changedKeys?: readonly string[];
-  /** The field that was changed, or the one field of a bulk change. */
+  /** The changed field, or the one field of a bulk change. */
   element?: ListElement;
   /** How many entries a bulk change touched. */
   count?: number;
-  /** More about it; the shape depends on the type. */
+  /** Details of the change. The shape depends on the type. */
   changedData?: Record<string, unknown>;
 }
 
@@ -74,12 +74,12 @@ export interface StoredActivity {
   workspaceId: number | null;
   listId: number | null;
   listEntryId: number | null;
-  /** The entry's uuid and, once it is gone for good, its title. */
+  /** The entry's uuid and, once it is permanently deleted, its title. */
   entry: { uuid: string; title: string } | null;
   userId: number | null;
-  /** The access by password through which somebody without an account came. */
+  /** The password-protected access that was used by somebody without an account. */
   accessName?: string;
-  /** The automation that made it. */
+  /** The automation that made the change. */
   automationUUID?: string;
   automationName?: string;
 }
@@ -111,7 +111,7 @@ const { activityTypes, activityCreatedIn: places, activityFilters } = CODES;
 
 const isMadeFromOthers = (type: ActivityType) => type === activityTypes.COPIED_AT || type === activityTypes.IMPORTED_AT;
 
-/** How a change of many entries is told. */
+/** Returns the activity type that a bulk change is logged as. */
 function typeOfMany({ type, changedData }: Change): ActivityType {
   if (type === activityTypes.DEPRECATED_AT || type === activityTypes.DELETED_AT) return activityTypes.DELETED_ENTRIES;
   if (isMadeFromOthers(type)) return type;
@@ -161,7 +161,7 @@ function currentAuthor() {
   return { userId: user?.id ?? null, ...(accessName ? { accessName } : {}) };
 }
 
-/** Stores it, tells those who look at the place, and notifies whoever follows it. */
+/** Stores the activity, updates clients that show the list or workspace, and notifies its followers. */
 export function addActivity(values: Partial<StoredActivity> & Pick<StoredActivity, 'type' | 'created_in'>): StoredActivity {
   const activity = activities.insert({ ...empty, ...currentAuthor(), ...values });
   tellOfActivity(activity);
@@ -169,7 +169,7 @@ export function addActivity(values: Partial<StoredActivity> & Pick<StoredActivit
   return activity;
 }
 
-/** Is told of every change that belongs into a change log. */
+/** Logs a change. Call this for every change that belongs in a change log. */
 export function recordActivity(change: Change): void {
   const { type, list, entry, before, changedKeys, element, count, changedData = null } = change;
   const place = placeOf(change);
@@ -191,7 +191,7 @@ export function recordActivity(change: Change): void {
   });
 }
 
-/** Tells of a list, workspace or field that got another name. */
+/** Logs the renaming of a list, workspace or field. */
 export function recordRenaming(change: Omit<Change, 'type'>, before: { name: string }, after: { name: string }): void {
   if (before.name === after.name) return;
   const changedData = { name: { valueFrom: before.name, valueTo: after.name } };
@@ -200,7 +200,7 @@ export function recordRenaming(change: Omit<Change, 'type'>, before: { name: str
 
 /* ----------------------------------------------------------------- who sees what */
 
-/** Leaves out what tells of entries and fields that the caller may not see. */
+/** Removes activities about entries and fields that the caller may not see. */
 function visibleActivities(listId: number, grant: Grant, held: readonly StoredActivity[]): readonly StoredActivity[] {
   if (!grant.elementRestrictions && !isWithheld(grant)) return held;
   const shown = new Set(
@@ -256,7 +256,7 @@ const once = <Key, Value>(read: (key: Key) => Value) => {
   };
 };
 
-/** Activities with the names of all that they tell of, as the caller may see them. */
+/** Adds the names of everything that the activities mention, as far as the caller may see them. */
 function toActivities(held: readonly StoredActivity[]): Activity[] {
   const viewer = caller().user;
   const titles = titlesOf(held);
@@ -338,7 +338,7 @@ export const toActivity = (activity: StoredActivity): Activity => toActivities([
 
 /* ------------------------------------------------------------------------- pages */
 
-/** Whose activities are asked for. Those of lists are read as far as the caller may. */
+/** The places whose activities are requested. Those of lists are limited to what the caller may read. */
 export interface Sources {
   listIds?: readonly number[];
   workspaceIds?: readonly number[];
@@ -366,7 +366,7 @@ function conditionOf(
     });
   const grants = granted('list', listIds);
   const open = grants.filter(([, grant]) => !isRestricted(grant)).map(([id]) => id);
-  // where something is withheld each activity is looked at
+  // where something is withheld, each activity is checked
   const single = grants.flatMap(([id, grant]) =>
     isRestricted(grant) ? visibleActivities(id, grant, activities.where({ listId: id })).map((activity) => activity.id) : [],
   );
@@ -423,7 +423,7 @@ type Home = { listId: number } | { workspaceId: number };
 
 const sourcesOf = (place: Home): Sources => ('listId' in place ? { listIds: [place.listId] } : { workspaceIds: [place.workspaceId] });
 
-/** When the newest activity and the newest comment of a list or workspace changed; null: there is none that the caller may see. */
+/** Returns when the newest activity and the newest comment of a list or workspace changed, or null if the caller may see none. */
 export function activityStamps(place: Home): { activities: Stamp | null; comments: Stamp | null } {
   const newest = (filter: ActivityFilter) => {
     const [condition, ...values] = conditionOf(sourcesOf(place), { filter });
@@ -458,7 +458,7 @@ export function activitiesAfter(
   };
 }
 
-/** Something that is shown with an activity has changed. */
+/** Call this when something that is shown with an activity has changed. */
 export function touchActivity(id: number): void {
   const activity = activities.get(id);
   if (activity) tellOfActivity(activities.update(id, {}));

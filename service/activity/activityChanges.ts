@@ -28,7 +28,7 @@ export interface Told {
   changedData: Record<string, unknown>;
 }
 
-/** The values of a field that a change log tells, and the name under which it does. What follows from others is not told. */
+/** The field values that are logged, each with its key in the change log. Values derived from others are not logged. */
 const toldValues: Partial<Record<ElementCategoryName, [key: string, ...suffixes: string[]]>> = {
   Textfield: ['text', 'text'],
   Number: ['number', 'number'],
@@ -43,7 +43,7 @@ const toldValues: Partial<Record<ElementCategoryName, [key: string, ...suffixes:
   Dependencies: ['references', 'references'],
 };
 
-/** Names of what a value refers to. Those of entries are looked up for whoever reads them. */
+/** Returns the names of the records that a value refers to. Names of entries are looked up when the log is read. */
 function namesOf(key: string, element: ListElement, value: unknown): string[] | undefined {
   const ids = (value ?? []) as number[];
   if (key === 'categories') {
@@ -55,7 +55,7 @@ function namesOf(key: string, element: ListElement, value: unknown): string[] | 
   return undefined;
 }
 
-/** A formatted text is told without its tags, which nobody has typed. The value itself keeps them for whoever takes the change back. */
+/** Logs formatted text without its tags, which nobody has typed. The stored value keeps them, so that the change can be undone. */
 function readText(element: ListElement, entry: StoredEntry, text: unknown) {
   const isHtml = entry[`${element.uuid}_textType`] === textTypes.HTML;
   return isHtml && typeof text === 'string' ? toPlainText(text, textTypes.HTML) : undefined;
@@ -85,7 +85,7 @@ function describeValue(list: List, element: ListElement, before: StoredEntry, en
 
 type Item = Checklist['items'][number];
 
-/** One changed item is told as such, several as one change of the whole checklist. */
+/** Logs one changed item as such, and several as one change of the whole checklist. */
 function describeItems(before: Checklist, after: Checklist): Told | null {
   const checklist = { uuid: after.uuid, name: after.name };
   const idOf = ({ uuid, text }: Item) => uuid ?? text;

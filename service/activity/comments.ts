@@ -17,7 +17,7 @@ import { notify } from './notifications';
 
 const { activityTypes, activityCreatedIn, enrichmentTypes, notificationTypes } = CODES;
 
-/** Where a comment stands: on a list, on one of its entries, or on a workspace. */
+/** The list, entry or workspace that a comment belongs to. */
 export interface Place {
   list?: List;
   entry?: StoredEntry;
@@ -70,7 +70,7 @@ export function toAttachment(value: unknown, name: string): Enrichment {
 type Given = Partial<NewComment> & Pick<NewComment, 'message'>;
 
 export function makeComment(place: Place, { message, enrichments = [], parentUUID = null, ...given }: Given): StoredActivity {
-  // a password opens a list to people without an account, who may speak there
+  // a password opens a list to people without an account, and they may comment
   if (!caller().user && !caller().session) throw failure('UNAUTHENTICATED');
   const parent = parentUUID ? activities.first({ uuid: parentUUID }) : undefined;
   if (parentUUID && !(parent && isHere(parent, place))) throw failure('NOT_FOUND', 'The answered comment is not there.');
@@ -88,7 +88,7 @@ export function makeComment(place: Place, { message, enrichments = [], parentUUI
   return comment;
 }
 
-/** A comment of that place that is still there. */
+/** Finds a comment of that place that has not been removed. */
 export function findComment(place: Place, allId: string): StoredActivity {
   const comment = found(readable(activities.find(allId)));
   if (!isHere(comment, place)) throw failure('NOT_FOUND');
@@ -107,7 +107,7 @@ const isAuthor = ({ userId }: StoredActivity) => userId !== null && userId === c
 const mayEmpty = (comment: StoredActivity, { permissions }: Grant) =>
   isAuthor(comment) || permissions.includes('assignRolesInList') || permissions.includes('assignRolesInWorkspace');
 
-/** Fails unless the caller may write comments where this one stands. */
+/** Throws unless the caller may write comments in the same place. */
 const demandVoice = ({ listId, workspaceId }: StoredActivity): Grant =>
   listId ? demand('createListActivities', 'list', listId) : demand('createWorkspaceActivities', 'workspace', workspaceId!);
 
@@ -116,7 +116,7 @@ export function changeComment(comment: StoredActivity, message: string): StoredA
   return change(comment, { message });
 }
 
-/** A removed comment stays in its place, without what it said. */
+/** Removes a comment's content. The comment itself stays in its place. */
 export function removeComment(comment: StoredActivity, grant: Grant): StoredActivity {
   if (!mayEmpty(comment, grant)) throw failure('FORBIDDEN', 'Only its author or an administrator removes a comment.');
   return change(comment, { message: null, enrichments: [], deprecated_at: now() });
@@ -152,7 +152,7 @@ export function removeReaction(comment: StoredActivity, reactionUuid: string): S
 
 /* ----------------------------------------------------------- copies, conversions */
 
-/** Copies a comment with its files, which the people of the new place can open then. */
+/** Copies a comment with its files, so that the people of the new place can open them. */
 export function copyComment(comment: StoredActivity, place: Place, copyUuid: string): StoredActivity {
   const home = place.list ? { listId: place.list.id } : { workspaceId: place.workspace!.id };
   const enrichments = comment.enrichments.map((enrichment): Enrichment => {

@@ -10,7 +10,7 @@ export interface StoredNotification extends MinimalNotification {
   notificationType: NotificationType;
   appType: AppType;
   appTypes: AppType[];
-  /** The field into which somebody was put. */
+  /** The field that the receiver was assigned in. */
   elementId: number | null;
   reminderUuid: string | null;
   /** The emoji of a reaction. */

@@ -36,7 +36,7 @@ export const toMinimalNotification = (notification: StoredNotification): Minimal
 
 /* --------------------------------------------------------------------- answering */
 
-/** A notification as its receiver sees it now, who has to be the caller. Null: of something that they can no longer see. */
+/** Returns a notification as its receiver sees it now. The receiver must be the caller. Null if they can no longer see its subject. */
 export function toNotification(stored: StoredNotification): Notification | null {
   const { elementId, reminderUuid, message, read_at: _, ...notification } = stored;
   const { holder } = caller();
@@ -117,7 +117,7 @@ const editionsOf = (tags: readonly ResourceTag[]): { appType: AppType; appTypes:
 const settingsOf = ({ settings }: StoredUser, appType: AppType) =>
   getUserSettingsForAppWithDefaults({ userSettings: structuredClone(settings), appType });
 
-/** Tells somebody something. What its receiver has muted is kept, and never shown. */
+/** Notifies a user. Notifications that the user has muted are stored, but never shown. */
 export function notify(receiverId: number, news: News): void {
   const receiver = users.get(receiverId);
   const { activity, listId = activity?.listId ?? null, listEntryId = activity?.listEntryId ?? null } = news;
@@ -151,7 +151,7 @@ export function notify(receiverId: number, news: News): void {
   const shown = seenBy(receiver, () => toNotification(stored));
   if (shown) pushToUser(receiverId, 'notifications', 'create', [shown]);
   else notifications.remove(stored.id);
-  // who has not signed up gets an invitation, and could open nothing else
+  // people who have not signed up get an invitation, and could open nothing else
   const isMailed = !isListMuted && receiver.registered_at && settings.notificationSettings?.[trigger]?.email;
   if (shown && isMailed) mailNotification(receiver, shown);
 }
@@ -176,7 +176,7 @@ function mailNotification(receiver: StoredUser, { notificationType, listShortId,
     sendMail(address, mailSubjects[notificationType], 'Open the link to see it.', listShortId ? inList : `/w/${workspaceShortId}`);
 }
 
-/** The people who were put into fields of an entry by a change, with the field. */
+/** Returns the people who were assigned to an entry by a change, with the field. */
 function addedPeople({ type, listId, listEntryId, elementId, changedData }: StoredActivity): Map<number, number> {
   if (type === activityTypes.UPDATED_AT && changedData?.persons && elementId) {
     const { valueFrom, valueTo } = changedData.persons;
@@ -200,7 +200,7 @@ const chatTypeOf = (workspaceId: number | null): NotificationType | undefined =>
   return tag && chatTags[tag.tag];
 };
 
-/** Tells those whom a change or comment concerns: each once, with the most particular reason, and never its author. */
+/** Notifies everybody concerned by a change or comment: each once, for the most specific reason, and never its author. */
 function notifyOf(activity: StoredActivity): void {
   const { listId, workspaceId, listEntryId, message } = activity;
   if (!listId && !workspaceId) return;

@@ -19,14 +19,14 @@ export type StoredReminder = Pick<
   'uuid' | 'userId' | 'listId' | 'entryId' | 'elementId' | 'offset' | 'alarmDate' | 'isPostponement' | 'checked_at'
 > & {
   id: number;
-  /** The alarm that has gone off already. */
+  /** The latest alarm that has already gone off. */
   firedFor: Stamp | null;
 };
 
 export const reminders = table<StoredReminder>('reminders', {
   columns: ['uuid', 'userId', 'listId', 'entryId', 'elementId', 'alarmDate', 'firedFor', 'checked_at'],
 });
-/** Every new date of the field gets such a reminder. */
+/** Reminders that are created for every new date of a field. */
 export const reminderTemplates = table<ReminderTemplate & { id: number }>('reminderTemplates', {
   columns: ['uuid', 'userId', 'listId', 'elementId'],
 });
@@ -36,7 +36,7 @@ export const reminderTemplates = table<ReminderTemplate & { id: number }>('remin
 const dateOf = (entry: StoredEntry | undefined, element: ListElement | undefined): string | null =>
   (element && entry?.[`${element.uuid}_date`]) ?? null;
 
-/** The offset before a date; days begin at midnight where the user is. */
+/** Returns the time of an alarm, at an offset before a date. Days begin at midnight in the user's time zone. */
 function alarmFor(date: string | null, offset: Duration | null, user: StoredUser | undefined): Stamp | null {
   const pair = splitDurationString(offset);
   if (!date || !pair) return null;
@@ -49,7 +49,7 @@ const ownAlarm = ({ userId, entryId, elementId, offset }: Pick<StoredReminder, '
 
 /* --------------------------------------------------------------------- answering */
 
-/** A reminder as its user sees it, who has to be the caller. Null: of an entry that is gone or out of sight. */
+/** Returns a reminder as its user sees it. The user must be the caller. Null if they can no longer see the entry. */
 export function toReminder({ id: _, firedFor: __, ...reminder }: StoredReminder): Reminder | null {
   const [list, entry, element] = [lists.get(reminder.listId), getEntry(reminder.entryId), elements.get(reminder.elementId)];
   const isThere = list && !list.deprecated_at && entry && !entry.deprecated_at && visibleOf(list.id, [entry]).length;
@@ -153,7 +153,7 @@ export function applyToExisting(template: ReminderTemplate, entries: Iterable<St
   for (const entry of entries) if (!entry.deprecated_at) applyTemplate(template, entry);
 }
 
-/** Alarms follow the dates of an entry. A reminder that was ticked or put off counts again when its date moves into the future. */
+/** Moves alarms when the dates of an entry change. A checked or postponed reminder is active again if its date moves into the future. */
 function followDates(entry: StoredEntry, before?: StoredEntry): void {
   for (const element of elementsOf(entry.listId).filter(isOfCategory('Date'))) {
     const date = dateOf(entry, element);
@@ -184,7 +184,7 @@ entryDeleted.listen((entryId) => {
 
 /* ------------------------------------------------------------------- going off */
 
-/** Lets every alarm go off whose time has come, once. */
+/** Fires every alarm that is due, once. */
 export function fireReminders(): void {
   const due = reminders.select(
     '"alarmDate" <= ? AND "checked_at" IS NULL AND "firedFor" IS NOT "alarmDate" ORDER BY "alarmDate", id LIMIT 1000',

@@ -45,7 +45,7 @@ export function followerIdsOf(listId: number, listEntryId: number | null): Set<n
   if (!held.length) return new Set();
   const entry = listEntryId ? getEntry(listEntryId) : undefined;
   const list = lists.get(listId);
-  // as the follower sees the entry: else a filter would tell what is withheld
+  // filter as the follower: otherwise a filter would reveal withheld values
   const matches = (userId: number, filter?: ListFilter) => {
     const [user, grant] = [users.get(userId), grantOf({ userId }, 'list', listId)];
     if (!filter || filter.deprecated_at || !entry || !list || !user || !grant) return false;

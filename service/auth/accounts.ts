@@ -136,15 +136,15 @@ function freeUsername(email: string) {
 export interface NewUser {
   fullname: string;
   email?: string;
-  /** Absent: invited, not signed up yet. */
+  /** Absent if the user was invited and has not signed up yet. */
   password?: string;
   wantsNewsletter?: boolean;
   isVerified?: boolean;
-  /** The organization that manages the user; absent: a private one of the user's own. */
+  /** The organization that manages the user. If absent, the user gets a private one. */
   organizationId?: number;
 }
 
-/** Makes a user with an organization and the primary tag, which everybody has from the start. */
+/** Creates a user with an organization and the primary tag, which every user has from the start. */
 export function createUser({
   fullname,
   email,
@@ -229,7 +229,7 @@ export function mailVerification(emailId: number, { didRegister = false } = {}) 
   sendMail(email, 'Confirm your address', `${what}. Open the link to confirm it, but only if it was you.`, path);
 }
 
-/** Mails the link with which an invited person signs up. */
+/** Mails an invited person the link to sign up. */
 export function mailInvitation(emailId: number) {
   const { email, shortId } = found(emails.get(emailId));
   const timestamp = String(Date.now());
@@ -300,7 +300,7 @@ export function changeApiKey(userId: number) {
   users.update(userId, { apiKeyHash: hashToken(key), sealedApiKey: seal(key) });
 }
 
-/** Takes the account away with all that belongs to it. What the person wrote stays, without a name. */
+/** Deletes the account with everything that belongs to it. Content that the user wrote for others stays, without a name. */
 export function deleteUser(user: StoredUser) {
   for (const access of accesses.where({ userId: user.id })) {
     const [list, workspace] = [lists.get(access.listId), workspaces.get(access.workspaceId)];

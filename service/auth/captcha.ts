@@ -10,14 +10,14 @@ export const captchas = table<{ id: number; key: string; solution: string; creat
 });
 
 const LIFETIME = 30 * 60_000;
-/** After these the visitor needs another one. */
+/** After this many attempts the visitor needs a new captcha. */
 const MAXIMAL_TRIES = 5;
 
 /** The seven strokes of a digit as [x, y, x, y], and which of them a digit has. */
 const strokes = { a: '0 0 1 0', b: '1 0 1 1', c: '1 1 1 2', d: '0 2 1 2', e: '0 1 0 2', f: '0 0 0 1', g: '0 1 1 1' };
 const digits = ['abcdef', 'bc', 'abged', 'abgcd', 'fgbc', 'afgcd', 'afgedc', 'abc', 'abcdefg', 'abcdfg'];
 
-/** Digits as uneven strokes: there is no text in the picture to be read off. */
+/** Draws the digits as uneven strokes, so that the image contains no text to extract. */
 function draw(solution: string) {
   const shaken = (value: number) => (value + randomInt(-3, 4)).toFixed(0);
   const paths = [...solution].flatMap((digit, place) =>
@@ -40,7 +40,7 @@ export function makeCaptcha({ inWords = false } = {}): CaptchaChallenge {
   return inWords ? { key, html: '', numbers } : { key, html: draw(solution) };
 }
 
-/** `use` ends the captcha: each opens the way for one request. */
+/** Checks the solution. `use` also ends the captcha, since each one is valid for one request. */
 export function demandCaptcha(key: string, solution: string, { use = false } = {}) {
   const captcha = captchas.first({ key });
   const forgetTries =

@@ -1,4 +1,4 @@
-/** Passwords that everybody tries first, of those that would otherwise pass: eight characters and a digit. */
+/** The most common passwords that would otherwise be accepted: eight characters and a digit. */
 export const commonPasswords = new Set(
   `12345678 123456789 1234567890 12345678910 87654321 987654321 0987654321 11111111 00000000 22222222 88888888 99999999 12341234 11223344
   12121212 1q2w3e4r 1q2w3e4r5t 1qaz2wsx 1qazxsw2 q1w2e3r4 zaq12wsx qwer1234 qwerty12 qwerty123 qwerty1234 qwertyuiop1 asdf1234 asdfghjkl1

@@ -11,7 +11,7 @@ const appTypes: readonly string[] = ['fendra', 'pemmo', 'corvano', 'murmo', 'qui
 
 const header = (request: IncomingMessage, name: string) => String(request.headers[name] ?? '').trim();
 
-/** The cookie is sent by itself, also from foreign pages: it counts only where a browser loads a file or opens a page. */
+/** Browsers send the cookie on their own, also from other sites. So it counts only for loading a file or opening a page. */
 function tokenOf(request: IncomingMessage, route: Route) {
   const [, bearer] = /^Bearer\s+(\S+)$/i.exec(header(request, 'authorization')) ?? [];
   if (bearer || !route.cookie) return bearer ?? null;

@@ -1,6 +1,6 @@
 import { BlockList, isIP } from 'node:net';
 
-/** Addresses as organizations write them down: "192.168.1.4", "2001:db8::1", or with the length of a prefix, "10.0.0.0/8". */
+/** IP addresses as organizations enter them: "192.168.1.4", "2001:db8::1", or with a prefix length, "10.0.0.0/8". */
 
 const kindOf = (address: string) => (isIP(address) === 6 ? 'ipv6' : 'ipv4');
 

@@ -4,7 +4,7 @@ import { now, table } from '../db/database';
 import { failure } from '../http/errors';
 import { hashToken, seal, unseal } from './secrets';
 
-/** Signing in with a second proof: codes of an authenticator app, a new one every 30 seconds (RFC 6238). */
+/** Two-factor authentication with an authenticator app, which shows a new code every 30 seconds (RFC 6238). */
 
 interface TwoFactor {
   id: number;
@@ -12,7 +12,7 @@ interface TwoFactor {
   isEnabled: boolean;
   sealedSecret: string;
   secretMadeAt: string;
-  /** The newest code that was used: each opens the way once. */
+  /** The time step of the newest code that was used. Each code is valid once. */
   lastStep: number;
   /** Hashes of the backup codes, for users without their authenticator app. A used code is removed. */
   backupCodeHashes: string[];
@@ -31,7 +31,7 @@ export const isTwoFactorEnabled = (userId: number): boolean => setups.first({ us
 
 const alphabet = 'ABCDEFGHIJKLMNOPQRSTUVWXYZ234567';
 
-/** Apps take secrets in letters that nobody confuses. */
+/** Authenticator apps take secrets in Base32, whose letters are hard to confuse. */
 function toBase32(bytes: Uint8Array): string {
   const bits = [...bytes].map((byte) => byte.toString(2).padStart(8, '0')).join('');
   return (bits.match(/.{1,5}/g) ?? []).map((part) => alphabet[Number.parseInt(part.padEnd(5, '0'), 2)]).join('');
@@ -52,13 +52,13 @@ export function codeAt(secret: string, time: number): string {
   return String((hash.readUInt32BE(place) & 0x7fffffff) % 1_000_000).padStart(6, '0');
 }
 
-/** Clocks differ a little, and typing takes time. */
+/** Accepts codes of neighbouring time steps, since clocks differ a little and typing takes time. */
 function findStep({ sealedSecret, lastStep }: TwoFactor, code: string): number | undefined {
   const [secret, time] = [unseal(sealedSecret), Date.now()];
   return [time - STEP, time, time + STEP].find((near) => stepOf(near) > lastStep && codeAt(secret, near) === code);
 }
 
-/** Uses up a code of the app, or a backup code. */
+/** Checks a code of the app, or a backup code, and marks it as used. */
 function useCode(setup: TwoFactor, given: string): void {
   const code = given.replace(/[\s-]/g, '').toLowerCase();
   const time = findStep(setup, code);
@@ -71,7 +71,7 @@ function useCode(setup: TwoFactor, given: string): void {
   setups.update(setup.id, { backupCodeHashes });
 }
 
-/** Fails unless the user needs no second proof, or gives one. */
+/** Throws unless the user has no 2FA, or gives a valid code. */
 export function demandSecondFactor(userId: number, code: string | null | undefined): void {
   const setup = setups.first({ userId });
   if (!setup?.isEnabled) return;
@@ -92,10 +92,10 @@ function drawCode(text: string): string {
   return `data:image/svg+xml;base64,${Buffer.from(picture).toString('base64')}`;
 }
 
-/** Makes a new secret, which counts once a code of it was given. */
+/** Creates a new secret. It takes effect once a code made with it was entered. */
 export function startTwoFactor(userId: number, account: string): { secret: string; qrcode: string } {
   const known = setups.first({ userId });
-  // else a password alone would do to put another app in the place of the user's
+  // otherwise a password alone would be enough to replace the user's authenticator app
   if (known?.isEnabled) throw failure('NOT_ELIGIBLE', 'Two-factor sign-in is switched on already.');
   const secret = toBase32(randomBytes(20));
   const values = { sealedSecret: seal(secret), secretMadeAt: now(), isEnabled: false, lastStep: 0, backupCodeHashes: [] };

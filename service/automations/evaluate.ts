@@ -1,4 +1,4 @@
-/** Works out the expressions of a running automation. */
+/** Evaluates the expressions of a running automation. */
 import '../../src/shared/dateLocales';
 import {
   asExpression,
@@ -40,7 +40,7 @@ const MAXIMAL_TEXT_LENGTH = 100_000;
 export interface Run {
   triggerEntryId: number;
   triggeredAt: Stamp;
-  /** The entries of the actions that are done. */
+  /** The entries of the actions that have been completed. */
   entryIds: Map<Uuid, number>;
 }
 
@@ -88,7 +88,7 @@ interface DateValue {
   duration: string | null;
 }
 
-/** In the owner's time zone, so that the time of day survives a change to summer time. */
+/** Calculates in the owner's time zone, so that the time of day survives a change to daylight saving time. */
 function moveDate(date: string | null, { amount, unit }: DateOffset): string | null {
   if (!date) return null;
   const isDay: boolean = isDayDate(date);

@@ -6,7 +6,7 @@ import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { elementsOf, isVisible } from '../lists/elements';
 
-/** Ends a run. The message is shown to the organization's administrators, so it quotes nothing of an entry. */
+/** Ends a run. The message is shown to the organization's administrators, so it must not quote any content of an entry. */
 export const stepFailure = (message: string) => failure('NOT_ELIGIBLE', message);
 
 export const organizationIdOfList = (listId: number) => workspaces.get(lists.get(listId)?.workspaceId)?.organizationId;
@@ -18,7 +18,7 @@ export interface OpenList {
   elements: ListElement[];
 }
 
-/** A list on which the running automation has the right. */
+/** Opens a list, if the running automation has the right. */
 export function openList(listId: number | null, permission: Permission): OpenList {
   const { holder, automation } = caller();
   const list = lists.get(listId);

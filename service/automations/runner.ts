@@ -13,12 +13,12 @@ import { openList, organizationIdOfList, stepFailure } from './places';
 import { automations, isRunning, type Outcome, recordRun, type StoredAutomation } from './store';
 import { type EntryEvent, entryEvents, fires } from './triggers';
 
-/** Runs that one change by a user may set off through other runs. */
+/** Limits how many further runs a single change by a user can trigger. */
 const MAXIMAL_CHAINED_RUNS = 100;
-/** Requests wait meanwhile; what is left of the queue runs a second later. */
+/** Other requests wait during a turn. The rest of the queue runs a second later. */
 const MILLISECONDS_PER_TURN = 200;
 
-/** Each returns the entry that it made or worked on. */
+/** Each function performs one type of action, and returns the entry that it created or worked on. */
 const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, run: Run) => StoredEntry> = {
   [actionTypes.CREATE_ENTRY](inputs, run) {
     const listId = getListIdFromStep({ step: { type: actionTypes.CREATE_ENTRY, inputs } });
@@ -48,7 +48,7 @@ const performers: Record<AutomationAction['type'], (inputs: AutomationInputs, ru
   },
 };
 
-/** With the rights of the automation's owner. Work that fails leaves neither changes nor pushes. */
+/** Runs with the rights of the automation's owner. Work that fails leaves neither changes nor pushes. */
 function actAs(automation: StoredAutomation, { appType }: EntryEvent) {
   return <Result>(work: () => Result): Result => {
     const user = users.get(automation.ownerId);
@@ -67,7 +67,7 @@ function messageOf(error: unknown): string {
   return failure?.message ?? 'Something went wrong on the server.';
 }
 
-/** Null when the trigger does not fire. What fails before any action is reported at the first one. */
+/** Returns null if the trigger does not fire. A failure before any action is reported for the first one. */
 function runAutomation(automation: StoredAutomation, event: EntryEvent, isOverLimit: boolean): Outcome | null {
   const act = actAs(automation, event);
   const run: Run = { triggerEntryId: event.entryId, triggeredAt: event.created_at, entryIds: new Map() };
@@ -87,14 +87,14 @@ function runAutomation(automation: StoredAutomation, event: EntryEvent, isOverLi
   }
 }
 
-/** Takes the events that this transaction has queued out of the table. */
+/** Removes the events that this transaction has queued from the table, and returns them. */
 function takeEventsAfter(id: number): EntryEvent[] {
   const events = entryEvents.select('id > ? ORDER BY id', id);
   for (const event of events) entryEvents.remove(event.id);
   return events;
 }
 
-/** Runs what one change triggers, and what those runs trigger. An automation is never triggered by what follows from its own run. */
+/** Runs the automations that a change triggers, and those triggered by these runs. No automation is triggered by its own effects. */
 function runChain(first: EntryEvent, lastQueuedId: number): void {
   const queue = [{ event: first, causes: [] as number[] }];
   let chainedRuns = 0;

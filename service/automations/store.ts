@@ -11,7 +11,7 @@ export interface StoredAutomation extends Automation {
   id: number;
   /** The trigger's list. Not named `listId`: the automation outlives it and can be pointed at another one. */
   watchedListId: number | null;
-  /** It runs with this user's rights. */
+  /** The automation runs with this user's rights. */
   ownerId: number;
 }
 
@@ -23,7 +23,7 @@ export const toAutomation = (stored: StoredAutomation): Automation =>
 export const isRunning = (automation: StoredAutomation) => automation.active && !didAutomationExceededConsecutiveErrorCount(automation);
 
 export interface Outcome {
-  /** By the uuids of the actions that were done. */
+  /** The completed actions, by their uuids. */
   done: Record<Uuid, Json>;
   failedAction?: ChangedData['failedAction'];
 }

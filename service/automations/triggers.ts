@@ -26,7 +26,7 @@ export interface EntryEvent {
 
 export const entryEvents = table<EntryEvent>('automationEvents', { columns: ['entryId', 'created_at'] });
 
-/** Follow from an entry's place in a tree, and change whenever a neighbour moves. */
+/** Derived from an entry's place in a tree, so they change whenever a neighbour moves. */
 const derivedParts = new Set(['path', 'parents', 'sortOrder']);
 
 const isBlank = (value: unknown) => isEmptyValue(value) || value === false;
@@ -39,7 +39,7 @@ function changedElementUUIDs(before: StoredEntry, after: StoredEntry): Uuid[] {
   });
 }
 
-/** A request may write an entry several times: automations see it once, as it was before and as it is after. */
+/** Queues an event. A request may write an entry several times: automations see one change, from the first state to the last. */
 function queueEvent(after: StoredEntry, before?: StoredEntry): void {
   const watching = automations.where({ watchedListId: after.listId }).filter(isRunning);
   if (watching.length === 0) return;
@@ -53,7 +53,7 @@ function queueEvent(after: StoredEntry, before?: StoredEntry): void {
 
 entryWritten.listen(queueEvent);
 
-/** Judged by what the caller, the automation's owner, may see. */
+/** Checks whether a trigger fires, based on what the caller, the automation's owner, may see. */
 export function fires(trigger: AutomationTrigger, { before, after }: EntryEvent): boolean {
   if (after.deprecated_at || (before ? trigger.type === triggerTypes.CREATED_ENTRY : trigger.type === triggerTypes.UPDATED_ENTRY))
     return false;

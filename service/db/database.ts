@@ -8,11 +8,11 @@ import type { AllId, Stamp } from '../../src/shared/records';
 import { failure } from '../http/errors';
 
 /**
- * Records are stored whole, as JSON. The columns by which a table is searched are generated from it, so a table gains one by
- * naming it. Handlers never wait for anything, so one transaction runs at a time and nobody has to pass the database on.
+ * Records are stored whole, as JSON. The columns by which a table is searched are generated from it, so naming a new column is enough
+ * to add it. Handlers are synchronous, so one transaction runs at a time and the database need not be passed around.
  */
 
-/** The members of a record that the database gives: nobody has to name them when a record is made. */
+/** Properties that the database sets, so they can be omitted when a record is created. */
 type Given = 'uuid' | 'shortId' | 'created_at' | 'updated_at' | 'deprecated_at';
 export type New<Row> = Omit<Row, Given | 'id'> & Partial<Pick<Row, Given & keyof Row>>;
 type Value = string | number | boolean | null | undefined;
@@ -22,44 +22,44 @@ export interface Table<Row> {
   get(id: number | null | undefined): Row | undefined;
   /** Finds a record by id, uuid or short id, as they appear in URLs. */
   find(allId: AllId): Row | undefined;
-  /** The records with these values in searched columns, by id; a list means any of its values. */
+  /** Returns the records with these values in indexed columns, by id. An array matches any of its values. */
   where(conditions: { [Column in keyof Row]?: Row[Column] | readonly Row[Column][] }): Row[];
   first(conditions: { [Column in keyof Row]?: Row[Column] | readonly Row[Column][] }): Row | undefined;
   /** The records of a condition in SQL over searched columns, `"listId" = ? ORDER BY "updated_at" LIMIT ?`. Values are bound, never written into it. */
   select(condition: string, ...values: Value[]): Row[];
   /** One value over such a condition: `value('count(*)', '"listId" = ?', listId)`. */
   value<Result>(expression: string, condition: string, ...values: Value[]): Result;
-  /** Refuses a uuid that is taken. */
+  /** Throws if the uuid is taken. */
   insert(record: New<Row>): Row;
   /** Changes the given keys. The record gets this transaction's timestamp. */
   update(id: number, changes: Partial<Row>): Row;
   /**
-   * `update` for one text of many records, in tables with `textsBy`: they are neither read nor written whole. The caller holds them as
-   * they are, and all have the same parent.
+   * `update` for one text of many records, in tables with `textsBy`, without reading and writing whole records. The caller passes the
+   * current records, which all have the same parent.
    */
   updateTexts(key: string, texts: ReadonlyMap<Row, string>): Row[];
-  /** In tables with `textsBy`: the records of that parent that changed after the watermark, oldest change first. */
+  /** In tables with `textsBy`: returns the records of that parent that changed after the watermark, oldest change first. */
   changedAfter(parent: number, mark: { id: number; updated_at: Stamp }, limit: number): Row[];
-  /** In tables with `textsBy`: the timestamp of the newest record of that parent. */
+  /** In tables with `textsBy`: returns the timestamp of the newest record of that parent. */
   newestStamp(parent: number): Stamp | null;
   remove(id: number): void;
-  /** The records that this transaction has made or changed so far, as they are now. */
+  /** Returns the records that this transaction has created or changed so far, in their current state. */
   touched(): Row[];
-  /** When something that belongs to this parent was made, changed or taken away last: of columns named in `dated`. */
+  /** Returns when a record of this parent was last created, changed or removed. Works for columns named in `dated`. */
   changedAt(column: keyof Row & string, value: number): Stamp | null;
-  /** Grows with every change: whoever keeps something computed from the table compares it. */
+  /** Grows with every change. Compare it to find out whether results computed from the table are outdated. */
   version(): number;
-  /** Tells when changes were rolled back: those that made the versions after `before`, up to `last`. The version has grown once more. */
+  /** Called after a rollback of the changes with versions after `before`, up to `last`. The version has grown once more by then. */
   onRollback(listener: RollbackListener): void;
 }
 type RollbackListener = (before: number, last: number) => void;
 
 interface Options<Row> {
-  /** Columns by which records are searched. With `uuid` and `shortId` among them, every record gets these. */
+  /** Columns by which records are searched. If `uuid` and `shortId` are among them, every new record gets both. */
   columns: readonly (keyof Row & string)[];
   /** Columns that are searched or sorted together. */
   indexes?: readonly (readonly (keyof Row & string)[])[];
-  /** Ids of parents for which the moment of the newest change is kept, removals included. */
+  /** Ids of parents for which the time of the newest change is stored, removals included. */
   dated?: readonly (keyof Row & string)[];
   /**
    * The id of a parent of which many records get a new text at once. Such texts lie beside their records until these are written
@@ -72,7 +72,7 @@ const tables = new Map<string, Options<any>>();
 const rollbackListeners = new Map<string, RollbackListener[]>();
 
 export interface Database {
-  /** Everything in `work` happens, or nothing. */
+  /** Runs `work` in a transaction: if it throws, everything is rolled back. */
   transaction<Result>(work: () => Result): Result;
   close(): void;
 }
@@ -92,7 +92,7 @@ const open = () => {
   return current;
 };
 
-/** Bytes are kept apart from the records that describe them. */
+/** Stores the bytes of files, apart from the records that describe them. */
 export const contents = {
   store: (bytes: Uint8Array) => Number(open().statement('INSERT INTO contents (bytes) VALUES (?)').run(bytes).lastInsertRowid),
   read: (id: number): Uint8Array | undefined => open().statement('SELECT bytes FROM contents WHERE id = ?').get(id)?.bytes,
@@ -102,7 +102,7 @@ export const contents = {
 /** The server's own key. It is stored beside the database, not in it, so that a copy of the database reveals no secrets. */
 export const serviceKey = () => open().key;
 
-/** The moment of this transaction: later than that of every one before it, whatever the clock says. All its changes carry it. */
+/** The timestamp of this transaction and of all its changes. It is always later than the previous one, even if the clock goes back. */
 export const now = (): Stamp => open().stamp;
 
 /** Whether this transaction has made, changed or removed any record so far. */
@@ -135,7 +135,7 @@ export function withSavepoint<Result>(work: () => Result): Result {
 
 const letters = 'abcdefghijkmnpqrstuvwxyzABCDEFGHJKLMNPQRSTUVWXYZ';
 const characters = `${letters}23456789`;
-/** Ten letters and digits that begin with a letter, so that no short id reads as an id. */
+/** Ten letters and digits. The first is a letter, so that a short id is never mistaken for an id. */
 const makeShortId = () =>
   [...randomBytes(10)].map((byte, index) => (index ? characters[byte % characters.length] : letters[byte % letters.length])).join('');
 
@@ -144,19 +144,19 @@ const bound = (value: Value) => (typeof value === 'boolean' ? Number(value) : (v
 interface StoredRow {
   id: number;
   data: string;
-  /** Newer than those in the record. */
+  /** Texts that are newer than those in the record. */
   texts?: string | null;
 }
 const selectionOf = (name: string, { textsBy }: Options<any>) =>
   textsBy ? `SELECT id, data, texts FROM "${name}" LEFT JOIN "${name}_texts" ON record = id` : `SELECT id, data FROM "${name}"`;
 
 function readRow({ id, data, texts }: StoredRow): { id: number } {
-  // The id is put into the text: putting it before the parsed record copies that, which takes as long as parsing it.
+  // Insert the id into the text. Adding it to the parsed record would copy the record, which takes as long as parsing it.
   const record = JSON.parse(`{"id":${id},${data.slice(1)}`);
   return texts ? Object.assign(record, JSON.parse(texts)) : record;
 }
 
-/** Declares a table; it exists as soon as a database is opened. */
+/** Declares a table. It is created when a database is opened. */
 export function table<Row extends { id: number }>(name: string, options: Options<Row>): Table<Row> {
   tables.set(name, options);
   const columns = options.columns as readonly string[];
@@ -270,7 +270,7 @@ export function table<Row extends { id: number }>(name: string, options: Options
   return self;
 }
 
-/** All records that name this value in a column, by table. */
+/** Returns all records that have this value in a column, by table. */
 export function recordsWith(column: string, value: Value) {
   const found: Record<string, Record<string, unknown>[]> = {};
   for (const [name, options] of tables) {
@@ -283,7 +283,7 @@ export function recordsWith(column: string, value: Value) {
   return found;
 }
 
-/** Deletes all records of all tables that name this value in a column: what belongs to something that is gone for good. */
+/** Deletes all records that have this value in a column, in all tables, such as everything that belongs to a deleted list. */
 export function removeWith(column: string, value: Value) {
   const { versions, touched, statement } = open();
   for (const [name, { columns }] of tables) {
@@ -294,7 +294,7 @@ export function removeWith(column: string, value: Value) {
   }
 }
 
-/** Newer Node has the database built in; for older ones a package offers the same. */
+/** Newer versions of Node include SQLite. For older ones, a package offers the same API. */
 function engine(): typeof import('@photostructure/sqlite') {
   const builtIn = (process as { getBuiltinModule?: (name: string) => any }).getBuiltinModule?.('node:sqlite');
   return builtIn ?? createRequire(import.meta.url)('@photostructure/sqlite');

@@ -3,5 +3,5 @@ interface Sorted {
   sortOrder: number;
 }
 
-/** The order that people gave; what stands on the same place comes by age. */
+/** Sorts by the order that users have set, then by age. */
 export const bySortOrder = (one: Sorted, other: Sorted) => one.sortOrder - other.sortOrder || one.id - other.id;

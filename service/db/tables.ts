@@ -15,7 +15,7 @@ import type {
 } from '../../src/shared/records';
 import { table } from './database';
 
-/** The tables that rights and pushes are worked out from. Every other one stands with the family that it belongs to. */
+/** Tables that rights and push messages are derived from. Every other table is declared in the module that it belongs to. */
 
 export interface StoredUser extends Omit<User, 'displayname' | 'email' | 'emailCount'> {
   settings: UserSettings;

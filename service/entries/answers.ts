@@ -85,7 +85,7 @@ export function visibleOf(listId: number, entries: readonly StoredEntry[]): read
   return mayReadEntries(grant) && entries.length ? admitted(found(lists.get(listId)), entries, grant) : [];
 }
 
-/** Which of these entries of a list the caller may see. */
+/** Returns those of the entries that the caller may see. */
 export const findVisible = (listId: number, uuids: readonly Uuid[]): Uuid[] =>
   visibleOf(
     listId,
@@ -94,7 +94,7 @@ export const findVisible = (listId: number, uuids: readonly Uuid[]): Uuid[] =>
 
 /* ----------------------------------------------------------- derived values */
 
-/** Looks entries up for those that refer to them: the ones at hand first, all others at once. */
+/** Looks up referenced entries: those already loaded first, all others in one query. */
 function referencesOf(entries: readonly StoredEntry[], elements: readonly ListElement[], viewer: Viewer, taskKey?: string) {
   const byUuid = new Map<Uuid, StoredEntry>(entries.map((entry) => [entry.uuid, entry]));
   const keys = elements.map(({ uuid }) => `${uuid}_references`);
@@ -114,7 +114,7 @@ function referencesOf(entries: readonly StoredEntry[], elements: readonly ListEl
         ),
   );
 
-  /** Null: an archived entry of a published list, which is gone for its visitors. */
+  /** Null for an archived entry of a published list, which visitors cannot see. */
   return (uuid: Uuid, listId: number): ReferencedEntry | null => {
     const entry = byUuid.get(uuid);
     if (!entry || !shown.has(uuid)) {
@@ -156,7 +156,7 @@ function readersOfElement(
     const key = `${uuid}_${suffix}`;
     readers[key] = Object.assign((entry: StoredEntry) => entry[key] ?? makeEmpty(), { isStored: true });
   }
-  /** The records that the ids of a value stand for. */
+  /** Adds the records that the ids in a value refer to. */
   function resolve<Id>(suffix: string, target: string, toRecords: (ids: Id[]) => unknown[]) {
     const key = `${uuid}_${suffix}`;
     readers[`${uuid}_${target}`] = (entry) => (entry[key]?.length ? toRecords(entry[key]) : []);
@@ -202,7 +202,7 @@ function readersOfElement(
 function readersOf(list: List, entries: readonly StoredEntry[], elements: readonly ListElement[], viewer: Viewer): Readers {
   const personOf = peopleOf(list);
   const nameOf = (id: number | null) => (id ? (personOf(id)?.displayname ?? null) : null);
-  // Most queries never look at what the entries refer to.
+  // Most queries never read referenced entries, so they are loaded on demand.
   const getReferences = once(() => {
     const task = getTaskData({ list, listElements: elementsOf(list.id), elementcategories: ELEMENT_CATEGORIES, appType: caller().appType });
     const taskKey = task && elements.some(({ id }) => id === task.listElement.id) ? task.listElementKey : undefined;
@@ -220,10 +220,10 @@ function readersOf(list: List, entries: readonly StoredEntry[], elements: readon
 
 const isValueKey = (key: string) => key.charAt(36) === '_';
 
-/** Objects that get their keys one by one take several times as long to fill and to serialize as copies of one that has them. */
+/** Adding keys one by one makes objects several times slower to fill and to serialize than copying one that has them already. */
 function makeBlank(keys: readonly string[]): Values {
   const blank: Values = JSON.parse(JSON.stringify(Object.fromEntries(keys.map((key) => [key, null]))));
-  // what an entry does not have is not sent
+  // undefined values are not sent
   for (const key of keys) blank[key] = undefined;
   return blank;
 }
@@ -264,10 +264,10 @@ export function findReachable(list: List, grant: Grant, allId: string | number):
   return entry;
 }
 
-/** More changes than this are not worth sending: clients read the list again. */
+/** Beyond this many changes, clients reload the list instead. */
 const MAXIMAL_CHANGES = 5000;
 
-/** An entry after a change, with all others of its list that the request touched. */
+/** Returns an entry after a change, with all others of its list that the request has changed. */
 export function toEntryChange(list: List, grant: Grant, id: number): EntryChange {
   const entry = getEntry(id);
   const isGone = !entry || (mayReadEntries(grant) && !admitted(list, [entry], grant).length);
@@ -278,7 +278,7 @@ export function toEntryChange(list: List, grant: Grant, id: number): EntryChange
   };
 }
 
-/** All entries that the request made or changed, by list; null where they are too many. */
+/** Returns all entries that the request created or changed, by list; null for lists with too many. */
 export function touchedPerList(): Record<number, ListEntry[] | null> {
   const perList = Object.entries(groupBy(touchedEntries(), 'listId')).map(([id, entries]) => {
     const listId = Number(id);
@@ -305,14 +305,14 @@ function contextOf(elements: readonly ListElement[]): Omit<ListData, 'listEntrie
   };
 }
 
-/** The responses for all that the caller may see of a list, for an export. Queries take `listRowsOf`, which costs far less. */
+/** Returns the responses for everything that the caller may see of a list, for exports. Queries use `listRowsOf`, which costs far less. */
 export function listDataOf(list: List): ListData {
   const elements = elementsFor(list.id);
   const entries = visibleOf(list.id, [...entriesOf(list.id).values()]);
   return { ...contextOf(elements), listEntries: toAnswers(list, entries, elements) };
 }
 
-/** All that the caller may see of a list, to filter, sort and count. Those of its rows that are sent pass `toResponses`. */
+/** Returns everything that the caller may see of a list, to filter, sort and count. Convert rows with `toResponses` before sending them. */
 export function listRowsOf(list: List): ListData {
   const elements = elementsFor(list.id);
   const isRestricted = isWithheld(found(grantOf(caller().holder, 'list', list.id)));
@@ -333,13 +333,13 @@ export function toEntriesOfLists(entries: readonly StoredEntry[]): ListEntry[] {
   return entries.map(({ id }) => byId[id]);
 }
 
-/** Each takes about 5 KB with its JSON. */
+/** Each response takes about 5 KB with its JSON. */
 const MOST_RESPONSES = 5000;
-/** By row, and so dropped with the row as soon as it may read differently. */
+/** Cached by row, so a response is dropped with its row as soon as the row may have changed. */
 let responses = new WeakMap<ListEntry, ListEntry>();
 let responseCount = 0;
 
-/** The responses for rows of `listRowsOf`. Nobody may change them: views ask for the same entries again and again. */
+/** Returns the responses for rows of `listRowsOf`. Do not change them: they are cached, since views request the same entries repeatedly. */
 export function toResponses(rows: readonly ListEntry[]): ListEntry[] {
   const missing = rows.filter((row) => !responses.has(row));
   const made = new Map(toEntriesOfLists(missing.map(storedEntryOf)).map((response, index) => [missing[index], response]));

@@ -18,7 +18,7 @@ import { arrangeTree, treesOf } from './trees';
 const { activityTypes, bulkActions } = CODES;
 export type BulkAction = (typeof bulkActions)[keyof typeof bulkActions];
 
-/** Which entries a request means. The name of the flag differs, its meaning does not. */
+/** The entries that a request selects. Requests name the flag differently, but it means the same. */
 export interface Selection {
   listEntryUuids: readonly Uuid[];
   filter?: FilterTree | null;
@@ -33,7 +33,7 @@ function suffixOf(element: ListElement): string {
   return Object.keys(businessDataDefinition).find((suffix) => businessDataDefinition[suffix].primary)!;
 }
 
-/** Days come as moments: the day is that of the user. */
+/** Clients send a day as a timestamp. Converts it to the day in the user's time zone. */
 const toDay = (value: unknown) =>
   typeof value === 'string' && value.length > 10 ? getUniversalMoment(caller().user?.timezone)(value).format('YYYY-MM-DD') : value;
 
@@ -43,7 +43,7 @@ export interface BulkChange {
   replaceWith?: unknown;
 }
 
-/** The new value of one entry; undefined: it stays as it is. */
+/** Returns the new value of one entry, or undefined if it stays as it is. */
 function newValue(current: unknown, { action, value, replaceWith }: BulkChange): unknown {
   if (action === bulkActions.SET) return value;
   if (!Array.isArray(current)) return action === bulkActions.REPLACE && isEqual(current ?? null, value ?? null) ? replaceWith : undefined;
@@ -96,7 +96,7 @@ export const nameCopies =
 export const findCopies = (listId: number, entries: readonly StoredEntry[], nameCopy: NameCopy): StoredEntry[] =>
   entries.flatMap(({ uuid }) => getEntryByUuid(nameCopy(uuid)) ?? []).filter((copy) => copy.listId === listId);
 
-/** Puts copies below each other as their sources are, as far as both are copied. */
+/** Arranges copies in the same tree as their originals, as far as these were copied. */
 function linkCopies(
   entries: readonly StoredEntry[],
   nameOf: (source: Uuid) => Uuid | undefined,
@@ -112,7 +112,7 @@ function linkCopies(
   }
 }
 
-/** Copies entries within their list. Trees are copied with them, as far as their entries are. */
+/** Copies entries within their list, including their places in trees if their parents are copied too. */
 export function copyEntries(list: List, grant: Grant, entries: readonly StoredEntry[], nameCopy: NameCopy): StoredEntry[] {
   const uuids = new Map(entries.map(({ uuid }) => [uuid, nameCopy(uuid)]));
   const trees = elementsOf(list.id).filter(isOfCategory('Subentries'));
@@ -139,7 +139,7 @@ export interface Move extends Record<string, unknown> {
 
 type Side = { list: List; grant: Grant };
 
-/** Which field of the target takes which field of the source. */
+/** Pairs each field of the source list with the field of the target list that receives its values. */
 function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): [ListElement, ListElement][] {
   const [sources, targets] = [mappable(source.list.id, source.grant), mappable(target.list.id, target.grant)];
   const isGiven = given && Object.keys(given).length > 0;
@@ -156,7 +156,7 @@ function mappingFor(source: Side, target: Side, given: Move['suggestionsMap']): 
     .filter(([from, to]) => from.elementcategory === to.elementcategory && !isOfCategory('Subentries')(from));
 }
 
-/** Options belong to their field: the other one gets those that it lacks, if the caller may change it. */
+/** Options belong to one field. Adds the missing ones to the target field, if the caller may change it. */
 function translateOptions(from: ListElement, to: ListElement, used: ReadonlySet<number>, { grant }: Side): Map<number, number> {
   const live = (element: ListElement) => (element.elementData.predefinedCategories ?? []).filter(({ deprecated_at }) => !deprecated_at);
   const wanted = (from.elementData.predefinedCategories ?? []).filter(({ id }) => used.has(id));
@@ -172,12 +172,12 @@ function translateOptions(from: ListElement, to: ListElement, used: ReadonlySet<
   return new Map(wanted.flatMap(({ id, name }) => (idOf(name) ? [[id, idOf(name)!]] : [])));
 }
 
-/** The members of the other list read files there. */
+/** Copies files to the other list, so that its members can read them. */
 function copyFiles(ids: readonly number[], element: ListElement): number[] {
   return files.where({ id: ids }).map((file) => copyFile(file, { listId: element.listId, elementId: element.id }).id);
 }
 
-/** Makes the entries anew in another list, and removes the old ones when they are moved. */
+/** Recreates the entries in another list. If they are moved, removes the originals. */
 export function moveToList(source: Side, target: Side, entries: readonly StoredEntry[], move: Move): StoredEntry[] {
   const pairs = mappingFor(source, target, move.suggestionsMap);
   const translations = new Map(
@@ -249,6 +249,6 @@ function rememberMapping(listId: number, targetListId: number, used: Record<Uuid
   else mappings.insert({ listId, targetListId, suggestionsMap, updated_at: now() });
 }
 
-/** The list into which entries of this one went last. */
+/** Returns the list that entries of this one were last moved or copied to. */
 export const lastTargetOf = (listId: number): number | undefined =>
   mappings.select('"listId" = ? ORDER BY "updated_at" DESC LIMIT 1', listId)[0]?.targetListId;

@@ -12,20 +12,20 @@ export interface Span {
 }
 
 const DAY = 86_400_000;
-/** More than time zones can make a rough comparison err by. */
+/** More than the error that time zones can cause in a rough comparison. */
 const MARGIN = 2 * DAY;
 const MOST_DAYS = 1000;
 
 const keysOf = ({ uuid }: Pick<ListElement, 'uuid'>) =>
   ['date', 'endDate', 'duration', 'hasTime'].map((suffix) => `${uuid}_${suffix}` as keyof ListEntry);
 
-/** Counts days as if each month had 31, which is enough to compare them and takes a fraction of the time of parsing a date. */
+/** Counts days as if every month had 31. That is enough for comparisons, and much faster than parsing a date. */
 function toRoughDay(date: string): number {
   const digit = (index: number) => date.charCodeAt(index) - 48;
   const year = digit(0) * 1000 + digit(1) * 100 + digit(2) * 10 + digit(3);
   return (year * 12 + digit(5) * 10 + digit(6)) * 31 + digit(8) * 10 + digit(9);
 }
-/** At least as many rough days as it takes. */
+/** Converts a duration to rough days, rounded up generously. */
 function toRoughDays(duration: string): number {
   const pair = splitDurationString(duration);
   return pair ? Math.max(0, moment.duration(pair[0], pair[1] as 'day').asDays() * 1.02 + 10) : 0;

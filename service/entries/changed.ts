@@ -29,12 +29,12 @@ export function entriesAfter(list: List, watermark: Watermark | null | undefined
   return { listEntries: toEntries(list.id, found), nextWatermark: mark === start ? null : mark };
 }
 
-/** Fewer are sent like all others. */
+/** Fewer entries are sent in the usual way. */
 const MANY = 100;
 
 /**
- * All that changed after a watermark, for clients that can take new paths apart from the entries: a new first entry of a tree gives
- * all others new ones, and whole they would make 25 MB of 10,000. Undefined where `entriesAfter` does as well.
+ * Returns all changes after a watermark, for clients that can receive new paths separately. A new first entry of a tree changes the path
+ * of all others, and sending 10,000 whole entries would take 25 MB. Returns undefined if `entriesAfter` is good enough.
  */
 export function entriesAndPathsAfter(list: List, grant: Grant, watermark: Watermark | null | undefined, limit: number) {
   const [tree, further] = treesOf(list.id);
@@ -55,7 +55,7 @@ export function entriesAndPathsAfter(list: List, grant: Grant, watermark: Waterm
   return { listEntries: toEntries(list.id, sortBy(others, ['updated_at', 'id'])), newPaths, nextWatermark: markOf(last) };
 }
 
-/** When an entry was lost last: deleted for good, or for those who see a part of the list, changed so that they no longer see it. */
+/** Returns when the latest entry was lost: permanently deleted or, for users who see a part of the list, changed so that it is hidden. */
 export function newestDeletion(list: List, grant: Grant): Stamp | null {
   const deletion = deletedEntries.value<Stamp | null>('max("updated_at")', '"listId" = ?', list.id);
   const change = isWithheld(grant) ? newestEntryStamp(list.id) : null;

@@ -62,7 +62,7 @@ export const givenEntry: Check<GivenEntry> = (value, name) => {
 
 /** As many rows as a CSV file has that clients import in one request. */
 const MAXIMAL_NEW_ENTRIES = 50_000;
-/** For those whom nobody has let in. */
+/** The limit for visitors of a public list. */
 const MAXIMAL_NEW_ENTRIES_OF_VISITORS = 1000;
 
 export function demandFew(grant: Grant, given: readonly unknown[]): void {
@@ -70,7 +70,7 @@ export function demandFew(grant: Grant, given: readonly unknown[]): void {
   if (given.length > most) throw failure('API_VALIDATION_FAILED', `One request makes ${most} entries at most.`);
 }
 
-/** Fields may say that a new entry gets the day on which it is made: that of the user. */
+/** Fields can default to the day on which an entry is created, in the user's time zone. */
 function defaultsOf(element: ListElement): Record<string, unknown> {
   const defaults = getEntryDefaultsForElement(element);
   const isToday = element.businessData.date === CODES.dateElementBusinessDataNow && !element.businessData.hasTime;
@@ -97,7 +97,7 @@ function demandForm(list: List, grant: Grant): void {
   if (formOfSubmitter(list, grant)) throw failure('MISSING_PERMISSIONS', 'This role adds entries through the form of the list.');
 }
 
-/** Stores a new entry. Trees are arranged by whoever makes one or many of them. */
+/** Stores a new entry. The caller has to arrange the trees, once for all new entries. */
 function storeEntry(list: List, grant: Grant, given: GivenEntry, sortOrder: number, origin?: Origin): StoredEntry {
   if (list.deprecated_at) throw failure('LIST_IS_DEPRECATED');
   const values = checkValues(list, grant, given);
@@ -132,7 +132,7 @@ export function makeEntry(list: List, grant: Grant, given: GivenEntry, { isFromF
   return entry;
 }
 
-/** More than any outline has. */
+/** Deeper than any real outline. */
 const MAXIMAL_DEPTH = 200;
 
 /** A new entry below another one: its depth decides to which one. */
@@ -142,8 +142,8 @@ export interface GivenSubentry {
 }
 
 /**
- * Makes entries below a parent: behind one of its children, first (null) or last (undefined). What is deeper than a child
- * belongs to the nearest entry before it that is less deep.
+ * Creates entries below a parent: after one of its children, first (null) or last (undefined). An entry deeper than a child belongs to
+ * the nearest entry before it that is less deep.
  */
 export function makeSubentries(
   list: List,
@@ -159,7 +159,7 @@ export function makeSubentries(
   const made = given.map(({ entry: values, targetDepth }, index) => {
     const depth = index === 0 ? top : Math.max(top, targetDepth ?? top);
     while (branch.length > 1 && branch[branch.length - 1].depth >= depth) branch.pop();
-    // each entry carries the uuids of all above it
+    // each entry stores the uuids of all its ancestors
     if (top + branch.length > MAXIMAL_DEPTH) throw failure('API_VALIDATION_FAILED', `Entries have at most ${MAXIMAL_DEPTH} levels.`);
     const entry = storeEntry(list, grant, values, placeOf(list, values.sortOrder ?? 'highest'));
     const above = branch[branch.length - 1].id;
@@ -176,7 +176,7 @@ export function makeSubentries(
   return entries;
 }
 
-/** A change of one entry is told of that entry, a change of several as their number. */
+/** Logs a change of one entry with that entry, and a change of several with their number. */
 export const oneOrMany = (entries: readonly StoredEntry[]): Partial<Change> =>
   entries.length === 1 ? { entry: getEntry(entries[0].id) ?? entries[0] } : { count: entries.length };
 
@@ -187,7 +187,7 @@ export interface ManyOptions {
   activity?: Partial<Change>;
 }
 
-/** Makes many entries at the end of the list, in order. */
+/** Creates many entries at the end of the list, in order. */
 export function makeEntries(list: List, grant: Grant, given: readonly GivenEntry[], options: ManyOptions = {}): StoredEntry[] {
   demandForm(list, grant);
   const last = outermostPlace(list.id, 'highest');
@@ -215,7 +215,7 @@ function passTaskStateOn(task: TaskData, before: StoredEntry, after: StoredEntry
   }
 }
 
-/** Everything that follows from changed values of an entry. */
+/** Updates everything that depends on the changed values of an entry. */
 export function followUp(list: List, before: StoredEntry, after: StoredEntry): void {
   mirrorReferences(after, before);
   adjustDependencies(after, before);
@@ -229,7 +229,7 @@ export function followUp(list: List, before: StoredEntry, after: StoredEntry): v
   }
 }
 
-/** Changes values of an entry: those that are named, null clears. A change of many entries is told as one. */
+/** Changes the given values of an entry; null clears a value. A change of many entries is logged as one. */
 export function changeEntry(
   list: List,
   grant: Grant,
@@ -265,7 +265,7 @@ function findShown(list: List): (entry: StoredEntry) => boolean {
   return ({ id }) => shown.has(id);
 }
 
-/** Removes entries with all below them. They leave their parents. */
+/** Removes entries with all their descendants, and detaches them from their parents. */
 export function removeEntries(
   list: List,
   entries: readonly StoredEntry[],
@@ -290,7 +290,7 @@ export function removeEntries(
   arrangeTrees(list.id);
 }
 
-/** Restores entries with all below them, at the top of their trees. */
+/** Restores entries with all their descendants, at the top level of their trees. */
 export function restoreEntries(list: List, entries: readonly StoredEntry[]): void {
   const restoral = { deprecated_at: null, deprecated_by: null };
   const trees = treesOf(list.id);
@@ -309,7 +309,7 @@ export function restoreEntries(list: List, entries: readonly StoredEntry[]): voi
   arrangeTrees(list.id);
 }
 
-/** Deletes a removed entry for good. */
+/** Permanently deletes a removed entry. */
 export function deleteForGood(entry: StoredEntry, holders = findHoldersInTrees(entry.listId)): void {
   if (!entry.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed entries can be deleted.');
   clearReferences(entry);
@@ -326,8 +326,8 @@ export interface Place {
 }
 
 /**
- * A place in the manual order: halfway to the next live entry, or one step outside the first or last one.
- * Never that of a removed entry: once it is restored, nothing could be moved between the two.
+ * Finds a place in the manual order: halfway to the next live entry, or one step outside the first or last one.
+ * Never reuses the place of a removed entry: once that is restored, nothing could be moved between the two.
  */
 export function findPlace(all: Iterable<StoredEntry>, entry: StoredEntry, wanted: Place): number {
   const others = [...all].filter(({ id }) => id !== entry.id);
@@ -340,7 +340,7 @@ export function findPlace(all: Iterable<StoredEntry>, entry: StoredEntry, wanted
   return free;
 }
 
-/** Gives what stands at the very place of the anchor places behind it, so that the entry fits between them. */
+/** Moves entries with exactly the same place as the anchor behind it, so that the entry fits in between. */
 export function separateFrom(listId: number, entry: StoredEntry, anchorUuid: Uuid | null): void {
   const others = [...entriesOf(listId).values()].filter(({ id, deprecated_at }) => id !== entry.id && !deprecated_at);
   const anchor = others.find(({ uuid }) => uuid === anchorUuid);

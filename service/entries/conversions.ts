@@ -74,7 +74,7 @@ function toDate(text: string, { dateFormat = 'day', timeFormat = 'no_time' }: Co
 
 type Convert = (texts: string[], entry: StoredEntry) => Record<string, unknown> | null;
 
-/** How texts become values of a type of field; null where they do not fit. */
+/** Returns the conversion from text to a type of field. It gives null for texts that do not fit. */
 function makeConversion(target: ListElement, parameters: ConversionParameters): Convert {
   const decimalFormat = Number(settings().decimalFormat);
   switch (categoryOf(target).name) {
@@ -114,14 +114,14 @@ function makeConversion(target: ListElement, parameters: ConversionParameters): 
 
 const nameOfType = (id: number): ElementCategoryName | undefined => ELEMENT_CATEGORIES.find((category) => category.id === id)?.name;
 
-/** Options for every text that a field holds: a new Categories field has none yet. */
+/** Returns an option for each distinct text of a field, for a new Categories field, which has none yet. */
 export function optionsFrom(source: ListElement, elementcategory: number): Partial<PredefinedCategory>[] | undefined {
   if (nameOfType(elementcategory) !== 'Categories') return undefined;
   const names = uniq([...entriesOf(source.listId).values()].flatMap((entry) => textsOf(entry, source).map((text) => text.trim())));
   return names.filter(Boolean).map((name, index) => ({ name, colorHex: categoryColors[index % categoryColors.length].colorHex }));
 }
 
-/** Fills a new field with the converted values of another one. Fails when not one of them fits. */
+/** Fills a new field with the converted values of another one. Throws if none of them can be converted. */
 export function convertValues(source: ListElement, target: ListElement, parameters: ConversionParameters): void {
   const convert = makeConversion(target, parameters);
   const filled = [...entriesOf(source.listId).values()].flatMap((entry) => {

@@ -6,7 +6,7 @@ import { entriesOf, type StoredEntry, writeEntry } from './store';
 
 const targetsOf = (entry: Readonly<Record<string, any>> | undefined, { uuid }: ListElement): Uuid[] => entry?.[`${uuid}_references`] ?? [];
 
-/** Whether an entry depends on itself, through others. */
+/** Whether an entry depends on itself, directly or through others. */
 function isInCircle(entry: StoredEntry, element: ListElement): boolean {
   const byUuid = new Map([...entriesOf(entry.listId).values()].map((candidate) => [candidate.uuid, candidate]));
   const seen = new Set(targetsOf(entry, element));
@@ -14,7 +14,7 @@ function isInCircle(entry: StoredEntry, element: ListElement): boolean {
   return seen.has(entry.uuid);
 }
 
-/** Refuses circles, and forgets the tags of dependencies that are gone. */
+/** Rejects circular dependencies, and removes the tags of deleted dependencies. */
 export function adjustDependencies(after: StoredEntry, before?: StoredEntry): void {
   for (const element of elementsOf(after.listId).filter(isOfCategory('Dependencies'))) {
     const targets = targetsOf(after, element);

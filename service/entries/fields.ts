@@ -20,7 +20,7 @@ const shownOf = ({ id, name, colorHex, resourceTags, deprecated_at }: Predefined
   deprecated_at,
 ];
 
-/** Brings the entries of a list in line with a field that was made or changed. */
+/** Updates the entries of a list after a field was created or changed. */
 export function fitEntries(after: ListElement, before?: ListElement): void {
   if (isOfCategory('Formula')(after)) for (const entry of entriesOf(after.listId).values()) refreshFormulas(entry);
   if (isOfCategory('Subentries')(after) && !before) {
@@ -40,7 +40,7 @@ export function fitEntries(after: ListElement, before?: ListElement): void {
   }
 }
 
-/** Formulas say so when a field that they read has gone, and compute again when it is back. */
+/** Recomputes formulas that read this field: they show an error if it is gone, and a result once it is back. */
 export function refreshFormulasOver(element: ListElement): void {
   for (const listId of listsComputingWith(element)) {
     for (const entry of entriesOf(listId).values()) refreshFormulas(entry);
@@ -49,26 +49,26 @@ export function refreshFormulasOver(element: ListElement): void {
   }
 }
 
-/** The values of a restored field are there again: clients have entries without them. */
+/** Sends the values of a restored field to clients, whose copies of the entries lack them. */
 export function showValues(element: ListElement): void {
   const keys = keysOf(element);
   for (const { id } of entriesWith(element, (entry) => keys.some((key) => !isEmptyValue(entry[key])))) writeEntry(id);
   if (isOfCategory('Subentries')(element)) arrangeTree(element);
 }
 
-/** Empties the values of a field that is deleted for good. */
+/** Clears the values of a permanently deleted field. */
 export function clearValues(element: ListElement): void {
   const keys = keysOf(element);
   const isFilled = (entry: StoredEntry) => keys.some((key) => !isEmptyValue(entry[key]));
   for (const entry of entriesWith(element, isFilled)) writeEntry(entry.id, Object.fromEntries(keys.map((key) => [key, undefined])));
 }
 
-/** All titles come from another field now. */
+/** Updates all titles after another field has become the title. */
 export function refreshTitles(listId: number): void {
   for (const { id } of entriesOf(listId).values()) writeEntry(id);
 }
 
-/** Gives the entries the values of another field of the same type. */
+/** Copies the values of a field to another one of the same type. */
 export function copyValues(from: ListElement, to: ListElement): void {
   const keys = keysOf(from);
   for (const entry of entriesWith(from, (entry) => keys.some((key) => !isEmptyValue(entry[key])))) {

@@ -11,7 +11,7 @@ const errorKey = ({ uuid }: ListElement) => `${uuid}_valueErrorMessage`;
 const operandsOfField = ({ elementData }: ListElement) =>
   elementData.formulaWithIds ? operandsOf(readStored(elementData.formulaWithIds)) : [];
 
-/** The formulas of a list, each behind those that it computes with. */
+/** Returns the formulas of a list, sorted so that each comes after those that it reads. */
 function formulasOf(listId: number): readonly ListElement[] {
   const open = elementsOf(listId).filter(isFormula);
   const ordered = new Set<ListElement>();
@@ -25,13 +25,13 @@ function formulasOf(listId: number): readonly ListElement[] {
   return [...ordered];
 }
 
-/** Where the list keeps what formulas can read: numbers, and why a formula has none. */
+/** The keys that formulas can read: numbers, and the errors of formulas without a result. */
 export const operandKeysOf = (listId: number): string[] => [
   ...elementsOf(listId).filter(isOfCategory('Number', 'Formula')).map(numberKey),
   ...elementsOf(listId).filter(isFormula).map(errorKey),
 ];
 
-/** The fields through which formulas compute with the entries of this list. */
+/** Returns the fields through which formulas aggregate entries of this list. */
 export function aggregatedThrough(listId: number): readonly ListElement[] {
   const linking = [...elementsOf(listId).filter(isOfCategory('Subentries')), ...elementsReferringTo(listId)];
   return linking.filter(({ uuid, listId }) =>
@@ -41,7 +41,7 @@ export function aggregatedThrough(listId: number): readonly ListElement[] {
   );
 }
 
-/** The lists with formulas that read this field, archived or not. */
+/** Returns the lists with formulas that read this field, archived or not. */
 export function listsComputingWith({ uuid, listId }: ListElement): number[] {
   const reads = (formula: ListElement) =>
     operandsOfField(formula).some((operand) =>
@@ -53,7 +53,7 @@ export function listsComputingWith({ uuid, listId }: ListElement): number[] {
 
 const findField = (listId: number, uuid: Uuid) => allElementsOf(listId).find((element) => element.uuid === uuid);
 
-/** Which field a formula lacks: one that was archived, or deleted for good. Formulas over such a formula lack it too. */
+/** Returns an error if a formula reads a field that was archived or permanently deleted, directly or through other formulas. */
 function findGap(formula: ListElement, seen = new Set<Uuid>()): Failure | undefined {
   seen.add(formula.uuid);
   for (const operand of operandsOfField(formula)) {
@@ -70,7 +70,7 @@ function findGap(formula: ListElement, seen = new Set<Uuid>()): Failure | undefi
   return undefined;
 }
 
-/** Fails with the error of a formula that has no result: without it, a total would look complete. */
+/** Throws the error of a formula that has no result. Otherwise a total would look complete. */
 function readNumber(element: ListElement, values: Values): number | null {
   const error = isFormula(element) && values[errorKey(element)];
   if (error) throw failure('FORMULA_UNKNOWN_ELEMENT', error);
