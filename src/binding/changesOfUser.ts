@@ -6,5 +6,5 @@ const notes = new Set(['recentListShortIds', 'recentListEntries', 'recentGlobalS
 const isNote = ({ action, error, payload }: QueuedAction) =>
   action === 'UPDATE_USER_SETTINGS' && !error && Object.keys(payload ?? {}).every((key) => notes.has(key));
 
-/** The waiting changes without those that nobody has made on purpose. */
+/** Filters the queued changes down to those that the user made on purpose. */
 export const changesOfUser = (queue: readonly QueuedAction[]): readonly QueuedAction[] => queue.filter((action) => !isNote(action));

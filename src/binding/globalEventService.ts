@@ -68,7 +68,7 @@ function makeKeyListenerStack() {
       return members.getHandlerForEvent(event)?.identifier === identifier;
     },
 
-    /** Without an event: whoever is on top. */
+    /** Without an event, this returns the topmost handler. */
     getHandlerForEvent: (event?: any) => (event ? members.getHandlerForEventFrom(stack.length - 1, event) : stack.at(-1)),
 
     getHandlerForEventFrom: (index: number, event: any): KeyListenerAccess | null =>

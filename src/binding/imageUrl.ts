@@ -9,7 +9,10 @@ export interface ImageUrlParameters {
   relative?: boolean;
 }
 
-/** The URL of an image, resized by the server when a size is given. The first screen needs it before the file service has loaded. */
+/**
+ * Returns the URL of an image. The server resizes it if a size is given. The first screen needs this before the file service has
+ * loaded.
+ */
 export function getImageUrl(urls: Pick<TavrinUrlService, 'fileUrl'>, { fileId, listId, width, height, relative }: ImageUrlParameters) {
   const url = urls.fileUrl({ fileId, listId, relative });
   const query = Object.entries({ w: width, h: height })

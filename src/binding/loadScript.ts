@@ -1,6 +1,6 @@
 const loads = new Map<string, Promise<void>>();
 
-/** A script of an outside service. It loads once for everybody; after a failure the next call tries again. */
+/** Loads a third-party script once for all callers. After a failure, the next call tries again. */
 export function loadScript(address: string, { patience = 30_000, attributes = {} as Record<string, string> } = {}): Promise<void> {
   const known = loads.get(address);
   if (known) return known;

@@ -15,7 +15,7 @@ export function makeToggle(
 
   async function saveAfter(former: Promise<void> | undefined, isOn: boolean) {
     await former;
-    // whoever saves has reported a failure
+    // the save function reports its own errors
     await Promise.resolve(save(isOn)).catch(() => {});
   }
 

@@ -54,7 +54,7 @@ export interface PhoneShell {
   };
   files?: PhoneFileSystem;
   fileOpener?: { open(uri: string, mimetype: string): Promise<unknown> };
-  /** Resolves with the URI of the picture or video. */
+  /** Resolves with the URI of the photo or video. */
   camera?: { getPicture?(options: CameraOptions): Promise<string> };
   mediaCapture?: { captureVideo?(options: { limit: number }): Promise<{ url: string; name: string; type: string; size: number }[]> };
   fileChooser?: { choose(accept?: string): Promise<{ uri: string; name: string; mediaType: string } | null | undefined> };
@@ -64,7 +64,10 @@ export interface PhoneShell {
   recorder?: {
     /** Makes the file, or takes the one that is there. */
     openTemporaryFile(name: string): Promise<TemporaryFile>;
-    /** Records into the file of that name on iOS, elsewhere of that address. `onEnd` is called once, with an error if it failed. */
+    /**
+     * Records to a file: `file` is its name on iOS, and its URL on other systems. Calls `onEnd` once, with an error if recording
+     * failed.
+     */
     make(file: string, onEnd: (error?: unknown) => void): { start(): void; stop(): void };
   };
   ratings?: {

@@ -47,7 +47,7 @@ export function holdTextForDialog(): () => void {
     // back at the opener: the dialog has closed
     if (target === opener || isTextField(target as Element)) stop();
     else if (isInDialog) setTimeout(stop, longestWaitForField);
-    // whoever gives the field the focus may select what it holds, which the text then replaces
+    // the code that focuses the field may select its content, which the typed text then replaces
     if (typed && isInDialog && isTextField(target as Element)) queueMicrotask(() => document.execCommand('insertText', false, typed));
   }
   window.addEventListener('keydown', onKeyDown, options);

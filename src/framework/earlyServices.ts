@@ -23,7 +23,7 @@ interface Observable {
   onChange(callback: () => void): unknown;
 }
 
-/** Forwards to `answers` until `connect` is called, and to the real service from then on. */
+/** Uses `answers` until `connect` is called, and forwards to the real service from then on. */
 function makeEarlyService(answers: Members, waitForReal: () => PromiseLike<unknown>) {
   let real: Members | undefined;
   const waiting = new Set<() => void>();
@@ -33,7 +33,7 @@ function makeEarlyService(answers: Members, waitForReal: () => PromiseLike<unkno
     let unsubscribe: unknown = () => waiting.delete(start);
     function start() {
       unsubscribe = call(key, values);
-      // the real service may know more than the early answers said
+      // the real service may have newer data than the early values
       if (/Changed?$/.test(key)) (values.at(-1) as Method)();
     }
     waiting.add(start);
@@ -53,7 +53,7 @@ function makeEarlyService(answers: Members, waitForReal: () => PromiseLike<unkno
       // promises and AngularJS ask every value for these
       if (typeof key === 'symbol' || key === 'then' || key.startsWith('$$')) return undefined;
       if (key in answers && (key.endsWith('$') || typeof answers[key] !== 'function')) return answers[key];
-      // callers keep methods, so each call decides anew
+      // callers may keep a reference to a method, so every call checks again
       return (...values: unknown[]) => (real ? call(key, values) : callEarly(key, values));
     },
   });
@@ -73,7 +73,7 @@ function makeEarlyService(answers: Members, waitForReal: () => PromiseLike<unkno
   return { service, connect };
 }
 
-/** Registers the rows. Whoever injects such a service after the second part has arrived gets the real one itself. */
+/** Registers the rows. Code that injects such a service after the second part has loaded gets the real service directly. */
 export function registerEarlyServices(rows: EarlyServices) {
   for (const [name, makeAnswers] of Object.entries(rows) as [keyof Injectables, ($injector: Injector) => Members][]) {
     const make = inject(['$injector'], ($injector) => {

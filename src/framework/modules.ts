@@ -7,7 +7,7 @@ import type { Injectables, Injector } from './injectables';
  * and run blocks. A module that loads on demand is declared by the `lazyModule.ts` of its folder.
  */
 const dependencies = {
-  // early answers for services of the second part: first, so that the real ones take their places
+  // Early stand-ins for services of the second part. They come first, so that the real services replace them.
   'tavrin.early': [],
 
   tavgular: [],
@@ -111,11 +111,11 @@ type Make<Result> = angular.Injectable<(...values: never[]) => Result>;
 /** The registration methods of a module. A registered value must have the type that the area's contracts declare for its name. */
 interface Module {
   readonly name: string;
-  /** A service: made once, when it is first asked for. */
+  /** Registers a service. It is created once, when it is first injected. */
   factory<Name extends keyof Injectables>(name: Name, make: Make<Injectables[Name]>): Module;
   /** A value that configuration blocks can ask for too. */
   constant<Name extends keyof Injectables>(name: Name, value: Injectables[Name]): Module;
-  /** A service that configuration blocks can set up first, under its name followed by "Provider". */
+  /** Registers a service that config blocks can configure first, under its name followed by "Provider". */
   provider<Name extends keyof Injectables>(name: Name, make: () => { $get: Make<Injectables[Name]> }): Module;
   component(name: string, options: angular.IComponentOptions): Module;
   directive(name: string, make: Make<angular.IDirective<any, any, any, any> | angular.IDirectiveLinkFn>): Module;
@@ -136,7 +136,7 @@ export function registerFromNowOn(latecomers: angular.IModule) {
   moduleForLatecomers = latecomers;
 }
 
-/** The module of that name. Areas register on it; nobody else declares one. */
+/** Returns an existing module for areas to register on. Modules are declared only in this file. */
 export const module = (name: ModuleName): Module => (moduleForLatecomers ?? angular.module(name)) as unknown as Module;
 
 /** Every piece of a lazy module so far, in the order of their arrival. */

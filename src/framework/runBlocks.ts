@@ -48,7 +48,7 @@ function register(kind: 'config' | 'run', moduleName: string, name: string, bloc
   registered[kind].set(key, block);
 }
 
-/** Registers what a module does while the client is being configured, before any service exists. */
+/** Registers a config block, which runs before any service exists. */
 export function configBlock<Name extends keyof typeof configBlocks>(
   moduleName: Name,
   name: Names<typeof configBlocks>[Name],

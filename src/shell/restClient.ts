@@ -2,7 +2,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { RestClient } from './contracts';
 
-/** A failure is a text even where the answer would be bytes: who reads the reason finds it in the same place. */
+/** Decodes error responses to text even if the request expects binary data, so that callers always find the reason in the same place. */
 const readFailure = (data: unknown, _headers: unknown, status: number) => {
   if (status < 400 || !(data instanceof ArrayBuffer)) return data;
   try {
@@ -22,7 +22,7 @@ const makeClient = (root: string) =>
         headers: {
           'tavrin-client-version': version,
           'tavrin-app-type': appType,
-          // without it a body is no JSON for the service, whatever the method
+          // the server parses a body as JSON only with this header
           ...(options.data === undefined ? {} : { 'content-type': 'application/json' }),
         },
         ...(options.responseType === 'arraybuffer' ? { transformResponse: readFailure } : {}),

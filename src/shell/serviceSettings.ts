@@ -37,7 +37,7 @@ export const serviceSettings = {
   /** Public list of what has changed from version to version. */
   changeLogUrl: (environment.VITE_CHANGE_LOG_URL as string | undefined) ?? `${marketingSiteUrl}/en/?page_id=changes`,
   contactEmail: (environment.VITE_CONTACT_EMAIL as string | undefined) ?? 'support@tavrin.example',
-  /** The outside service that tells people from programs. Whoever sets it also allows its address in the page's script policy. */
+  /** The third-party captcha service. Its URL must also be allowed in the script policy (CSP) of the page. */
   captcha: {
     scriptUrl: readBuildSetting('VITE_CAPTCHA_SCRIPT'),
     siteKey: readBuildSetting('VITE_CAPTCHA_SITE_KEY'),

@@ -7,7 +7,7 @@ import { computed, expose, onScopeEnd } from '../screen';
 /** Milliseconds that a change may wait before anybody hears of it. */
 const patience = 30_000;
 
-/** Toggles of the dialog with the changes that the service does not have yet. */
+/** Buttons that open the dialog with the changes that have not reached the server yet. */
 module('tavrin.sdk')
   .controller(
     'QueueDialogToggleController',

@@ -5,7 +5,7 @@ const fileAddress = /^(?:\/api\/v1\/files\/)?([\w-]+)$/;
 
 type ImageUrl = (parameters: { fileId: string; width: number; height: number }) => string;
 
-/** The address of a person's picture for a place of that many pixels. */
+/** Returns the URL of a user's profile image for a display size in pixels. */
 export function getUserPictureSource({ imageLink }: Partial<User>, size: number, imageUrl: ImageUrl): string | null {
   const pixels = Math.round(size * 2);
   if (pixels <= 0) return null;

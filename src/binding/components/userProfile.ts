@@ -8,7 +8,7 @@ import { getUserPictureSource, getUserTintClass } from './userPicture';
 /** A user as entries, comments and notifications carry one. */
 type ShownUser = Partial<User> & { roleId?: string };
 
-/** A person: picture or initials, on request with name and role. It can be dragged onto whatever takes people. */
+/** Shows a user's profile image or initials, and optionally the name and role. It can be dragged onto anything that accepts users. */
 module('kelbro.authentication').component('tavrinUserProfile', {
   templateUrl: '/templates/binding/tavrin-user-profile',
   controller: inject(

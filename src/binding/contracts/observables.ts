@@ -1,7 +1,7 @@
 /** Ends a subscription. Calling it again does nothing. */
 export type Unsubscribe = () => void;
 
-/** A value that can be followed but not changed by whoever holds it. Names of observables end in `$`. */
+/** An observable value that its holder can subscribe to but not change. Names of observables end in `$`. */
 export interface ReadOnlyObservableValue<Value> {
   getValue(): Value;
   /** Calls the observer on every later change. */
@@ -11,7 +11,7 @@ export interface ReadOnlyObservableValue<Value> {
   readOnly(): ReadOnlyObservableValue<Value>;
 }
 
-/** A value cell: the state of screens and services stands in these, and whoever follows one is told synchronously. */
+/** An observable value that holds the state of screens and services. Observers are notified synchronously. */
 export interface ObservableValue<Value> extends ReadOnlyObservableValue<Value> {
   setValue(value: Value): void;
   /** Changes a working copy, or returns a new value; says nothing when nothing changed. */

@@ -121,7 +121,7 @@ export interface TavrinCSVService {
   stringify(table: { fields: string[]; data: unknown[][] }, options?: CsvWriteOptions): angular.IPromise<string>;
   getParseDelimiters(): CsvDelimiter[];
   getExportDelimiters(): CsvDelimiter[];
-  /** The dialog; whoever opens it gets the choice. */
+  /** Returns the dialog. Opening it resolves with the selected delimiter. */
   getDelimiterSelectionDialog(options: { delimiters: CsvDelimiter[]; selectedDelimiter: CsvDelimiter }): angular.IPromise<any>;
   getDefaultExportDelimiter(): CsvDelimiter;
   makeCSVBlob(text: string): Blob;

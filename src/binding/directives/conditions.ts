@@ -3,7 +3,7 @@ import { module } from '../../framework/modules';
 import { appendEndMarker, blockOf, type Clone } from './blocks';
 
 type Leaving = ReturnType<angular.animate.IAnimateService['leave']>;
-/** Only a cancelled removal answers false; one without an animation answers nothing. */
+/** The animation passes false only if the removal was cancelled. Without an animation it passes nothing. */
 const whenDone = (leaving: Leaving, callback: (wasCancelled: boolean) => void) =>
   (leaving as any).done((answer?: boolean) => callback(answer === false));
 

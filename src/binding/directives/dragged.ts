@@ -7,7 +7,7 @@ interface Place {
 /** Elements that were dragged away from where a template had drawn them. Copies have no place of their own. */
 const dragged = new Map<Element, Place | undefined>();
 
-/** To be called before an element is moved by hand: whoever drew it will find it where it was. */
+/** Remembers where the template rendered an element. Call this before moving the element by hand. */
 export function rememberTemplatePlace(element: Element) {
   for (const [known, place] of dragged) {
     if (!known.isConnected || place?.next.isConnected === false) dragged.delete(known);
@@ -17,7 +17,7 @@ export function rememberTemplatePlace(element: Element) {
   dragged.set(element, parentNode && nextSibling ? { parent: parentNode, next: nextSibling } : undefined);
 }
 
-/** To be called before a template renders anew what stands in `parent`: its blocks are whole again. */
+/** Moves dragged elements of `parent` back to where the template rendered them. Call this before the template renders again. */
 export function undoDragging(parent: Node | null) {
   for (const [element, place] of dragged) {
     if (element.parentNode !== parent && place?.parent !== parent) continue;

@@ -11,7 +11,7 @@ const values = {
 type Name = keyof typeof values;
 const names = Object.keys(values) as Name[];
 
-/** The place of one row. Its observables are made when somebody asks for them: most rows of a long list are never asked. */
+/** The position of one row. Its observables are created on first use, because most rows of a long list never need them. */
 export class Place {
   #observables?: Partial<Record<Name, Observable<any>>>;
 

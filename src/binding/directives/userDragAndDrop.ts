@@ -12,7 +12,7 @@ const classes = {
 const keyAccess = 'tavrinUserDnd';
 
 module('kelbro.utils')
-  /** The picture of a user that can be dragged onto whatever takes people. Its value is the user's id. */
+  /** A user's profile image that can be dragged onto anything that accepts users. Its value is the user's id. */
   .directive(
     'tavrinUserDndSource',
     inject([], () => ({
@@ -107,7 +107,7 @@ module('kelbro.utils')
                 );
             });
 
-          // the browser would drag the picture itself
+          // keep the browser from dragging the image itself
           element.on('dragstart', '.picture', (event: Event) => event.preventDefault());
           onScopeEnd(scope, () => {
             endDrag();

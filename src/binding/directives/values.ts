@@ -159,7 +159,7 @@ module('tavgular')
           for (const key of keysGone(previous, values)) element.removeAttribute(attributeNameOf(key));
           for (const [key, value] of Object.entries(values ?? {})) {
             const name = attributeNameOf(key);
-            // addresses come from users too
+            // users can enter URLs too, so only safe ones are allowed
             const isRefused = linkAttributes.has(name) && !isSafeLink(value);
             if (value === null || isRefused) element.removeAttribute(name);
             else if (value !== undefined) element.setAttribute(name, String(value));

@@ -36,7 +36,7 @@ module('kelbro.utils').filter(
     const mailAddress = new RegExp(getEmailRegExpString(), 'gim');
 
     function linkWebAddress(match: string): string {
-      // an address between angle brackets ends at the second one
+      // a URL between angle brackets ends at the closing one
       const text = trimPunctuation(match.split(/&[lg]t;/)[0]);
       const address = unescapeHtml(text);
       if (!isSafeLink(address)) return match;
@@ -55,7 +55,7 @@ module('kelbro.utils').filter(
   }),
 );
 
-/** For templates that show a plain text: none of its markup is left, so its links to other programs need no sanitizer. */
+/** Renders plain text with links. All markup in the text is escaped, so links with custom URL schemes need no sanitizer. */
 module('kelbro.utils').filter(
   'linkedText',
   inject(['$sce', 'replaceUrlsWithLinksFilter'], ($sce, replaceUrlsWithLinks) => (text) => $sce.trustAsHtml(replaceUrlsWithLinks(text))),

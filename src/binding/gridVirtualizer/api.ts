@@ -323,7 +323,7 @@ function preventBodyScrollingOnIOS() {
     .attr('inline-styles-were-set-by', 'VirtualScroller.preventBodyScrollingOnIOS');
 }
 
-// a function that returns an object answers it to `new` as well
+// a function that returns an object can also be called with `new`
 function makeVirtualScroller(options: ScrollerConfig) {
   return createScroller(options);
 }

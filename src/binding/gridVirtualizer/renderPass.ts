@@ -418,7 +418,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
     getFirstRenderedRowIndex: () => rendered.state.children.firstIndex(),
     getFirstRenderedColumnIndex: () => sizes.getCells('first')?.children.firstIndex() ?? -1,
 
-    /** Forgets everything, measurements too. Without `clearDOM` the elements stay and nobody is asked. */
+    /** Clears all state, including measurements. Without `clearDOM`, the elements stay and no callbacks run. */
     resetState(parameters?: { clearDOM?: boolean }) {
       const { clearDOM } = validate(parameters, { clearDOM: { type: 'boolean', default: true } });
       empty(clearDOM);

@@ -24,7 +24,7 @@ interface TouchPoint {
 
 export type ScrollManager = ReturnType<typeof makeScrollManager>;
 
-/** Owns the two scroll offsets of a grid: everything that scrolls goes through here, and everybody who follows hears of it. */
+/** Owns the two scroll offsets of a grid. All scrolling goes through here, and all subscribers are notified. */
 export function makeScrollManager(config: GridConfig, renderManager: RenderManager) {
   const { container, scrollerId, useNativeScrolling } = config;
   const element: HTMLElement = container[0];

@@ -65,7 +65,7 @@ export class Sizes {
     this.insert(to, this.remove(from));
   }
 
-  /** Measures every item up to the last known one anew. No answer leaves an item as it is. */
+  /** Measures all items up to the last known one again. If `measure` returns undefined, the item keeps its size. */
   remeasure(measure: (index: number) => number | undefined) {
     const indices: number[] = [];
     const values: number[] = [];

@@ -157,7 +157,7 @@ export function makeStructure(config: GridConfig, rendered: Rendered, sizes: Siz
     pass.render(scrollManager);
   }
 
-  /** An item that somebody else moved within its parent takes the index of its new place. */
+  /** Updates the index of an item that other code has moved within its parent. */
   function takeOverMove(item: Wrapper, children: Slots<Wrapper>, numberOfItemsNotToRender: number, message: string) {
     const oldIndex = Number.parseInt(item.attr(ATTRIBUTES.index) ?? '', 10);
     const position = item[0].parentElement ? item.index() : Number.NaN;
@@ -187,7 +187,7 @@ export function makeStructure(config: GridConfig, rendered: Rendered, sizes: Siz
       else addColumn(columnIndex!, scrollManager as Scrollable);
     },
 
-    /** In a grid with sticky columns only the main canvas follows: such grids render their viewport anew after a move. */
+    /** In a grid with sticky columns, only the main canvas is updated. Such grids must render their viewport again after a move. */
     moveRow(parameters: { oldRowIndex: number; newRowIndex: number; scrollManager: Scrollable }) {
       const { oldRowIndex, newRowIndex, scrollManager } = check(parameters, {
         oldRowIndex: { type: 'number' },

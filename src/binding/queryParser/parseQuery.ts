@@ -52,7 +52,7 @@ export function parseQuery(text: string): QueryTreeNode {
 
   function parseClause(outerField: string): QueryTreeNode {
     take(/\+(?=[^\s)])/);
-    // addresses and times have a colon, too
+    // URLs and times contain a colon, too
     const field = take(/(\p{L}[\p{L}\d_.-]*):(?=[^\s/)])/u)?.[1] ?? outerField;
 
     if (take(/\(/)) {

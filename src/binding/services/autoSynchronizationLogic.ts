@@ -37,7 +37,7 @@ module('kelbro.utils').factory(
     const catchUp = debounce(
       async () => {
         if (!isBehind) return;
-        // a connection that breaks meanwhile is noted anew
+        // if the connection breaks again in the meantime, `onDisconnect` sets this again
         isBehind = false;
         try {
           const isHeld = await isAvailableOffline();

@@ -4,8 +4,8 @@ import { isSafeLink } from '../../shared/addresses';
 import { inDigest } from '../digest';
 
 /**
- * An element that navigates by script, and is a link all the same when the user wants the address: in a new tab, copied, or
- * dragged. The address is computed when the pointer comes.
+ * Adds a real URL to an element that navigates by script, so that users can open it in a new tab, copy it or drag it. The URL is
+ * computed when the pointer enters.
  */
 module('kelbro.utils').directive(
   'tavrinHref',

@@ -21,7 +21,7 @@ module('kelbro.utils').factory(
       draft.elementData.predefinedCategories ??= [];
       const categories = draft.elementData.predefinedCategories;
       const { colorHex } = categoryColors[categories.length % categoryColors.length];
-      // the service completes it
+      // the server adds the missing fields
       categories.push({ uuid, name, colorHex, deprecated_at: null } as PredefinedCategory);
     });
 

@@ -51,7 +51,7 @@ module('kelbro.utils')
     inject([], () => onElementEvent('tavrinImgOnError', 'error')),
   )
 
-  /** Titles that cost something are made when somebody looks. */
+  /** Computes an expensive title only when the user hovers over the element. */
   .directive(
     'tavrinLazyTitle',
     inject([], () => ({

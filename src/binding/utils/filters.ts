@@ -12,7 +12,7 @@ import { shorten } from '../../shared/utils/text';
 function highlightMentions(text: string | null | undefined, { htmlIsAlreadyEscaped = false } = {}): string {
   const html = htmlIsAlreadyEscaped === true ? (text ?? '') : escapeHtml(text ?? '');
   const mention = getMentionUsernameRegex();
-  // a tag stays whole, also when its address holds a name
+  // leave tags unchanged, even if a URL in them contains a user name
   return html
     .split(/(<[^>]*>)/)
     .map((part, index) => (index % 2 ? part : part.replace(mention, '<b>$&</b>')))

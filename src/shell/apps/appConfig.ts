@@ -5,7 +5,7 @@ import type { AppConfig, AppConfigProvider } from '../contracts';
 import { type Getter, makeDefaultGetters } from './contextGetters';
 import { makeDefaultFlags } from './flags';
 
-/** Three tables that an edition changes while the client is being configured, and that nobody changes afterwards. */
+/** Holds three tables that an edition can change only while the client is being configured. */
 function makeProvider(): AppConfigProvider & { $get: angular.Injectable<(...values: any[]) => AppConfig> } {
   const flags = new Map<string, unknown>(Object.entries(makeDefaultFlags()));
   const getters = new Map<string, Getter | null>(Object.entries(makeDefaultGetters()));

@@ -8,13 +8,13 @@ import type { ContextGetters, DialogName, EntryWords } from '../contracts';
 import { installApp } from './installApp';
 import { shareHandler } from './shareHandler';
 
-/** A function annotated by `inject`, run anew for every question. It may ask for `context`. */
+/** A function annotated by `inject`. It runs again on every call, and it may inject `context`. */
 export type Getter = angular.Injectable<(...values: any[]) => any>;
 
 const dialog = <Name extends DialogName>(name: Name, moduleName = 'tavrin.dialogs') =>
   inject(['tavrinLazyLoad'], (tavrinLazyLoad) => tavrinLazyLoad.makeDialog(moduleName, name));
 
-/** For answers that depend on nothing. */
+/** For values that do not depend on the context. */
 const always = <Value>(value: Value) => inject([], () => value);
 
 /** The state of tasks has its own mapping; every other virtual field keeps the caller's. */
@@ -41,7 +41,7 @@ export function selectForEdition(workspaces: readonly WorkspaceWithLists[], appT
     .filter((workspace) => workspace.lists.length > 0 || isConnected(workspace));
 }
 
-/** The general edition's dialogs and answers. Null, or no entry: it has none. */
+/** Default dialogs and values of the general edition. Null or a missing entry means that there is none. */
 export const makeDefaultGetters = (): Partial<Record<keyof ContextGetters, Getter | null>> => ({
   WelcomeDialog: null,
   NavigationDialog: null,

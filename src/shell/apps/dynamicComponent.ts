@@ -48,7 +48,7 @@ module('tavrin.apps').directive(
           replaceBy($compile(element)(nextScope), nextScope);
         }
 
-        // the newest question counts, whatever order the answers come in
+        // only the latest request counts, even if an earlier one finishes after it
         let lastQuestion = 0;
         function render() {
           const question = ++lastQuestion;

@@ -11,7 +11,7 @@ const slideClasses = {
   out: ['tavrin-mobile-transition--slide-out-to-the-right', 'tavrin-mobile-transition--slide-in-from-the-left'],
 } as const;
 
-/** On phones, the old screen slides out while the new one slides in: both are pictures that lie over the page meanwhile. */
+/** Animates page changes on phones: the old screen slides out while the new one slides in. Both are snapshots that cover the page. */
 export const slidePages = inject(
   ['$timeout', '$transitions', 'appConfig', 'MobileStateTransitionService', 'NavigationBarParameterService', 'tavrinIsOnMobilePhone'],
   ($timeout, $transitions, appConfig, MobileStateTransitionService, NavigationBarParameterService, isOnMobilePhone) => {

@@ -33,7 +33,7 @@ export function makeWayAfterLogin($injector: Injector) {
         return undefined;
       }
       const move = name ? $state.go(name, {}, { location: 'replace' }) : null;
-      // the name comes from an address: its state may need more than a name
+      // the state name comes from the URL, and the state may need parameters that are missing here
       if (move && move.transition?.valid() !== false) return move as unknown as angular.IPromise<unknown>;
       $injector.get('TavrinHistoryService').goBackToLastState();
       return undefined;

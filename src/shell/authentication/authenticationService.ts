@@ -196,7 +196,7 @@ module('kelbro.authentication').factory(
 
         login(emailOrUsername, password, token, nextState) {
           return asOwnChange(() => TavrinStore.login({ emailOrUsername, password, token })).then(
-            // a screen that does not open is no failed sign-in: whoever handles errors of screens shows it
+            // a screen that fails to open is not a failed sign-in, and the router's error handling reports it
             (result) =>
               $q
                 .resolve()
@@ -359,7 +359,7 @@ module('kelbro.authentication').factory(
           isRefusal(error) ? hasSessionEnded().catch(noop) : settle(initialSync.reject)(error),
         );
       });
-      // whoever waits for it sees the failure
+      // callers that wait for this promise handle the error
       initialSync.promise.catch(noop);
 
       return service;

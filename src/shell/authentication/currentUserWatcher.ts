@@ -6,7 +6,7 @@ import type { AuthenticationService, TavrinStore } from '../contracts';
 interface Options {
   authentication: Pick<AuthenticationService, 'currentUser' | 'updateCurrentUser'>;
   store: Pick<TavrinStore, 'currentUser' | 'accessToken' | 'internalLogout' | 'clearOfflineStorage'>;
-  /** Whether this page has caused the next change; asking uses the answer up. */
+  /** Whether this page caused the next change of the user. Reading the flag resets it. */
   takeOwnChange: () => boolean;
   /** Waits for the texts of the language in force. */
   getTranslate: () => PromiseLike<(id: string, values?: Record<string, unknown>) => string>;
@@ -33,15 +33,15 @@ interface CurrentUserWatcher {
 }
 
 /**
- * The user can change under a page: here, in another tab, or because the data SDK has newer data. Tells these apart, and
- * asks the user to go on as whoever is signed in now.
+ * Handles changes of the signed-in user: in this page, in another tab, or because the data SDK has newer data. Tells these cases
+ * apart, and asks the user to continue as the account that is signed in now.
  */
 export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
   const { authentication, store } = options;
   let isAlertOpen = false;
   let hasSignedOutHere = false;
 
-  /** One at a time. There is one button: whoever dismisses the question has answered it. */
+  /** Shows one dialog at a time. It has a single button, so dismissing the dialog counts as pressing it. */
   async function ask({ title, text, button, values, prepare, goOn }: Question) {
     if (isAlertOpen) return;
     isAlertOpen = true;
@@ -67,7 +67,7 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
       text: 'AUTHENTICATION_DIALOGS.LOGGED_OUT_MESSAGE',
       button: 'AUTHENTICATION_DIALOGS.LOGIN_AGAIN',
       prepare,
-      // somebody may have signed in meanwhile, and is not to be signed out
+      // another user may have signed in meanwhile, and must not be signed out
       goOn: () => (store.accessToken().get() ? options.reload() : options.goToLogout()),
     });
   }

@@ -11,7 +11,7 @@ const parameters = {
   nextState: { type: ['string', 'null'], default: null },
 } as const;
 
-/** The service talks to the provider itself, and ends at the sign-in page with a token. */
+/** Signs in with a third-party provider. The server talks to the provider and then redirects to the sign-in page with a token. */
 module('kelbro.authentication').factory(
   'ThirdPartyAuthenticationService',
   inject(

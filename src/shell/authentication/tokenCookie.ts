@@ -1,4 +1,4 @@
-/** The cookie with which the browser itself asks for pictures and files. */
+/** The cookie that authorizes the browser's own requests for images and files. */
 const name = 'access_token';
 
 /** Null when there is none. */

@@ -76,13 +76,13 @@ module('tavrin.backgrounds').factory(
           TavrinStore.currentUser().updateBackground({ deviceType, backgroundId: null, ...getOwnSettings(), ...settings }),
         );
 
-      /** Panels that let the picture through need a browser that blurs it; visitors on phones never get them. */
+      /** Transparent panels need a browser that can blur the background image. Visitors on phones never get them. */
       function activate(background: Background) {
         const isTransparencyShown = areTransparentThemesSupported && !(isOnMobilePhone && AuthenticationService.isGuest());
         active$.setValue(isTransparencyShown ? background : themes.makeOpaque(background));
       }
 
-      /** Backgrounds that the service does not find, by who asked: nobody asks twice. */
+      /** Backgrounds that the server did not find, by user, so that they are not requested again. */
       const missing = new Set<string>();
       const keyOf = (id: number) => `${AuthenticationService.getCurrentUserId()}:${id}`;
 

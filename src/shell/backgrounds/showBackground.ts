@@ -3,7 +3,7 @@ import { getDisplayStyles, getThemeClassName, isDark, lightClassName, themeClass
 
 interface Options {
   getStyleSheetUrl(themeClassName: string): string;
-  /** Resolves with an address that the browser can show. */
+  /** Resolves with a URL that the browser can display. */
   loadImage(background: Background): PromiseLike<string>;
   /** The page keeps its own colour. */
   isColourless(): boolean;
@@ -39,7 +39,7 @@ export function makeBackgroundView({ getStyleSheetUrl, loadImage, isColourless }
   async function showImage(background: Background) {
     try {
       const url = await loadImage(background);
-      // the picture of a background that has gone again
+      // ignore the image if another background has been selected meanwhile
       if (background === shown) element?.style.setProperty('background-image', toCssUrl(url));
     } catch (error) {
       // the colour is there
@@ -57,7 +57,7 @@ export function makeBackgroundView({ getStyleSheetUrl, loadImage, isColourless }
       if (background.colorHex && !isColourless()) element.style.setProperty('background-color', background.colorHex);
       if (background.fileId) void showImage(background);
     },
-    /** The keyboard of a phone makes the page smaller, not the picture behind it. */
+    /** Keeps the background image's height while the phone's keyboard makes the page smaller. */
     holdHeight: () => element?.style.setProperty('height', `${document.body.offsetHeight}px`),
     releaseHeight: () => element?.style.removeProperty('height'),
   };

@@ -170,7 +170,7 @@ export type EntryWords =
 /** The running edition. The tables behind it change only while the client is being configured. */
 export interface AppConfig {
   get<Key extends keyof AppFlags>(key: Key): AppFlags[Key];
-  /** Runs the edition's getter anew each time, with the context that the caller gives. */
+  /** Calls the edition's getter with the given context. The result is not cached. */
   getInContext<Key extends keyof ContextGetters>(key: Key, context?: Record<string, any>): ContextGetters[Key] | null;
   /** The component that the edition shows in place of this one; null: none. */
   getComponent(name: string, context?: Record<string, any>): string | null | angular.IPromise<string | null>;

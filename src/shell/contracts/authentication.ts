@@ -11,7 +11,7 @@ export interface AuthenticationService {
   /** After every change of the current user or of a visitor's settings. */
   onChange(callback: () => void): Unsubscribe;
   requestCurrentUser(): angular.IPromise<CurrentUser | null>;
-  /** Takes the given user, or loads the user anew. */
+  /** Sets the given user, or reloads the current user from the data SDK. */
   updateCurrentUser(change?: { user: CurrentUser | null }): angular.IPromise<CurrentUser | null>;
   getCurrentUserId(): number | undefined;
   getFullname(user?: User | null): string;
@@ -19,8 +19,8 @@ export interface AuthenticationService {
 
   isGuest(): boolean;
   /**
-   * An access token exists; the user may still be loading. The token for a list with a password belongs to nobody: what is only
-   * for users asks `isRegistered`.
+   * Whether an access token exists. The user may still be loading. The token for a password-protected list belongs to no user, so
+   * features for users must check `isRegistered` instead.
    */
   readonly isAuthenticated$: ReadOnlyObservableValue<boolean>;
   isAuthenticated(): boolean;
@@ -34,7 +34,7 @@ export interface AuthenticationService {
 
   login(emailOrUsername: string, password: string, token?: string | null, nextState?: string | null): angular.IPromise<unknown>;
   loginWithToken(token: string): angular.IPromise<CurrentUser>;
-  /** Signs nobody in. Null for a token that the server refuses. */
+  /** Returns the user that a token belongs to, without signing them in. Null if the server rejects the token. */
   getOwnerOfToken(token: string): angular.IPromise<CurrentUser | null>;
   register(record: object): angular.IPromise<any>;
   logout(options?: { iframesource?: string | null }): angular.IPromise<null>;
@@ -69,7 +69,7 @@ export interface AuthenticationService {
   openProfileDialog(params?: { initialTab?: { id: string }; ignoreInitialTabIfThereIsNotEnoughSpace?: boolean }): null;
 }
 
-/** Signing in through another service's account. */
+/** Sign-in with an account of another service. */
 export interface ThirdPartyProvider {
   name: string;
   displayName: string;

@@ -15,7 +15,7 @@ interface Choice {
   translateId: string;
 }
 
-/** Themes and the picture behind the page. */
+/** Manages the themes and the background image of the page. */
 export interface BackgroundsService {
   readonly BACKGROUND_TYPES: readonly Choice[];
   readonly BACKGROUND_STYLES: readonly Choice[];

@@ -1,7 +1,7 @@
 import type { DialogHandle, Question } from '../../ui/contracts';
 import type { ActionErrorDetails } from './sdkClient';
 
-/** An entry of the error table, or what the server answered. It is recognised by its code. */
+/** An entry of the error table, or an error response of the server. It is identified by its code. */
 export interface ShownError {
   code?: string;
   name?: string;

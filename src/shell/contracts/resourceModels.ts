@@ -286,14 +286,14 @@ export interface PermissionQuery {
   negated?: boolean;
 }
 
-/** Answers from the user's own accesses, without asking the server. */
+/** Permission checks based on the user's own accesses, without a request to the server. */
 export interface PermissionChecks {
   /** Resolves when the user may, rejects when not. */
   checkPermissions(query: PermissionQuery): angular.IPromise<void>;
   hasPermissions(query: PermissionQuery): angular.IPromise<boolean>;
-  /** The first answer, and then every change of it. */
+  /** Emits the current result, and then every change of it. */
   hasPermissionsStream(query: PermissionQuery): { subscribe: Subscribe<boolean> };
-  /** For `setupObservableValue` of a scope: keeps the observable at the answer. */
+  /** For `setupObservableValue` of a scope: keeps the observable up to date with the result. */
   setupObservablePermissions(query: PermissionQuery): (observable: ObservableValue<any>) => Unsubscribe;
 }
 
@@ -340,7 +340,7 @@ interface AccessTokenModel {
   getAuthorizationHeader(): { authorization?: string };
 }
 
-/** A user with the access through which he reaches the resource. */
+/** A user, with the access that lets them use the resource. */
 export type UserWithAccess = User & { access?: Access };
 
 interface UsersModel {

@@ -20,7 +20,7 @@ interface ActionOptions {
   failSilently?: boolean;
   /** The caller of `dispatch` shows the error itself. */
   manualErrorHandling?: boolean;
-  /** Resolve only when the server has answered. */
+  /** Resolve only after the server has responded. */
   waitForServerResponse?: boolean;
   /** The highest goes first; 0 when absent. */
   priority?: number;
@@ -94,7 +94,7 @@ export interface ActionErrorDetails {
   actionIsAvailableOffline?: boolean;
 }
 
-/** Results of commands that callers read; the others give what the server answers. */
+/** Result types of commands whose results are used. All other commands return the server's response. */
 interface CommandResults {
   getActionErrorDetails: ActionErrorDetails;
   getWorkspacesWithListsForMe: WorkspaceWithLists[];
@@ -153,7 +153,7 @@ export interface TavrinStore extends Commands, ResourceModels {
   onLegacyEvent(callback: (event: LegacyEvent) => void): Unsubscribe;
   onBroadcastEvent(callback: (event: BroadcastEvent) => void): Unsubscribe;
 
-  /** Resolves once the SDK has taken the action, or, for actions that only the server can do, once it has answered. */
+  /** Resolves once the SDK has accepted the action. Actions that only the server can perform resolve with its response. */
   dispatch<Result = any>(action: ActionParams, options?: DispatchOptions): angular.IPromise<Result>;
   undo(): angular.IPromise<null>;
   /** For a button that takes back the change that is the newest now, also when others have followed. */
@@ -165,8 +165,8 @@ export interface TavrinStore extends Commands, ResourceModels {
   /** All actions dispatched with the transaction's id are sent together, or taken back together when the body fails. */
   runInTransaction<Result>(body: (transaction: Transaction) => Result | PromiseLike<Result>): angular.IPromise<Result>;
   /**
-   * The entry with the user's changes that the SDK has not answered yet. An editor starts from it: who saves and edits again at once
-   * must not write the text from before.
+   * Returns the entry with the user's changes that the SDK has not confirmed yet. Editors must start from it: otherwise a user who
+   * saves and edits again at once would write back the old text.
    */
   withOwnChanges(listEntry: ListEntry): ListEntry;
 

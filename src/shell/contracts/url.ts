@@ -97,7 +97,7 @@ export interface TavrinUrlService {
   getCurrentAppProtocol(): string;
   convertToAppUrl(url: string, app: EditionAddress): string;
 
-  // what everybody can open
+  // public pages
   isPublicSubdomain(): boolean;
   convertToPublicHref(url: string): string;
   convertToNonPublicHref(url: string): string;

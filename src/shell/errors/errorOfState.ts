@@ -1,4 +1,4 @@
 import { errorOf } from '../../shared/utils/errorOf';
 
-/** Why a state could not be entered, from what the router tells: an answer of the service, or what a resolve was rejected with. */
+/** Returns the reason why a state could not be entered: an error response of the server, or the rejection of a resolve. */
 export const errorOfState = (rejection: any): any => errorOf(rejection?.detail);

@@ -2,7 +2,7 @@ import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
-/** A blob as the source of a picture, a sound or a film: its address lives as long as it is shown. */
+/** Uses a blob as the source of an image, audio or video element. Its object URL is revoked when the element no longer shows it. */
 module('tavrin.files').directive(
   'blobSrc',
   inject(['ObservableValueFromTavgularExpression'], (ObservableValueFromTavgularExpression) => ({

@@ -14,7 +14,7 @@ module('tavrin.lazyLoad').factory(
     ['$injector', '$q', '$rootScope', 'globals', 'TavrinErrorCodes', 'TavrinLazyModules'],
     ($injector, $q, $rootScope, globals, TavrinErrorCodes, TavrinLazyModules): TavrinLazyLoad => {
       const rows = new Map(lazyModules.map((row) => [row.name, row]));
-      // modules of other editions are as unknown here as a name that nobody uses
+      // modules of other editions are treated like unknown names
       const ofEdition = new Map(
         TavrinLazyModules.modules.filter(({ appTypes }) => appTypes?.includes(globals.appType) ?? true).map((row) => [row.name, row]),
       );

@@ -24,7 +24,7 @@ const text = toTable({
     '',
 });
 
-/** Without "style": rules for the whole page are nobody's text. */
+/** Leaves out "style" elements, because their rules would apply to the whole page. */
 const vectorGraphics = toTable({
   a: 'href id style systemlanguage transform',
   'animatemotion animatetransform': 'id style systemlanguage',

@@ -18,7 +18,7 @@ function cleanAddress(tag: string, name: string, value: string) {
   return followableAddress.test(address) ? address : '';
 }
 
-/** A declaration ends at its semicolon, except in the address of a picture that holds its own bytes. */
+/** Matches one CSS declaration. It ends at a semicolon, except inside a `url(…)` such as a data URL. */
 const declaration = /(?:url\([^()'"\\\s]*\)|[^;])+/gi;
 
 function cleanStyle(value: string) {
@@ -51,8 +51,8 @@ function decodeValue(value: string) {
 }
 
 /**
- * Writes the markup anew: allowed tags with their allowed attributes, all others as text that can be read. Comments and
- * rules for the whole page go.
+ * Rewrites the markup: allowed tags keep their allowed attributes, and all other tags become visible text. Comments and style sheets
+ * are removed.
  */
 function filterMarkup(source: string): { markup: string; hasTags: boolean } {
   let markup = '';

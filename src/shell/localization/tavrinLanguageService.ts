@@ -90,7 +90,7 @@ module('tavrin.localization').factory(
   ),
 );
 
-/** The language follows the user's settings and the address. */
+/** Keeps the language in sync with the user's settings and the URL. */
 runBlock(
   'tavrin.localization',
   'language',

@@ -34,7 +34,7 @@ export function findByName(workspaces: readonly WorkspaceOrSharedLists[], text: 
     .filter((workspace) => workspace.lists.length > 0 || matches(workspace));
 }
 
-/** The user's new order of what is shown, with the places that he gave to everything else. */
+/** Merges the new order of the visible items with the saved order of all others. */
 export const mergeOrder = (shown: readonly number[], saved: readonly number[] = []): number[] => [
   ...shown,
   ...saved.filter((id) => !shown.includes(id)),

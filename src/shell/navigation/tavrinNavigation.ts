@@ -14,7 +14,7 @@ const selectedClass = 'tavrin-navigation__selected-list';
 const highlightedClass = 'tavrin-navigation__highlighted-row-during-mobile-transition';
 const transitionCompleteClass = 'tavrin-navigation__content--mobile-transition-complete';
 
-/** Short addresses of cross-list views, by the kind of view that they lead to. */
+/** States with short URLs for the cross-list views, by kind of view. */
 const userViewStates: Record<string, string> = {
   USER_ALL: 'userAll',
   USER_AGENDA: 'userAgenda',
@@ -180,7 +180,7 @@ module('kelbro').component('tavrinNavigation', {
       };
       const openAddEntryDialogForList = async (selectedList: List) =>
         (await appConfig.getInContext('GlobalAddEntryDialog')?.({ selectedList }))?.open();
-      /** A dialog that was closed without an answer is no failure. */
+      /** Closing the dialog without a choice is not an error. */
       const ignoringCancel = (open: (list: List) => Promise<unknown>) => (list: List) => void ignoreCancel(open(list));
 
       const deprecateList = ignoringCancel(async (list) => $injector.get('ListActionsService').deprecateList(list));

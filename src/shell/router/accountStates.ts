@@ -92,7 +92,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
         ),
       },
       onEnter: inject(['$state', 'AuthenticationService'], ($state, AuthenticationService) => {
-        // after a sign-out elsewhere the user is still known, and the home screen would send him back here
+        // after a sign-out elsewhere the user is still known here, and the home screen would redirect back to this state
         if (AuthenticationService.isRegistered() && AuthenticationService.isAuthenticated()) $state.go('index', {}, replace);
       }),
     })
@@ -253,7 +253,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
 /** Signing out forgets them. They get a moment to be sent before the user is asked. */
 async function maySignOut($injector: Injector): Promise<boolean> {
   const TavrinStore = $injector.get('TavrinStore');
-  // the data SDK has told of its queue before it answers
+  // the data SDK reports its queue before it returns the token
   const token = await TavrinStore.accessToken().load();
   // the session has ended already, and its unsent changes are kept for the next one
   if (!token) return true;

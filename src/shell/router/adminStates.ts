@@ -105,7 +105,7 @@ function declareAdminStates($stateProvider: TypedStateProvider) {
       },
       resolve: {
         ...title('Organization Details'),
-        // the service comes with the console
+        // this service is loaded with the admin console
         organization: inject(['$injector', '$transition$', 'lazyLoad'], ($injector, $transition$) =>
           $injector.get('AdminOrganizationService').getOrganization($transition$.params().organizationId),
         ),

@@ -11,7 +11,7 @@ import { getScreenTemplate, lazyLoad, screen } from './screens';
 /** The screen follows a change of these itself. */
 const dynamic = { dynamic: true };
 const optionalName = { dynamic: true, value: '' };
-/** Handed over by whoever navigates; not part of the address. */
+/** Passed by the code that navigates. It is not part of the URL. */
 export const filterParameter = { dynamic: true, inherit: false, value: {} };
 
 /** The router itself takes note of a new state with a priority of 10000. */
@@ -140,7 +140,7 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
       resolve: { lazyLoad: lazyLoad('tavrin.collection.entry') },
     })
 
-    // an address without the name segment has one afterwards
+    // URLs without the name segment are redirected to those with one
     .state('list-redirect', { url: '/c/:listShortId?v&a&hide&dockLeft&dockRight&iframesource', redirectTo: 'list' })
     .state('list-entry-redirect', {
       url: '/i/:listShortId/:entryAllId?v&a&hide&dockLeft&dockRight&iframesource',

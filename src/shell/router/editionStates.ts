@@ -12,13 +12,13 @@ import { lazyLoad } from './screens';
 
 const { userViewModi } = TavrinControlsShared;
 
-/** State, address, template and class of the body: what the desktop app shows to whoever is not signed in. */
+/** State, URL, template and body class of the pages that the desktop app shows to signed-out users. */
 const desktopPages = [
   ['desktopAppLandingPage', '/desktop-app-landing-page', 'tavrin-fendra-desktop-app-landing-page', 'tavrin-is-on-desktop-app-landing-page'],
   ['desktopAppFeatures', '/desktop-app-features', 'tavrin-fendra-desktop-app-features', 'tavrin-is-on-desktop-app-features-page'],
 ] as const;
 
-/** Short addresses of the user's preferred view of a kind. */
+/** Short URLs that open the user's preferred view of a kind. */
 const userViewShortcuts = [
   ['userCalendar', '/calendar', userViewModi.USER_CALENDAR],
   ['userTags', '/my-favorites', userViewModi.USER_TAGS],

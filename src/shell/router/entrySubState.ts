@@ -39,7 +39,7 @@ export function makeEntrySubState() {
         return TavrinStore.entries({ listId: initialList.id }).loadEntryUsingAllId({ listEntryAllId: entryAllId });
       }),
       setRecentListEntries: inject(['$injector', 'initialListEntry'], ($injector, listEntry) => {
-        // nobody waits for it; after a reload its service may still be on its way
+        // runs in the background, because the service may still be loading after a page reload
         Promise.resolve(secondPart($injector))
           .then(() => $injector.get('TavrinRecentListEntriesService').setMostRecentListEntry({ listEntry }))
           .catch(() => {});

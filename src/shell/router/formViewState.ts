@@ -11,7 +11,7 @@ const { FORM } = TavrinControlsShared.listViewModi;
 const fullscreenClass = 'tavrin-show-form-in-fullscreen';
 const stateName = 'formView';
 
-/** Values of an entry from the address. What is no record counts as none. */
+/** Parses an entry's values from the URL. Anything but a JSON object is ignored. */
 function parseValues(text: string | null | undefined): Partial<ListEntry> {
   if (!text) return {};
   try {
@@ -32,7 +32,7 @@ function findEmbeddingOrigin(): string {
 /** Closes the form or the success page of the state that is active. */
 let leaveForm = () => {};
 
-/** A list's form over an empty page, for whoever has its address. */
+/** Shows a list's form on an empty page, for anyone who has the URL. */
 export const formViewState = {
   url: '/f/:listShortId/:formName?v&iframesource&entryDefaults&entry',
   params: { formName: { dynamic: true, value: '' }, entryDefaults: { value: '' }, entry: { value: '' } },
@@ -148,7 +148,7 @@ export const formViewState = {
         await successDialog.open();
       }
 
-      // a rejection is a dialog that was closed, by leaving the page or to begin anew
+      // the promise is rejected when the dialog is closed, either by leaving the page or by starting over
       const show = () => {
         showForm().catch((reason) => {
           if (reason instanceof Error) console.error(reason);

@@ -5,7 +5,7 @@ import { serviceSettings } from '../serviceSettings';
 /** The fragment of an old link into the documentation. */
 const documentationEntry = /^\/lists\/([a-zA-Z0-9_-]+)\/sections\/([a-zA-Z0-9_-]+)\/entries\/([a-zA-Z0-9_-]+)\??.*$/;
 
-/** Old address -> the state that it opens now. The parameters keep their names. */
+/** Redirects from old URLs to the states that replace them. The parameters keep their names. */
 const movedStates = [
   ['list-redirect-legacy', '/collections-redirect/:listShortId?hide&iframesource', 'list'],
   ['list-view-legacy', '/collections/:listShortId/views/:v?hide&iframesource&dockLeft&dockRight', 'list'],

@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 
-/** The list of an address with its workspace. */
+/** Resolves the list that the URL refers to, and its workspace. */
 export const listResolves = {
   /** Texts of entries are shown at once, in one go. */
   markdown: inject(['$injector', 'secondPart'], ($injector) => $injector.get('TextfieldControlService').loadMarkdown()),

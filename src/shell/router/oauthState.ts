@@ -12,7 +12,7 @@ async function loadRequest($injector: Injector, requestKey: string | undefined) 
   const { client, prompt, hasExistingToken, redirectUri } = request;
 
   const answer = (address: string) => {
-    // programs have schemes of their own; one that runs script here is none
+    // native clients use custom URL schemes, but a URL that would run a script here is never valid
     if (!isSafeLink(address)) throw TavrinErrorCodes.BAD_REQUEST;
     $injector.get('$window').location.href = address;
     return request;
@@ -30,7 +30,7 @@ async function loadRequest($injector: Injector, requestKey: string | undefined) 
   return request;
 }
 
-/** The user is asked whether another program may act for him. */
+/** Asks the user whether an OAuth client may act on their behalf. */
 export const oauthAuthorizationState = {
   url: '/authorize?requestKey',
   views: {},

@@ -1,6 +1,6 @@
 /**
- * Path, query and fragment of an address that lies on this very host; null for every other. "//host" and "/\host" are other
- * hosts, whatever they look like.
+ * Returns the path, query and fragment of a URL on this host, or null for any other URL. "//host" and "/\host" lead to other hosts,
+ * although they look like paths.
  */
 export function getOwnPath(address: unknown, page: string = document.baseURI): string | null {
   if (typeof address !== 'string' || address === '' || !URL.canParse(address, page)) return null;

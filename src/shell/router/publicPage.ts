@@ -4,7 +4,7 @@ type Names = string | null | undefined;
 
 export const splitNames = (names: Names) => (names ?? '').split(',').filter(Boolean);
 
-/** How the address of a public list docks the dialogs that visitors have: named left, named right, or closed. */
+/** Reads from a public list's URL how the visitor dialogs are docked: on the left, on the right, or closed. */
 export function getDockSettingsFromAddress(address: { dockLeft: Names; dockRight: Names; keys: readonly string[] }) {
   const left = splitNames(address.dockLeft);
   const right = splitNames(address.dockRight);

@@ -54,7 +54,7 @@ export const dialogPage = ({ from, name, containerKey, getParameters, onOpen, cl
       onToggle(isOpen: boolean) {
         if (isOpen) return onOpen?.($transition$);
         const $state = $injector.get('$state');
-        // whoever goes elsewhere is on his way already
+        // do nothing if the user is already navigating elsewhere
         if (closesTo && !$state.transition && $state.is($transition$.to().name!)) $state.go(closesTo);
       },
     });

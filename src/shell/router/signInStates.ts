@@ -26,8 +26,8 @@ const barTitle = (title: string) => ({
 });
 
 /**
- * Pages on the public host are embedded in other sites: nobody types a password there. Decided once, when the states are
- * declared.
+ * Disables sign-in on the public host, because its pages are embedded in other sites and users must not enter passwords there.
+ * Decided once, when the states are declared.
  */
 export const guardSignInOnPublicHost = (declaration: StateDeclaration, host = window.location.host): StateDeclaration =>
   host.startsWith(`${publicSubdomain}.`)
@@ -92,7 +92,7 @@ async function askToSwitchAccount($injector: Injector, { token, owner, current }
   $injector.get('$window').location.reload();
 }
 
-/** Signing in: with a password, or with a token or an error that the address brings. */
+/** The sign-in screen: with a password, or with a token or an error from the URL. */
 function loginState(): StateDeclaration {
   const slot = makeDialogSlot();
   /** From the address, until the next state has used it. */
@@ -104,7 +104,7 @@ function loginState(): StateDeclaration {
     url: '/login?token&didRegister&nextState&errorCode',
     params: { email: { value: null } },
     views: {},
-    // whoever sees the address or the history must not be able to sign in with it
+    // remove the token from the URL and the history, so that others cannot sign in with it
     redirectTo(transition: Transition) {
       const { token: fromAddress, ...params } = transition.params();
       if (!fromAddress) return undefined;
@@ -116,7 +116,7 @@ function loginState(): StateDeclaration {
       const $location: angular.ILocationService = transition.injector().get('$location');
       if ($location.search().token) {
         $location.search('token', null).replace();
-        // else the router puts the address back that it knows
+        // otherwise the router would restore the previous URL
         transition.router.urlRouter.update(true);
       }
       return target;
@@ -155,7 +155,7 @@ function loginState(): StateDeclaration {
           otherAccount = null;
           return;
         }
-        // not by the token: the one for a list with a password belongs to nobody, and screens for users would send it back here
+        // do not check the token: one for a password-protected list belongs to no user, and screens for users would redirect back here
         if (user) {
           AuthenticationService.onAfterLogin({ nextState: passedUrlParams.nextState });
           return;
@@ -241,7 +241,7 @@ function registerState(): StateDeclaration {
   return {
     url: '/register?verify&timestamp&hash&nextState',
     params: { email: { value: null } },
-    // the screen stays when only the address's query changes
+    // keep the screen when only the query of the URL changes
     reloadOnSearch: false,
     views: {},
     resolve: {
@@ -256,7 +256,7 @@ function registerState(): StateDeclaration {
       ['$injector', '$state', '$translate', 'AuthenticationService', 'TavrinTitleService', 'passedUrlParams'],
       ($injector, $state, $translate, AuthenticationService, TavrinTitleService, passedUrlParams) => {
         TavrinTitleService.setTitle($translate.instant('NAVIGATION.REGISTER'));
-        // after a sign-out elsewhere the user is still known, and the home screen would send him back here
+        // after a sign-out elsewhere the user is still known here, and the home screen would redirect back to this state
         if (AuthenticationService.isRegistered() && AuthenticationService.isAuthenticated()) {
           if (passedUrlParams.verify) askToSignOut($injector, 'REGISTER.OPENED_REGISTER_LINK_AS_USER.TEXT');
           else $state.go('index', {}, { location: 'replace' });
@@ -280,7 +280,7 @@ function registerState(): StateDeclaration {
   } as StateDeclaration;
 }
 
-/** A link for somebody who has no account yet was opened by somebody who is signed in. */
+/** Asks a signed-in user to sign out, because they opened a link meant for somebody without an account. */
 export function askToSignOut($injector: Injector, textId: string) {
   const $translate = $injector.get('$translate');
   $injector

@@ -57,11 +57,11 @@ export const followStateErrors = inject(
         console.error('StateChangeError', error);
         ErrorDialogService.openErrorDialog({ error });
 
-        // a token in the address is a key
+        // a token in the URL is a credential, so leave it out
         const failedUrl = $state.href(to.name, omit(toParams, 'token'), { absolute: true });
         const currentUrl = $state.current.name && $state.href($state.current.name, $state.params, { absolute: true });
         if (!failedUrl || !currentUrl || failedUrl === currentUrl) return;
-        // the router is about to put back the address of the screen
+        // keep the router from restoring the URL of the current screen
         const stopListening = $rootScope.$on('$locationChangeStart', (change) => {
           change.preventDefault();
           stopListening();

@@ -21,7 +21,7 @@ async function authenticateFirst(transition: Transition) {
   return { state: 'msteams.authenticate', params: transition.params() };
 }
 
-/** Old address -> the state that it opens now. */
+/** Redirects from old URLs to the states that replace them. */
 const movedStates = [
   ['legacy-msteams-states.tabLoggedOut', '/msteams/tab-logged-out?iframesource', 'msteams.authenticate'],
   ['msteams-legacy-tabLandingPage', '/msteams/tab-landing?iframesource', 'msteams.tab.config'],

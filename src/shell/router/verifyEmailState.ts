@@ -29,7 +29,7 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
     return;
   }
 
-  // nobody waits for the next state, which may lead on itself
+  // do not wait for the next state, because it may redirect
   const goOn = () => {
     if (authentication.isGuest()) $state.go('login');
     else if (didRegister) $state.go('index');
@@ -41,7 +41,7 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
   } catch (failure: any) {
     const error = errorOf(failure);
 
-    // an address is confirmed in a session of its account: who reads the mail need not be who has added the address
+    // an e-mail address can only be confirmed by its own account, and another user may have opened the link
     if (error?.code === FORBIDDEN.code) {
       if (authentication.isRegistered()) return askToSignOut($injector, 'EMAIL_VERIFICATION_FAILED.OTHER_ACCOUNT');
       authentication.returnAfterLogin();
@@ -90,7 +90,7 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
   return goOn();
 }
 
-/** The link of the e-mail that asks whether an address is the user's own. */
+/** Handles the link in the e-mail that asks a user to confirm their e-mail address. */
 export const verifyEmailState = {
   url: '/emails/verify/:emailShortId/:timestamp/:hash?didRegister',
   views: {},

@@ -12,9 +12,9 @@ export interface Channel {
     /** In milliseconds; without it the request waits as long as it takes. */
     timeout?: number;
   }): angular.IPromise<any>;
-  /** Sends a request that waits for the answer of its kind. */
+  /** Sends a request and resolves with its response. */
   ask(message: Request): angular.IPromise<any>;
-  /** The SDK then puts off what nobody waits for. */
+  /** Tells the SDK that the user is active, so that it postpones background work. */
   tellUserActivity(): void;
   disconnect(): void;
 }

@@ -28,7 +28,7 @@ interface Reverted {
 
 const undoLimit = 1000;
 
-/** How long an undo waits for changes that are on their way, so that whoever presses the keys right after an edit takes back that edit. */
+/** How long an undo waits for pending changes, so that pressing the undo keys right after an edit reverts that edit. */
 const patience = { untilStored: 1000, untilSent: 10_000, betweenTries: 100 };
 const isBeingSent = (error: unknown) => (error as Error)?.message === revertErrors.isRunning;
 

@@ -13,7 +13,7 @@ function startWorker(): SharedWorker | null {
   try {
     return localStorage.getItem(threadKey) ? null : new SharedWorker(workerScript, sharedWorkerOptions);
   } catch {
-    // whoever needs the worker tries again, and tells what is wrong
+    // the code that needs the worker tries again and reports the error
     return null;
   }
 }

@@ -107,7 +107,7 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
   // one record for the life of the page: subscribers keep it
   const connection: Connection = startsOnline ? { onLine: true, status: 200 } : { onLine: false, status: -1 };
   let queue: readonly QueuedAction[] = [];
-  /** Made when somebody asks: each card on the page does after every change, and a long paste changes the queue a thousand times. */
+  /** Computed on demand: every card on the page reads it after each change, and a long paste changes the queue a thousand times. */
   let actionsByKey: Partial<Record<string, QueuedAction[]>> | undefined;
 
   function reportWorkerError(error: WorkerError) {
@@ -177,7 +177,7 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
   };
 }
 
-/** The browser tells when the network comes or goes, but not whether the service can be reached: ask twice. */
+/** The browser reports when the network comes or goes, but not whether the server can be reached. So check twice. */
 export function checkConnectionWithBrowser(checkConnection: () => angular.IPromise<unknown>) {
   const check = () => {
     for (const delay of [100, 1100]) {

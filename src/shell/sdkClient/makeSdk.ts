@@ -55,7 +55,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   const events = makeEvents({ $q, globals, onResourceChanged });
   function onResourceChanged(event: SdkEvent) {
     resourceTools.onResourceChanged(event);
-    // what somebody has left waits until he signs in again
+    // changes left over from an earlier page wait until the same user signs in again
     if (event.resource === 'CURRENT_USER') void unanswered.handOverLeft();
   }
   const resourceTools = makeResourceTools({
@@ -139,7 +139,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
       ecMap = keyBy(categories, 'id');
       return ecMap;
     });
-  // whoever waits for the map sees the failure
+  // callers that wait for this promise handle the error
   whenEcMapReady.catch(() => {});
 
   return Object.assign(store, {

@@ -44,7 +44,7 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
         .then((accesses) => {
           const own = findOwnAccess(accesses, where);
           if (own || !where.listId) return own;
-          // everybody holds the public access of a published list
+          // every user has the public access of a published list
           return store
             .list({ id: where.listId })
             .load()
@@ -82,7 +82,10 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
       subscribe(callback) {
         let reported: boolean | undefined;
         let asked = 0;
-        /** The last question that was answered: an answer to an earlier one is out of date, and so is every answer after the end. */
+        /**
+         * Number of the latest check that has finished. Results of earlier checks are outdated, and so are all results after the
+         * subscription ends.
+         */
         let answered = 0;
         const check = () => {
           asked += 1;

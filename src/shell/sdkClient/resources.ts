@@ -177,7 +177,7 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
     tools,
     /** For what has changed without an event that says how: the next load asks the SDK again. */
     forgetLoads: (resource: ResourceKind) => keptLoads.delete(resource),
-    /** First what was kept goes, then everybody is told: whoever loads again reads what is new. */
+    /** Clears the cached loads first and then notifies the subscribers, so that those who load again get the new data. */
     onResourceChanged(event: SdkEvent) {
       keptLoads.delete(event.resource);
       noteChange(event);

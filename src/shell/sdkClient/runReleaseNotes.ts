@@ -21,7 +21,7 @@ runBlock(
         await ignoreCancel(dialog.open());
         await AuthenticationService.updateUserSettings({ releaseNotesWatermark: release.watermark });
       }
-      // nobody misses them, least of all without a connection
+      // release notes are optional, so errors are only logged, and only when online
       showReleaseNotes().catch((error) => TavrinStore.isOnline() && console.warn('No release notes:', error));
     },
   ),

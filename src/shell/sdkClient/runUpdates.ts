@@ -14,7 +14,7 @@ interface Place {
   params: Record<string, any>;
 }
 
-/** Whether the user notices no difference between this step and a page that loads anew. */
+/** Whether the user would not notice a page reload during this navigation. */
 export const isGoodMomentToReload = (from: Place, to: Place) =>
   from.state.name === 'index' ||
   to.state.name === 'index' ||

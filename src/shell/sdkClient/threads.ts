@@ -49,7 +49,7 @@ export function offeredThread(preferred: string, browser: { SharedWorker?: unkno
   return config;
 }
 
-/** In development the script learns its build constants from its address, since it is not built. */
+/** In development the worker script is not built, so it reads its build constants from its URL. */
 export function workerScriptUrl(globals: BuildConstants, isInLegacyBrowser: boolean): string {
   const script = isInLegacyBrowser ? globals.workerScript.replace(/(\.[^./]+)$/, '.legacy$1') : globals.workerScript;
   if (globals.environment !== 'development') return script;

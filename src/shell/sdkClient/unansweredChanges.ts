@@ -5,7 +5,7 @@ import type { ActionObject } from '../contracts';
 import { secretNames } from './channel';
 
 const prefix = 'tavrin-unanswered-';
-/** A page that is only out of sight hears its answers within this time. */
+/** A page that is only hidden receives its responses within this time, in milliseconds. */
 const patience = 5000;
 
 /** Changes that the user's next page passes to its data SDK. */
@@ -17,7 +17,7 @@ interface LeftChanges {
 interface Options {
   storage: KeyValueStorage;
   getUserId: () => number | null;
-  /** Answers whether the data SDK has taken care of them: it leaves the changes of other users alone. */
+  /** Resolves with true if the data SDK has accepted the changes. It ignores changes of other users. */
   handOver: (left: LeftChanges) => PromiseLike<boolean>;
 }
 
@@ -29,8 +29,9 @@ function mayBeWritten(value: unknown): boolean {
 }
 
 /**
- * The changes that the data SDK has not answered. Its worker can end with its last page before it has stored them. So they are
- * written down while the page is being left, and the next page hands them over: the SDK passes over those that it has after all.
+ * Saves the changes that the data SDK has not confirmed. The SDK's worker can end with its last page before it has stored them. So
+ * they are written to the browser's storage when the user leaves the page, and the next page passes them to the SDK, which skips
+ * those that it already has.
  */
 export function makeUnansweredChanges({ storage, getUserId, handOver }: Options) {
   const ownKey = prefix + createUUID();
@@ -43,7 +44,7 @@ export function makeUnansweredChanges({ storage, getUserId, handOver }: Options)
 
   function write() {
     const userId = getUserId();
-    // somebody else may have signed in meanwhile
+    // another user may have signed in meanwhile
     const all = [...changes.values()].filter((change) => change.userId === userId).map(({ action }) => action);
     // a transaction is done whole or not at all
     const incomplete = new Set(all.filter(({ payload }) => !mayBeWritten(payload)).map(groupOf));

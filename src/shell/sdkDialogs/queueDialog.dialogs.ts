@@ -12,7 +12,7 @@ type Queue = readonly QueuedAction[];
 const isBeingSent = (action: QueuedAction, queue: Queue) =>
   action === queue.find(({ error, priority }) => !error && (priority ?? 0) === (action.priority ?? 0));
 
-/** The changes that the service does not have yet. */
+/** Shows the changes that have not reached the server yet. */
 lazyModule('tavrin.dialogs').factory(
   'QueueDialog',
   inject(

@@ -14,7 +14,7 @@ interface Parts {
   connection: Connection;
 }
 
-/** The draft in which a user tells the support team what does not reach the service. */
+/** Drafts an e-mail to the support team about the changes that do not reach the server. */
 export const describeQueue = ({ appName, userName, queue, connection }: Parts) => ({
   subject: `Unsynchronized Changes in ${appName}`,
   body: [

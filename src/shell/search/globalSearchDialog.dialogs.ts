@@ -184,7 +184,7 @@ lazyModule('tavrin.dialogs').factory(
                 void search();
                 return;
               }
-              // the answer to the former query comes too late
+              // ignore the response to the previous query
               latestSearch += 1;
               searchLater();
             }

@@ -104,7 +104,7 @@ lazyModule('tavrin.dialogs')
             $translate.instant('CREATE_ENTRY_WITH_NAME', { ...SharedAppLogic.getEntryInterpolateParamsForList(), name: query }),
           async onCreateEntryClicked() {
             const dialog = await appConfig.getInContext('GlobalAddEntryDialog')?.({ text$: query$.getValue() });
-            // whoever changes his mind creates nothing
+            // the promise is rejected if the user cancels
             dialog?.open().catch(() => {});
           },
         });

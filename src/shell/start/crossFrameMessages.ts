@@ -5,7 +5,10 @@ import { isEditionUrl } from '../../shared/hosts';
 /** Marks the messages between a published list and the page that shows it in a frame. */
 const marker = 'tavrinCrossDomainWorkaround';
 
-/** The page around a published list hides parts of it, and learns the address that shows it as it is now. */
+/**
+ * Exchanges messages with the page that embeds a published list. That page can hide parts of the list, and is told the URL of its
+ * current state.
+ */
 export const exchangeMessages = inject(
   ['$injector', '$rootScope', '$window', 'globals', 'tavrinIsInsideAnIframe'],
   ($injector, $rootScope, $window, globals, isInsideAFrame) => {

@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { TavrinHistoryService } from '../contracts';
 
-/** Screens that interrupt the user: nobody is sent back to them. */
+/** Screens that interrupt the user. Going back skips them. */
 const excludedStates = new Set([
   'passwordresetInit',
   'passwordresetFinishFailRestart',

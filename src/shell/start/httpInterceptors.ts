@@ -7,7 +7,7 @@ const { API_LIMIT_EXCEEDED, DATABASE_IS_MIGRATING, LIST_IS_UPGRADING, NOT_ELIGIB
 const explained = [DATABASE_IS_MIGRATING.code, LIST_IS_UPGRADING.code, NOT_ELIGIBLE.code] as string[];
 
 module('kelbro')
-  /** Explains answers that block everything. The request fails all the same. */
+  /** Explains error responses that block the whole client. The request still fails. */
   .factory(
     'ErrorsHttpInterceptor',
     inject(['$injector', '$q'], ($injector, $q) => ({
@@ -30,7 +30,7 @@ module('kelbro')
     })),
   )
 
-  /** The phone app's page does not come from the service. */
+  /** Sends API requests to the server's absolute URL, because the phone app's page is not served from there. */
   .factory(
     'MobileHttpInterceptor',
     inject(['$injector'], ($injector) => ({

@@ -21,12 +21,12 @@ configBlock(
       $compileProvider.debugInfoEnabled(false);
       $qProvider.errorOnUnhandledRejections(environment !== 'production');
 
-      // with such a listener, browsers start the page anew when the user comes back to it
+      // with this listener, browsers reload the page when the user comes back to it, instead of restoring it from their cache
       window.addEventListener('unload', () => {});
 
       $httpProvider.defaults.headers!.common = {
         ...$httpProvider.defaults.headers!.common,
-        // the token belongs to the service alone
+        // send the access token only to our own server
         Authorization: ((request: angular.IRequestConfig) => {
           const store = (window as { tavrin?: TavrinStore }).tavrin;
           const isOwn = [serverUrl, document.baseURI].some((own) => mayGetAccessToken(new URL(request.url, document.baseURI).href, own));

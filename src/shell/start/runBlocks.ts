@@ -37,7 +37,7 @@ runBlock(
   'kelbro',
   'teamChatFrame',
   inject(['$state', '$transitions', '$window', 'tavrinIsInsideAnIframe'], ($state, $transitions, $window, isInsideAFrame) => {
-    // the address bar may have moved on
+    // read the URL that the page was opened with, because the address bar may have changed since
     const [document] = performance.getEntriesByType('navigation');
     if (!isInsideAFrame || !document || !new URL(document.name).pathname.startsWith('/msteams/')) return;
     $transitions.onBefore({}, (transition) => {
@@ -49,7 +49,7 @@ runBlock(
   }),
 );
 
-/** Fetches a screen before anybody asks for it. Whoever then does asks again, and tells what went wrong. */
+/** Preloads a lazy module. Errors are ignored, because the code that needs the module loads it again and reports them. */
 const loadAhead = (name: string) => Promise.resolve(lazyModules.find((row) => row.name === name)?.load()).catch(() => {});
 
 /** The first screen is there: the rest of the client comes before anybody asks for it. */
@@ -58,14 +58,14 @@ runBlock(
   'secondPart',
   inject(['$injector', '$location', '$transitions', 'LocalStorageService'], ($injector, $location, $transitions, LocalStorageService) => {
     const isSignedIn = () => Boolean(LocalStorageService.getItem('jwt'));
-    // whoever has not signed in here will do so: that page comes while the data SDK starts
+    // signed-out users will sign in or register, so load that page while the data SDK starts
     if (!isSignedIn() && !$location.search().token)
       void loadAhead($location.path() === '/login' ? 'tavrin.auth.login' : 'tavrin.auth.register');
     // and whoever is at home opens a list
     void afterSecondPart().then(() => isSignedIn() && ['tavrin.markdown.plugins', 'tavrin.viewModi.list'].forEach(loadAhead));
     const stop = $transitions.onSuccess({}, () => {
       stop();
-      // whoever needs it asks again, and tells what went wrong
+      // the code that needs it loads it again and reports the error
       requestAnimationFrame(() => setTimeout(() => secondPart($injector)?.catch(() => {})));
     });
   }),

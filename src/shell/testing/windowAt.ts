@@ -1,4 +1,4 @@
-/** The window as `$window`, at another address. Leaving it is only noted. */
+/** Returns the window for use as `$window`, but at another URL. Navigation is only recorded. */
 export function windowAt(location: Partial<Location>): Window {
   const page = { href: window.location.href, reload() {}, ...location };
   return new Proxy(window, {

@@ -124,7 +124,7 @@ export function makeAddresses({ globals, getLanguage, window }: Options): Addres
     return `mailto:${email.trim()}${stringifyQuery(Object.fromEntries(Object.entries(parts).filter(([, text]) => text)))}`;
   };
 
-  // what would run script stays closed, whoever wrote the address
+  // never open a URL that would run a script
   const openInNewTab = (url: string) => (isSafeLink(url) ? window.open(url, '_blank', 'noopener') : null);
 
   /** As a link in the page would lead. */
@@ -186,7 +186,7 @@ export function makeAddresses({ globals, getLanguage, window }: Options): Addres
     stringifyQuery,
     createMailLink,
     openMail(mail) {
-      // the phone hands the address over to its mail program; a new window would stay empty
+      // the phone passes the URL to its mail app, and a new window would stay empty
       if (isMobileApp) window.location.href = createMailLink(mail);
       else openInNewTab(createMailLink(mail));
     },

@@ -3,7 +3,7 @@ import type { ParsedUrl } from '../contracts';
 
 const shape = /^(?:([^:]+:)\/\/)?([^:/]+)?(?::(\d+))?(\/[^?#]*)?(\?[^#]*)?(?:#(.*))?$/;
 
-/** The parts of an address, or null for a text that has not its shape. Throws at a query value that cannot be decoded. */
+/** Splits a URL into its parts. Returns null if the text is not a URL. Throws if a query value cannot be decoded. */
 export function parseUrl(url: string): ParsedUrl | null {
   const match = shape.exec(url.trim());
   if (!match) return null;

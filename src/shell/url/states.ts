@@ -59,7 +59,7 @@ interface Options {
   getDesktopService: () => TavrinDesktopService;
 }
 
-/** Places in the client: their states, addresses, and the ways there. */
+/** Builds the client's states and URLs, and navigates to them. */
 export function makeStates(options: Options): States {
   const { globals, addresses, ObservableValue, $q, $rootScope, $location, $state, $uiRouter } = options;
 
@@ -95,7 +95,7 @@ export function makeStates(options: Options): States {
 
   function getListState(target: ListTarget): StateRef {
     const listShortId = target.listShortId || current().listShortId;
-    // whoever stays in the list keeps its view
+    // keep the current view when the user stays in the same list
     if (target.includeView !== false && listShortId === current().listShortId) return getViewState(target);
     const name = normalizeStringForLink(target.listName);
     return { name: listState, params: withCarried({ listShortId, ...named('listName', name), filter: target.filter }) };

@@ -27,7 +27,7 @@ type Named = { name?: string | null };
 export interface TavrinConfirmService {
   getConfirmDialog(question: Question): DialogHandle<true>;
   confirm(question: Question): angular.IPromise<true>;
-  /** Never rejected: false for every other answer than OK. */
+  /** Never rejects. Resolves with false unless the user chooses OK. */
   confirmAsBoolean(question: Question): angular.IPromise<boolean>;
   getAlertDialog(question: Question): DialogHandle<true>;
   alert(question: Question): angular.IPromise<true>;

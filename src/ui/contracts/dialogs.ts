@@ -60,7 +60,7 @@ export interface DialogOptions {
   submitOnEnter?: boolean;
   /** With submit and cancel buttons instead of a close icon; by default only modal. */
   isForm?: boolean;
-  /** The last page's result answers for all pages of the container. */
+  /** The result of the last page is the result of all pages in the container. */
   isWizard?: boolean;
   /** Only its own button does what the page is for: the Back arrow and a second click on its toggle cancel it. */
   isAction?: boolean;

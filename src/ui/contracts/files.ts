@@ -1,4 +1,4 @@
-/** Choosing and uploading files, and loading pictures. */
+/** Selecting and uploading files, and loading images. */
 
 /** A file that lies elsewhere: chosen with a cloud picker, or typed as a link. */
 export interface FileLink {
@@ -42,13 +42,16 @@ export interface ThirdPartyFileProviderService {
   selectLinkFiles(): angular.IPromise<FileLink[]>;
 }
 
-/** Loads pictures with the client's own requests, at most ten at once. */
+/** Loads images with the client's own requests, at most ten at a time. */
 export interface TavrinUiSrcPool {
   /** Resolves with a URL that an image can show. Higher priorities load first. */
   load(options: { src: string; cacheResult?: boolean; priority?: number }): angular.IPromise<string>;
   /** Takes all loads of that source back that have not begun. */
   cancel(options: { src: string }): void;
-  /** For what is on screen: all who wait for the same source share one load, which is dropped when nobody waits any more. */
+  /**
+   * For images on screen. All callers that wait for the same source share one load, which is cancelled when none of them waits any
+   * more.
+   */
   wait(options: { src: string; cacheResult?: boolean; priority?: number }): { promise: angular.IPromise<string>; withdraw(): void };
 }
 

@@ -33,7 +33,7 @@ export interface SelectDialogParams<Option = any> extends SelectParams<Option> {
   /** Offers a row for choosing nothing, which gives null. */
   nullable?: boolean;
   nullOptionTitle?: string;
-  /** A click on an option is the answer; by default in dropdowns and overlays. */
+  /** Submits the dialog when the user clicks an option. This is the default in dropdowns and overlays. */
   submitOnSelect?: boolean;
   noOptionsMessage?: string;
   getStyleForOption?: (option: Option) => Record<string, string> | undefined;
@@ -128,7 +128,7 @@ declare module '../../framework/injectables' {
     /** Lazy. */
     RichTextEmbedExternalLinkDialog: (params?: { selectedText?: string }) => DialogHandle<RichTextLink>;
 
-    /** Lazy. Resolves with the drawing (its `file` is a picture), or with what `transformResult` makes of it. */
+    /** Comes with a lazy module. Resolves with the drawing (its `file` is an image), or with the result of `transformResult`. */
     TavrinUiDrawDialog: (params?: { transformResult?: (result: any) => unknown; backgroundImageUrl?: string }) => DialogHandle<any>;
     /** Comes with the lazy module "tavrin.dialogs.tableEditor". */
     TavrinUiTableEditorDialog: (

@@ -5,7 +5,7 @@ export type ShortcutAmount = number | 'AMOUNT_ONE_PAGE' | 'AMOUNT_AS_MUCH_AS_POS
 
 type KeyEvent = KeyboardEvent | JQuery.TriggeredEvent;
 
-/** A key combination, and what it tells whoever follows the shortcut. It has either a `keyCode` or a `key`. */
+/** A key combination, and the fields that shortcut listeners receive for it. It has either a `keyCode` or a `key`. */
 export interface KeyVariant {
   keyCode?: number;
   /** For characters whose key codes differ between keyboards. */

@@ -35,7 +35,7 @@ module('tavrin.ui').factory(
           const input$ = ObservableValue(question.inputValue ?? '');
           const { clickOutside, stateChange, submitButtonClicked, cancelButtonClicked } = $dialog.reasonsToClose;
           $dialog.setCloseHandler(({ reasonToClose, isSubmit, resolve, reject }) => {
-            // a question must be answered
+            // the user must choose one of the buttons
             if (reasonToClose === clickOutside || reasonToClose === stateChange) return;
             if (isSubmit) resolve(showInput ? input$.getValue() : true);
             else reject();

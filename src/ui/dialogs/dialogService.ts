@@ -55,7 +55,10 @@ module('tavrin.ui').factory(
           ? undefined
           : openDialogContainers$.getValue().find((container) => container[key] === value && !container.controller.isLeaving());
 
-      /** A text names a service, a function is called with what it asks for; all else is a value already. */
+      /**
+       * Resolves one dependency: a string is the name of a service, and a function is called with its injected services. Anything
+       * else is used as it is.
+       */
       function resolveValue(value: any) {
         if (typeof value === 'string') return $injector.get(value as 'utils');
         const isFunction = typeof value === 'function' || (Array.isArray(value) && typeof value.at(-1) === 'function');
@@ -151,7 +154,7 @@ module('tavrin.ui').factory(
               return $q.reject(new Error('toggleElement could not be found.'));
             }
             const result = showOnce(checked, options?.containerKey !== undefined);
-            // closing a dialog is no failure, also when nobody waits for its result
+            // closing a dialog is not an error, even if no caller handles the result
             result.catch(angular.noop);
             return result;
           },

@@ -85,7 +85,10 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
     return document.activeElement === element;
   }
 
-  /** A dock area that was empty is shown a few frames later. Whoever has gone elsewhere meanwhile stays there. */
+  /**
+   * Moves the focus to a dock area that was empty, which takes a few frames to appear. If the user has moved on meanwhile, the focus
+   * stays there.
+   */
   function takeFocusOnceShown(frames: number) {
     waitingForFocus.add(box);
     waitingFrame = requestAnimationFrame(() => {

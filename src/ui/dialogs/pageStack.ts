@@ -18,7 +18,7 @@ interface Needs {
   hasTypedText(page: DialogConfig): boolean;
   /** The next change of pages slides in that direction. */
   slideTo(page: 'next' | 'previous' | null): void;
-  /** Tells at once whoever waits for a promise, and not only after the user's next key. */
+  /** Runs a digest, so that promise callbacks run at once and not only after the user's next key press. */
   digest(): void;
   /** All pages have closed: the container goes, with these as the last. */
   leave(pages: readonly DialogConfig[], reason: CloseReason | undefined): void;
@@ -107,7 +107,7 @@ export function makePageStack(needs: Needs) {
       isDecidedAtOnce = isDecided;
       if (isDecidedAtOnce) {
         digest();
-        // whoever has waited for the result may now close the page beneath
+        // code that waited for the result may now close the page beneath
         inProgress$.setValue([]);
       }
       await answer;
@@ -137,7 +137,7 @@ export function makePageStack(needs: Needs) {
     if (master && details.every(({ isClosed }) => isClosed)) await close({ page: master, reason });
   }
 
-  /** The result of the last page answers for all pages; their handlers are not asked. */
+  /** Ends all pages with the result of the last one. Their own close handlers do not run. */
   async function endWizard(page: DialogConfig, reason: CloseReason | undefined) {
     let result: unknown;
     try {

@@ -39,7 +39,7 @@ module('tavrin.ui').directive(
       const leaving = new Set<Page>();
 
       function makePage(config: DialogConfig, column: Element, next: Element | null): Page {
-        // one that was closed a moment ago may look just like it: nobody shall reach for the buttons of the former
+        // a page that was closed a moment ago may look the same, and the user must not click its buttons by mistake
         for (const closed of leaving) closed.element.remove();
         leaving.clear();
         const scope = containerScope.$new();
@@ -126,7 +126,7 @@ module('tavrin.ui')
     'tavrinUiDialogRenderTemplate',
     inject(['$compile', '$http', '$templateCache'], ($compile, $http, $templateCache) => {
       async function fetchTemplate(templateUrl: string) {
-        // not asked for as a page: a missing one would be answered with the frame of the client
+        // do not request HTML here: for a missing template, the server would return the client's index page
         const { data } = await $http.get<string>(templateUrl);
         $templateCache.put(templateUrl, data);
         return data;

@@ -12,7 +12,7 @@ interface Form {
   getResult: (link: RichTextLink) => RichTextLink;
 }
 
-/** Asks for an address, and for what it is called in the text. */
+/** Asks for a URL and for the link's text. */
 const makeLinkDialog = ($injector: Injector, { title, templateUrl, selectedText, getResult }: Form) =>
   $injector.get('TavrinUiDialogService').createDialog<RichTextLink>({
     title: $injector.get('$translate').instant(title),

@@ -16,7 +16,7 @@ export function followScrolling({ scope, box, page$, scrollTop$ }: Needs) {
   let pane: JQLite | undefined;
   let timer = 0;
   const update = () => scrollTop$.setValue(pane?.scrollTop() ?? 0);
-  // a dialog that is docked or undocked is scrolled back by the browser, which tells nobody
+  // the browser resets the scroll position when a dialog is docked or undocked, without a scroll event
   const endOfResize = scope.$root.$on('tavrin-resize', update);
   const unsubscribe = page$.stream((page, lastPage) => {
     if (page === lastPage) return;

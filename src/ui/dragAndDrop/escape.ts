@@ -27,7 +27,7 @@ export function cancelOnEscape({ drake, identifier, events, keys, useTimeout }: 
     events.requestExclusiveKeyListenerAccess(identifier);
     page.on(name, (event: any) => {
       if (event.keyCode !== keys.ESC || !events.hasKeyListenerAccess(identifier, event)) return;
-      // whoever gets the keys back must not see this one
+      // the next owner of the keys must not receive this event
       event.stopImmediatePropagation();
       drake.cancel(true);
     });

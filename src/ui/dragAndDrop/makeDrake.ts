@@ -35,8 +35,8 @@ const isTextInput = (element: Element) =>
   element.closest('input, textarea, select') !== null || (element as HTMLElement).isContentEditable === true;
 
 /**
- * Lets items be carried between containers. The item itself shows where it would land, so that whoever renders the
- * containers sees an ordinary element move; a copy floats under the pointer.
+ * Makes items draggable between containers. The item itself marks where it would be dropped, so the code that renders the containers
+ * sees an ordinary element move. A copy floats under the pointer.
  */
 export function makeDrake(initialContainers: Element[] = [], options: DragOptions = {}): Drake {
   const { moves, accepts, invalid, isContainer, direction = 'vertical', axis, copy = false, copySortSource = false } = options;

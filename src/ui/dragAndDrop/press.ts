@@ -85,7 +85,7 @@ function follow(pointerId: number | undefined, begin: Point, target?: Element): 
     pointermove: onMove,
     pointerup: onRelease,
     pointercancel: onRelease,
-    // the browser would mark text, drag a picture or open a menu itself
+    // keep the browser from selecting text, dragging an image or opening a context menu
     selectstart: prevent,
     dragstart: prevent,
     contextmenu: (event: Event) => following.carrier && event.preventDefault(),

@@ -21,7 +21,7 @@ const userViews = [
   { addon: userAddons.USER_FILES, viewType: 'USER_FILES', state: 'userFiles' },
 ] as const;
 
-/** The narrow bar at the left edge: navigation, search, views, and what concerns the user himself. */
+/** The narrow sidebar on the left with the navigation, search, views and the user's own menu. */
 module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
   templateUrl: '/apps/fendra/templates/tavrin-fendra-navigation-sidebar',
   controller: inject(

@@ -36,7 +36,7 @@ lazyModule('tavrin.dialogs').factory(
             BackgroundsService.updateBackground(changes).then(
               (changed) =>
                 backgrounds$.setValue(backgrounds$.getValue().map((background) => (background.id === changed.id ? changed : background))),
-              // the picture keeps its look, which the user sees
+              // the image stays as it was, and the user can see that
               (error) => console.error(error),
             ),
 

@@ -19,7 +19,7 @@ export interface BackgroundChoice {
   select(background: Background): unknown;
 }
 
-/** All backgrounds as tiles in groups, and below them the pictures that the user has uploaded. */
+/** Shows all backgrounds as tiles in groups, followed by the images that the user has uploaded. */
 lazyModule('tavrin.dialogs').component('tavrinBackgroundTiles', {
   templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-background-tiles',
   controller: inject(

@@ -9,7 +9,7 @@ import type { BackgroundChoice } from './tavrinBackgroundTiles.dialogs';
 const { ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE, ADMIN_THEMES, USER_IMAGE } = backgroundTypes;
 const standardTypes: readonly Background['type'][] = [ADMIN_COLOR, ADMIN_IMAGE, ADMIN_TEXTURE];
 
-/** Colours, pictures and textures of one brightness; those that an edition puts forward come last. */
+/** Returns the colours, images and textures for either the light or the dark theme. Those that the edition recommends come last. */
 export function getStandardBackgrounds(backgrounds: readonly Background[], isWanted: (background: Background) => boolean): Background[] {
   const standard = backgrounds.filter((background) => standardTypes.includes(background.type) && isWanted(background));
   const byType = sortBy(standard, ({ type }) => standardTypes.indexOf(type));
@@ -76,7 +76,7 @@ lazyModule('tavrin.dialogs').factory(
               toggleDarkTheme() {
                 const dark = !useDarkThemes$.getValue();
                 const type = background$.getValue()?.type;
-                // an own picture goes with both; the others are made for one brightness
+                // uploaded images work with both themes, all other backgrounds with only one
                 const keepsBackground = type === USER_IMAGE || type === ADMIN_THEMES;
                 updateUserBackgroundSettings(keepsBackground ? { dark } : { backgroundId: null, dark });
               },

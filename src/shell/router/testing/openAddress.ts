@@ -22,7 +22,7 @@ const texts = await (await fetch('/localization/locale-en.json')).json();
 
 const host = 'https://fendra.tavrin.example';
 
-/** A window whose address bar is the test's own. */
+/** Creates a window with its own address bar for the test. */
 function makeWindow(address: string) {
   const visited: string[] = [];
   let current = new URL(address, host);
@@ -78,7 +78,7 @@ interface Options {
   queue?: object[];
 }
 
-/** Opens the client at an address and waits until it has come to rest. */
+/** Opens the client at a URL and waits until it is idle. */
 export async function openAddress(address: string, { user = null, provide = {}, online = true, queue = [] }: Options = {}) {
   const { page, visited, getAddress } = makeWindow(address);
   const dialogs: { name: string; parameters: any }[] = [];

@@ -6,7 +6,7 @@ import type { ResourceModels } from '../../contracts';
 import { action, type ModelKit } from './modelKit';
 import { bySortOrder, bySortOrderAndUuid, makeViewStream } from './viewStream';
 
-/** A copy with the stamps of something new, unless it brings its own. */
+/** Returns a copy with the timestamps of a new record, unless it already has its own. */
 const withStamps = (record: any) => ({ ...record, created_at: record?.created_at ?? now(), updated_at: record?.updated_at ?? now() });
 
 type ListModels = Pick<
@@ -40,7 +40,7 @@ type ListModels = Pick<
 >;
 
 interface Options extends ModelKit {
-  /** The shared matching, which the SDK and the service use too. */
+  /** The shared filter function, which the SDK and the server use too. */
   filterListEntries: typeof filterListEntries;
 }
 

@@ -149,7 +149,7 @@ export function makePeopleModels(kit: Options): PeopleModels {
     token = reported || null;
   };
   accessToken.subscribe(mirror);
-  // whoever needs the token asks for it again and sees the failure
+  // code that needs the token requests it again and handles the error
   accessToken.load().then(mirror, () => {});
 
   const userTags = {

@@ -9,7 +9,7 @@ type Answer = (request: any) => unknown;
 /** Promises and digests take a few turns of the event loop. */
 export const settle = () => takeTurns(10);
 
-/** A data SDK for tests: it speaks the protocol and answers what the test says. */
+/** A fake data SDK for tests. It uses the real protocol and returns the responses that the test sets. */
 export function makeSdkDouble() {
   const requests: any[] = [];
   const held: (() => void)[] = [];
@@ -47,7 +47,7 @@ export function makeSdkDouble() {
     answer(name: string, answer: Answer) {
       answers.set(name, answer);
     },
-    /** Nothing is answered until the returned function is called. */
+    /** Holds back all responses until the returned function is called. */
     hold() {
       isHolding = true;
       return () => {

@@ -47,7 +47,7 @@ export function catchLostFocus(box: HTMLElement) {
       if (stop) return stop.focus({ preventScroll: true });
     }
     if (!wasTypedInto) return;
-    // Nothing has replaced the field: somebody else has deleted it. What is still typed must neither press a button nor go elsewhere.
+    // Nothing has replaced the field, so another user has deleted it. Further typing must not press a button or end up in another field.
     box.focus({ preventScroll: true });
     endTyping = swallowTyping();
   });

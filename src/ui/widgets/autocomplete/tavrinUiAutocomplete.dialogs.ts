@@ -56,7 +56,7 @@ lazyModule('tavrin.dialogs').factory(
 
         const isOpen$ = ObservableValue(false);
         const suggestions$ = ObservableValue<AutocompleteSuggestion[]>([]);
-        /** None on phones, where nobody walks through the rows with keys. */
+        /** Index of the highlighted row. Phones highlight none, because users do not move through the rows with keys there. */
         const selectedIndex$ = ObservableValue(-1);
         let state: AutocompleteState = { text: '', caretPosition: 0 };
         let isMeasuring = false;
@@ -123,7 +123,7 @@ lazyModule('tavrin.dialogs').factory(
           try {
             await onSelect();
           } catch {
-            // whoever offers the suggestion tells what went wrong
+            // the code that provides the suggestion reports its own errors
           }
           if (!(factoryScope as any).$$destroyed) follow(read());
         }
@@ -180,7 +180,7 @@ lazyModule('tavrin.dialogs').factory(
           isOpen$.setValue(false);
         }
 
-        /** Asks for suggestions anew whenever the text or the caret has changed. */
+        /** Requests new suggestions when the text or the caret position has changed. */
         function follow(next: AutocompleteState) {
           if (next.text === state.text && next.caretPosition === state.caretPosition && isOpen$.getValue()) return;
           state = next;

@@ -1,8 +1,8 @@
 import { readBuildSetting } from '../../../shared/readBuildSetting';
 
 /**
- * Keys that the providers issue to whoever runs the service, and the addresses of their scripts. Without them a provider's
- * files cannot be chosen. Whoever sets an address also allows it in the page's script policy.
+ * API keys that the cloud providers issue to the server's operator, and the URLs of the providers' scripts. Without them, users
+ * cannot choose files from that provider. The URLs must also be allowed in the script policy (CSP) of the page.
  */
 export const cloudSettings = {
   dropbox: { scriptUrl: readBuildSetting('VITE_DROPBOX_SCRIPT'), appKey: readBuildSetting('VITE_DROPBOX_APP_KEY') },

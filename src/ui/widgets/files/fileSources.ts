@@ -23,7 +23,7 @@ export function getFileSources(
   const getPhoneFiles = () => $injector.get('TavrinMobileFileService');
   const canUpload = isInPhoneShell && getPhoneFiles().canUploadFile();
   const pickers = () => $injector.get('ThirdPartyFileProviderService');
-  /** Without the keys of whoever runs the service, a provider's picker cannot open. */
+  /** A provider's file picker needs the operator's API keys. */
   const isSetUp = ({ scriptUrl }: { scriptUrl: string }) => links && !isInPhoneShell && Boolean(scriptUrl);
   const pick = (open: () => PromiseLike<readonly ChosenFile[]>) => () =>
     open().then(undefined, (error) => {

@@ -58,14 +58,14 @@ module('tavrin.ui').factory(
           if (links.length > 0) {
             const addLinks = async () => {
               const records: FileRecord[] = await TavrinRest.post(`lists/${listId}/elements/${elementUUID}/fileLinks`, { files: links });
-              // last, so that the answer holds all new files
+              // dispatch this last, so that the response contains all new files
               await Promise.allSettled(uploads);
               return TavrinStore.dispatch<any>(entry.addFiles({ files: records, elementUuid: elementUUID }), options);
             };
             changes.push($q.when(addLinks()));
           }
 
-          // the entry as it is after all of them: the answers need not come in the order of the files
+          // keep the newest version of the entry, because responses may arrive in a different order than the files
           let newest: any;
           const follow = (change: angular.IPromise<any>) =>
             change.then((result) => {

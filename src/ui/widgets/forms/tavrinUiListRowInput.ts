@@ -82,7 +82,7 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
         if (!field().is(document.activeElement!)) field().trigger('focus');
       };
 
-      // the dialog around the field gets the keys that nobody here uses
+      // keys that are not used here go to the dialog around the field
       this.usesEnter = Boolean(bindings.onEnter) || blurOnEnter;
       this.usesEscape = Boolean(bindings.onEsc) || blurOnEsc;
 

@@ -1,7 +1,7 @@
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
-/** Shows a picture that ships with the client. */
+/** Shows an image that is bundled with the client. */
 module('tavrin.ui').directive(
   'tavrinStaticSrc',
   inject(['TavrinUrlService'], (TavrinUrlService) => ({

@@ -1,7 +1,7 @@
 import { getImageUrl } from '../../../binding/imageUrl';
 import type { Injector } from '../../../framework/injectables';
 
-/** Resolves with an address that shows the uploaded picture of a list, a workspace or an organization. */
+/** Resolves with the URL of the uploaded image of a list, a workspace or an organization. */
 export async function loadResourceImage($injector: Injector, imageId: string, size: number): Promise<string> {
   if ($injector.get('globals').isMobileApp) {
     const phoneFiles = $injector.get('TavrinMobileFileService');

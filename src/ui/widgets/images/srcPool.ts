@@ -83,7 +83,7 @@ module('tavrin.ui').factory(
         return $q.reject(error);
       });
       cache.set(src, remembered);
-      // whoever asked for it hears of a failure
+      // the caller handles the error
       remembered.catch(() => {});
       return remembered;
     }

@@ -23,7 +23,7 @@ const listTints = ['ink', 'brick', 'leaf', 'violet', 'ochre', 'petrol', 'rose', 
 const getDefaultColor = ({ id, workspaceId, iconBackgroundColor }: WithIcon) =>
   id && workspaceId && !iconBackgroundColor ? `var(--palette-${listTints[Math.abs(id) % listTints.length]})` : 'inherit';
 
-/** The icon of a list, a workspace or an organization: a picture, a sign of the icon font, or the first letters of the name. */
+/** Shows the icon of a list, a workspace or an organization: an image, an icon of the icon font, or the initials of the name. */
 module('tavrin.ui').component('tavrinResourceIcon', {
   templateUrl: '/templates/tavrinUi/tavrin-resource-icon',
   controller: inject(

@@ -102,7 +102,7 @@ module('tavrin.ui').directive(
             attributes.acceptKeyEvent ? evaluate('acceptKeyEvent', { event }) : true,
           );
           starting.release.push(() => TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier), askBeforeLeaving());
-          // a phone ends pages that are out of sight, and asks nobody
+          // phones may close hidden pages without a warning, so end the edit when the page is hidden
           if (tavrinIsOnMobile)
             starting.release.push(TavrinGlobalEventService.documentIsVisible$.onChange((isVisible) => isVisible || stop()));
 
@@ -171,7 +171,7 @@ module('tavrin.ui').directive(
             element.show();
           };
           const locals = { newValue, oldValue, caretPosition, ...(keyCode !== undefined && { keyCode }) };
-          // what goes wrong is told by whoever stores the text: it cannot hold the edit open
+          // the code that saves the text reports its errors, and an error must not keep the editor open
           $q((resolve) => resolve(evaluate('onEditEnd', locals))).then(close, close);
           scope.$applyAsync();
         }

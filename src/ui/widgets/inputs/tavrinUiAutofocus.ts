@@ -49,7 +49,7 @@ module('tavrin.ui').directive(
       if (tavrinIsOnMobile && attributes.timeoutBeforeFocusOnMobile !== undefined) delays.unshift(attributes.timeoutBeforeFocusOnMobile);
       const delay = Math.max(Number.parseInt(delays[0], 10) || 0, tavrinIsInsideAnIframe ? 1 : 0);
       if (delay === 0) return focus();
-      // whoever is typing in the dialog already may be in its next field by the end of the delay
+      // a user who is already typing in the dialog may have moved to the next field by the end of the delay
       let hasTyped = false;
       function noteTyping({ target, isTrusted }: Event) {
         hasTyped ||= isTrusted && Boolean(element[0].closest('.tavrin-ui-dialog-window')?.contains(target as Node));

@@ -68,7 +68,7 @@ function followRows(body: JQLite) {
   const focused = 'tavrin-ui-list__row--focused';
   body.on('focusin', '.tavrin-ui-list__row', (event) => event.currentTarget.classList.add(focused));
   body.on('focusout', '.tavrin-ui-list__row', (event) => event.currentTarget.classList.remove(focused));
-  // after everything inside the page: whoever has used the key has said so
+  // this runs after all handlers inside the page, which prevent the default if they have used the key
   body.on('keydown', '.tavrin-ui-list__row, .tavrin-ui-list__section__header', (event) => {
     const { key } = event;
     const target = event.currentTarget as HTMLElement;

@@ -7,10 +7,10 @@ import type { TavrinUiSrcPool } from '../../contracts';
 interface Kind {
   name: 'tavrinUiSrc' | 'tavrinUiBackgroundSrc';
   attribute: string;
-  /** Null: no picture. */
+  /** Null means that there is no image. */
   show(element: HTMLElement, url: string | null): void;
   isNothing?: (src: string) => boolean;
-  /** The old picture goes before the new one comes. */
+  /** Removes the old image before the new one has loaded. */
   clears?: boolean;
 }
 
@@ -31,7 +31,7 @@ const kinds: Kind[] = [
   },
 ];
 
-/** Shows a picture that is loaded with the client's own requests, as an image or as a background. */
+/** Shows an image that is loaded with the client's own requests, as an `img` or as a background. */
 function makeLink({ name, attribute, show, isNothing, clears }: Kind, pool: TavrinUiSrcPool) {
   return (scope: angular.IScope, [element]: JQLite, attributes: angular.IAttributes) => {
     const { observeSrc, onError, onLoad } = attributes;
@@ -44,7 +44,7 @@ function makeLink({ name, attribute, show, isNothing, clears }: Kind, pool: Tavr
     async function load(src: string) {
       withdraw();
       current = src;
-      // many pictures that come together are drawn together
+      // draw images that arrive together in the same frame
       const draw = (url: string | null) => requestAnimationFrame(() => current === src && show(element, url));
       if (clears && isFollowing) show(element, null);
       if (!src || isNothing?.(src)) {
@@ -65,7 +65,7 @@ function makeLink({ name, attribute, show, isNothing, clears }: Kind, pool: Tavr
 
     const first: string = attributes[name] ?? '';
     if (first) void load(first);
-    // an address may come after the element
+    // the source may be set after the element has been linked
     const changes = new MutationObserver(() => {
       const src = element.getAttribute(attribute) ?? '';
       if (src === current) return;

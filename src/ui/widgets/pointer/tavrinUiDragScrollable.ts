@@ -66,7 +66,7 @@ module('tavrin.ui').directive(
             body.off(names());
             style.setProperty('scroll-snap-type', before.snap);
             style.cursor = before.cursor;
-            // whoever reacts to clicks leaves this one alone
+            // mark the click at the end of a drag as handled, so that click handlers ignore it
             if (wasDrag) angular.element(release.target === target ? target : element[0]).one('click', (click) => click.preventDefault());
           });
         });

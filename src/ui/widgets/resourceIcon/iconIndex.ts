@@ -1,7 +1,10 @@
 import { readBuildSetting } from '../../../shared/readBuildSetting';
 import type { ResourceIconChoice } from '../../contracts';
 
-/** Where icons are looked up: at the service, or at an index of the operator's own, which the page's policy must then allow. */
+/**
+ * The search index for icons: our server, or an index that the operator provides. The page's security policy (CSP) must allow the
+ * latter.
+ */
 const index = {
   queryUrl: readBuildSetting('VITE_ICON_INDEX_URL') || '/api/v1/icons',
   headers: Object.fromEntries(
@@ -28,7 +31,7 @@ export const searchIcons = ($http: angular.IHttpService, search: { query?: strin
   $http
     .get<Answer>(index.queryUrl, {
       params: { hitsPerPage: iconsPerPage, analytics: false, ...search },
-      // who asks is nobody's business there
+      // do not send the user's access token to the index
       headers: { ...index.headers, Authorization: undefined } as any,
     })
     .then(({ data: { nbHits, hits } }) => ({

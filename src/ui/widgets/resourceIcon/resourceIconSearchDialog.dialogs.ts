@@ -45,7 +45,7 @@ lazyModule('tavrin.dialogs').factory(
 
             const getQuery = () => query$.getValue().trim();
 
-            /** An answer to what the user does not ask any more changes nothing. */
+            /** Searches for icons. Responses to outdated queries are ignored. */
             async function search(page?: number) {
               const query = getQuery();
               isLoading$.setValue(true);

@@ -27,7 +27,7 @@ interface Tile {
 
 type IconFields = { iconClassNames?: string | null; iconColor?: string | null; iconBackgroundColor?: string | null };
 
-/** Rows of settings dialogs in which a list, a workspace or an organization gets its icon, picture and colours. */
+/** Rows in settings dialogs for the icon, image and colours of a list, a workspace or an organization. */
 lazyModule('tavrin.dialogs').component('tavrinResourceIconConfigRows', {
   templateUrl: '/templates/tavrinUi/tavrin-resource-icon-config-rows',
   controller: inject(

@@ -26,7 +26,7 @@ module('tavrin.ui').directive(
             };
             restore();
             const reached = pane.scrollTop;
-            // once more, for what is rendered in between, unless somebody wants to show another place
+            // restore the position again after more content has rendered, unless it has been scrolled elsewhere meanwhile
             $timeout(() => pane.scrollTop === reached && restore(), 0, false);
           }
           const onScroll = () => {

@@ -18,7 +18,7 @@ module('tavrin.ui').component('tavrinUiSearch', {
             const inputs = $element.find('input') as JQuery<HTMLInputElement>;
             if (inputs.length === 0) console.warn('tavrinUiSearch: Input element could not be found.');
             for (const input of inputs) {
-              // whoever types at once is faster than this
+              // the user may have typed before this code runs
               if (input.type !== 'checkbox' && input.value) query$.setValue(input.value);
               attachTavModel({ scope: $scope, element: $element.find(input), model$: query$ });
             }

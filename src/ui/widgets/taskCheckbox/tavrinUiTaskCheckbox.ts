@@ -115,7 +115,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
           input.ariaLabel = title;
         }),
         checked$.onChange((value) => onChange({ value })),
-        // whoever draws many of them knows the right already
+        // code that renders many checkboxes passes the permission in
         (mayEdit$ ?? followRight($scope, TavrinStore, place$, 'updateListEntries')).stream((mayEdit: boolean) => {
           input.disabled = !mayEdit;
         }),

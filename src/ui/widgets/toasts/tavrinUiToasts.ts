@@ -17,7 +17,7 @@ module('tavrin.ui.toasts').directive(
         dismissAll() {
           for (const toast of ToastService.toasts$.getValue()) toast.dismiss();
         },
-        /** Follows the link of the toast, then tells whoever made it. */
+        /** Follows the toast's link, and then notifies the code that created the toast. */
         followLink(event: Event, toast: Toast) {
           const [, state, params] = /^\s*([^\s(]+)\s*(?:\((.*)\))?\s*$/s.exec(toast.linkUiSref ?? '') ?? [];
           if (state) $state.go(state, params && $scope.$eval(params));

@@ -121,7 +121,7 @@ module('tavrin.ui').directive(
           const limit = (side: Side, offset: number, widths: Widths) =>
             side === 'left' ? Math.min(Math.max(offset, 0), widths.left) : Math.max(Math.min(offset, 0), -widths.right);
 
-          /** The page is as if nobody had touched the row. */
+          /** Restores the row as it was before the gesture. */
           function restore() {
             element.detach();
             if (wrapper?.[0].contains(row[0])) wrapper.before(row);
@@ -301,7 +301,7 @@ module('tavrin.ui').directive(
             for (const end of endDragging) end();
             cleanUp();
             sliding?.resolve();
-            // whoever takes the row away finds it in its place
+            // restore the row first, so that code that removes it finds it in its place
             restore();
             element.remove();
           });
