@@ -12,7 +12,7 @@ const hints = [
 /** The settings of a user to whom all hints are shown again. */
 export const hintsShownAgain = Object.fromEntries(hints.map((hint) => [hint, false]));
 
-/** What a change of a list may hold. */
+/** The properties of a list that a change may contain. */
 export const changeableKeysOfLists = [
   'name',
   'description',

@@ -1,4 +1,4 @@
 const environment = import.meta.env;
 
-/** What the environment of the build holds under the name; empty when it holds nothing. */
+/** Reads a variable from the build environment; empty if it is not set. */
 export const readBuildSetting = (name: string): string => (environment[name] as string | undefined) ?? '';

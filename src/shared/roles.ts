@@ -292,8 +292,8 @@ const forMembersOnly: Permissions = [
 ];
 
 /**
- * What a role gives to everybody who opens a published list. They see what the list shows now: neither its former values, which
- * the activities tell, nor what its members say to each other. Nor do they change the views that others see.
+ * The permissions that a role gives to visitors of a published list. Visitors see the current content, but neither former
+ * values, which are part of the activities, nor the members' comments. They cannot change the views that others see.
  */
 export const getVisitorPermissions = (roleId: RoleId): Permissions =>
   roles[roleId].permissions.filter((permission) => !forMembersOnly.includes(permission));

@@ -156,7 +156,7 @@ export const buildFormatTextElementValueExpression = (value: Expression): Expres
   value,
 });
 
-/** What a field holds when it is added to an action. An action can set the fields of these categories only. */
+/** Default values of fields that are added to an action. An action can only set fields of these categories. */
 const defaultValues: Partial<Record<ElementCategoryName, () => Expression>> = {
   Textfield: () => buildTextfieldElementValueExpression(buildTemplateExpression([])),
   Number: () => buildNumberElementValueExpression(null),

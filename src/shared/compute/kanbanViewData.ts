@@ -38,13 +38,13 @@ interface Cell {
   /** The combinations of the cell under the keys of their fields. */
   tags: Record<string, Combination>;
   entries: readonly ListEntry[];
-  /** Those of them that match the filter. */
+  /** The entries that match the filter. */
   matches: readonly ListEntry[];
 }
 
 export interface BoardOptions extends ListData {
   list: Pick<List, 'visibility'>;
-  /** Of the list, for all its fields. */
+  /** The sort orders of all fields of the list. */
   categorySortOrders: readonly CategorySortOrder[];
   listAccesses: readonly Access[];
   workspaceAccesses: readonly Access[];
@@ -53,7 +53,7 @@ export interface BoardOptions extends ListData {
   elementIdY?: number | null;
   aggregateParams?: { elementId: number; aggregateModus: string } | null;
   orderBy?: readonly OrderTerm[] | OrderTerm | null;
-  /** Of each cell. */
+  /** Applied to each cell. */
   skipPerCategory?: number;
   limitPerCategory?: number;
 }
@@ -105,7 +105,7 @@ function getChoices(element: ListElement, { elementcategories, list, listAccesse
   return [...listAccesses, ...(isOpenToWorkspace ? workspaceAccesses : [])].flatMap(({ userId }) => (userId ? [[userId]] : []));
 }
 
-/** What is summed in each cell; nothing when the board cannot sum it. */
+/** Returns the function that reads the value summed in each cell, or null if the board cannot sum it. */
 function getSummedValue({ aggregateParams, listElementsByUuid, elementcategories }: BoardOptions): ((entry: ListEntry) => number) | null {
   if (!aggregateParams) return null;
   const element = Object.values(listElementsByUuid).find(({ id }) => id === aggregateParams.elementId);

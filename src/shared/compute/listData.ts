@@ -5,8 +5,8 @@ import { isFilterEmpty } from '../utils/filterTrees';
 import { type EntrySortingHandler, getListEntrySortingHandler, sortUnlessInOrder } from '../workerUtils/sorting';
 
 /**
- * What an answer about the entries of one list is computed from. The data SDK takes it from its offline state, the
- * service from its database: the answers are the same.
+ * The data for queries on the entries of one list. The data SDK takes it from its offline state and the server from its
+ * database, so that both return the same results.
  */
 export interface ListData extends FilterContext {
   /** All of the list by id, removed ones too. */
@@ -58,7 +58,7 @@ export function findLiveMatches(data: ListData, filter?: FilterTree | null): rea
 export const countLiveMatches = (data: ListData, filter?: FilterTree | null, found?: readonly ListEntry[]): number =>
   remember(data, ['total', filter], () => (found ?? findLiveMatches(data, filter)).length);
 
-/** What ties is in the order of the ids, so that pages fit together. */
+/** Sorts ties by id, so that consecutive pages neither repeat nor skip entries. */
 export function sortEntries(
   { listElementsByUuid, elementcategories, currentUser }: FilterContext,
   listEntries: readonly ListEntry[],

@@ -6,7 +6,7 @@ import { type LuceneFilter, type LuceneOperator, makeLuceneUtils, type QueryTree
 const luceneUtils = makeLuceneUtils();
 const { LUCENE_IMPLICIT_KEYWORD, LUCENE_OPERATORS, getLuceneStringFilter, getLuceneNumberFilter } = luceneUtils;
 
-/** What a term reads of a field, and how it compares. Fields of other types match nothing. */
+/** The value that a term searches in a field, and how it compares. Fields of other types match nothing. */
 const LUCENE_FILTER_BY_ELEMENTCATEGORY: Readonly<
   Partial<Record<ElementCategoryName, { suffix: string; getFilter: (leaf: QueryTreeNode) => LuceneFilter }>>
 > = {
@@ -20,7 +20,7 @@ const LUCENE_FILTER_BY_ELEMENTCATEGORY: Readonly<
 
 interface ElementFilterOptions {
   query: QueryTreeNode | null | undefined;
-  /** Of one list. */
+  /** The elements of one list. */
   elementsByUUID: Readonly<Record<string, ListElement>>;
   elementcategoriesById: Readonly<Record<string, ElementCategory>>;
   /** The running edition: its tags name the fields. */

@@ -16,7 +16,7 @@ export function toSearchWords(query: string): SearchWords {
 const EQUAL = 50;
 const CONTAINS_ALL = 10;
 const TITLE_WEIGHT = 100;
-/** Of hits in the list that the user looks at. */
+/** For results in the list that the user is looking at. */
 const PREFERRED_LIST_WEIGHT = 10;
 
 /** How well a text fits: the whole query before single words. */

@@ -6,7 +6,7 @@ export const accessTypes = CODES.accessTypes;
 /** `provider` of an access that belongs to no user or group. */
 export const accessProviders = CODES.accessProviders;
 
-/** What a resource tag is put on. */
+/** The kinds of resources that can have tags. */
 export const resourceTypes = CODES.resourceTypes;
 
 /** How a list of restricted fields is read. */

@@ -38,7 +38,7 @@ export const notificationUiTypes = {
   PUSH_NOTIFICATION: channel('pushNotification', 'PUSH_NOTIFICATION'),
 };
 
-/** What the store of new notifications keeps of each. */
+/** The columns kept in the store of new notifications. */
 export const minimalNewNotificationColumns = [
   'id',
   'uuid',
@@ -52,7 +52,7 @@ export const minimalNewNotificationColumns = [
   'activityType',
 ] as const satisfies readonly (keyof MinimalNotification)[];
 
-/** Who made a change that no user made. */
+/** The origin of a change that was not made by a user. */
 interface OriginProvider {
   readonly id: string;
   readonly name: string;

@@ -3,7 +3,7 @@ import { CODES } from '../records';
 /** Limits, triggers, actions and expressions of automation rules. */
 export const automation = CODES.automation;
 
-/** What fires a webhook. Texts: "TRIGGER_TYPES." and "TRIGGER_TYPE_DESCRIPTIONS." with the key. */
+/** The events that trigger a webhook. Their texts are "TRIGGER_TYPES." and "TRIGGER_TYPE_DESCRIPTIONS." with the key. */
 export const triggerTypes = CODES.triggerTypes;
 
 const providers = {

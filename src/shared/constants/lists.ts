@@ -1,6 +1,6 @@
 import { CODES, type DependencyTag, type ElementCategoryName } from '../records';
 
-/** Who sees a list: its own members, or those of its workspace too. */
+/** A list is visible to its own members, or also to those of its workspace. */
 export const listVisibilityTypes = CODES.listVisibilityTypes;
 
 export const listEntryReorderConfig = CODES.listEntryReorderConfig;

@@ -5,7 +5,7 @@ export const publicSubdomain = 'public';
 
 const { tavrin, recaptcha, none } = CODES.captchaOptions;
 
-/** What a visitor must solve before a public form is sent; keyed by what a form view stores. */
+/** The challenges that a visitor may have to solve before sending a public form, by the value stored in the form view. */
 export const captchaOptions = {
   tavrin: { key: tavrin, sortOrder: 1, translateId: 'CAPTCHA_OPTIONS.TAVRIN', subTitleTranslateId: 'CAPTCHA_OPTIONS.TAVRIN_EXPLANATION' },
   recaptcha: { key: recaptcha, sortOrder: 2, displayString: 'reCAPTCHA', subTitleTranslateId: 'CAPTCHA_OPTIONS.RECAPTCHA_EXPLANATION' },

@@ -1,5 +1,5 @@
 /**
- * What a member of POST /api/v1/actions means: the route that does the same work.
+ * Maps each action of POST /api/v1/actions to the route that does the same.
  * ":x" is taken from identifiers, "$x" from payload; after "<-" stands the body: payload, a part of it, or a record.
  * Nothing after the path: no body. Uploads carry files and never come in a transaction.
  */

@@ -17,7 +17,7 @@ export interface Activity {
   deprecated_at: Stamp | null;
   origin_created_at?: Stamp | null;
   message: string | null;
-  /** What changed; shape by type. */
+  /** The changed data; its shape depends on the type. */
   changedData: ChangedData | null;
   /** Element of the change. */
   changedDataElementId?: number | null;

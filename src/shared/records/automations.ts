@@ -12,7 +12,7 @@ export interface AutomationExpression {
   [key: string]: unknown;
 }
 
-/** What an action writes into one field. */
+/** The value that an action writes into one field. */
 export interface AutomationElementValue {
   elementUUID: AutomationExpression;
   value: AutomationExpression | null;

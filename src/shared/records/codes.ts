@@ -168,7 +168,7 @@ export const CODES = {
     frequencies: { daily: 'daily', weekly: 'weekly', monthly: 'monthly', yearly: 'yearly' },
     states: { taskDone: 'taskDone' },
   },
-  /** What fires a webhook. */
+  /** The events that trigger a webhook. */
   triggerTypes: {
     ENTRY_CREATED: 1,
     ENTRY_UPDATED: 2,

@@ -38,7 +38,7 @@ export interface Watermark {
   updated_at: Stamp;
 }
 
-/** Of entries whose place in a tree has another number, and that have not changed otherwise. */
+/** New tree paths of entries that have not changed otherwise. */
 export interface NewPaths {
   key: `${Uuid}_path`;
   updated_at: Stamp;

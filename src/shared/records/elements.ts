@@ -56,7 +56,7 @@ export interface ElementCategory {
   canAdd: boolean;
   canRemove: boolean;
   canReplace: boolean;
-  /** Of a column in a grid, in pixels: the default, and the least that a drag may give. */
+  /** The default width of a grid column in pixels, and the minimum when it is resized. */
   width: number;
   minWidth: number;
 }

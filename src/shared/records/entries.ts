@@ -143,7 +143,7 @@ export interface EntryChange {
 export interface Totals {
   /** All live entries. */
   total: number;
-  /** Those that match the filter. */
+  /** The live entries that match the filter. */
   filteredTotal: number;
 }
 

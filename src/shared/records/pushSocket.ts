@@ -9,7 +9,7 @@ export interface PushMessage {
   modelName?: string;
   action?: 'create' | 'update' | 'delete' | 'activate';
   data?: unknown;
-  /** Who made the change. */
+  /** The user who made the change. */
   user?: User;
   listIdentifier?: number;
   workspaceIdentifier?: number;

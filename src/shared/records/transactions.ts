@@ -9,7 +9,7 @@ export interface TransactionMember {
   action: string;
   identifiers: Record<string, unknown>;
   payload?: unknown;
-  /** What stood where the payload writes lists whole: what others have changed there since stays. */
+  /** The values before the change, for fields that the payload writes as a whole list. Later changes by others are kept. */
   formerValues?: Record<string, unknown>;
 }
 

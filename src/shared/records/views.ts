@@ -22,11 +22,11 @@ export interface View extends Timestamps {
   resourceTags?: ResourceTag[];
 }
 
-/** What the service itself reads of a FORM view's settings. */
+/** The settings of a FORM view that the server itself reads. */
 export interface FormSettings {
   pages?: { key: string; title: string; controls: FormControl[]; [key: string]: unknown }[];
   successPage?: { title?: string; text?: string; textType?: TextType; offerToRestartForm?: boolean; centered?: boolean };
-  /** What a guest must solve; absent: the service's own challenge. */
+  /** The challenge that a guest must solve; absent: the server's own. */
   captcha?: ValueOf<typeof CODES.captchaOptions>;
   /** Receivers of a mail per submission. */
   confirmationEmail?: string[] | string;

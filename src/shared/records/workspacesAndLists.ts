@@ -13,7 +13,7 @@ export interface Workspace extends Timestamps {
   iconBackgroundColor: string | null;
   imageId: number | null;
   coverImageId: number | null;
-  /** Who pays. */
+  /** The organization that pays for the workspace. */
   organizationId: number | null;
   /** The owner. */
   created_by: number;

@@ -29,7 +29,7 @@ interface ArrayDifference<Element> {
   changedPositionMap: Record<string, { fromIndex: number; toIndex: number }>;
 }
 
-/** What was added, removed and moved from the old list to the new one. Elements without an identifier do not count. */
+/** Finds the elements that were added, removed or moved between the old and the new list. Ignores elements without an identifier. */
 export function diffArrayWithObjects<Element extends object>(
   newList: readonly Element[],
   oldList: readonly Element[],

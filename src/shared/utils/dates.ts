@@ -5,7 +5,7 @@ import { type DurationPair, splitDurationString } from './durations';
 import { getUniversalMoment } from './universalMoment';
 import { validateParameters } from './validateParameters';
 
-/** What these functions read of an entry: its values under the keys of the field. */
+/** The values of an entry, by the keys of its fields. */
 type EntryValues = Partial<ListEntry> | Readonly<Record<string, unknown>>;
 type DateElement = Pick<ListElement, 'uuid'>;
 interface DateOfEntry {
@@ -126,7 +126,7 @@ interface DateDisplay {
   /** Leaves the day out. */
   timeOnly?: boolean;
   timezone?: string | null;
-  /** Of the date library, for the words of a duration. */
+  /** The locale of the date library, used for durations in words. */
   locale?: string;
   userSettings: Pick<UserSettings, 'dateFormat' | 'timeFormat'>;
 }
@@ -158,7 +158,7 @@ export function getDateDisplayString(display: DateDisplay): string | undefined {
   return text.charAt(0).toUpperCase() + text.slice(1);
 }
 
-/** Of the library's words: for one and for several. */
+/** The date library's keys for each unit: singular and plural. */
 const unitsInWords: Partial<Record<string, readonly ['m' | 'h' | 'd' | 'w' | 'M' | 'y', 'mm' | 'hh' | 'dd' | 'ww' | 'MM' | 'yy']>> = {
   minute: ['m', 'mm'],
   hour: ['h', 'hh'],

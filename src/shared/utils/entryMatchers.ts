@@ -40,7 +40,7 @@ export const getPrimaryKey = ({ businessDataDefinition }: Pick<ElementCategory, 
 
 /* ------------------------------------------------------------------ search */
 
-/** What a search reads of a field: the suffix of its value, and for records the keys of their texts. */
+/** The value that a search reads from a field: its suffix, and for records the keys of their texts. */
 const searchedValues: Partial<Record<ElementCategoryName, [suffix: string, keys?: string[]]>> = {
   Textfield: ['text'],
   Number: ['number'],
@@ -202,7 +202,7 @@ export function makeFilterTest(filter: FilterTree | FilterNode, context: FilterC
   const getElementcategory = ({ elementId }: FilterTerm): ElementCategory | undefined =>
     categoriesById[elementsById[elementId as number]?.elementcategory];
 
-  /** What compares quickly decides most entries, and spares them the search in texts. Terms that may fail keep all in their order. */
+  /** Terms that compare quickly decide most entries and save the text search. If any term may throw, the order is kept. */
   function putQuickOnesFirst(terms: FilterTerm[]): FilterTerm[] {
     const mayFail = (term: FilterTerm) => term.type === 'userTags' || getElementcategory(term)?.name === 'Hierarchy';
     return terms.some(mayFail) ? terms : partition(terms, (term) => quickNames.has(getElementcategory(term)?.name)).flat();

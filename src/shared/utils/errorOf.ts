@@ -1,2 +1,2 @@
-/** What went wrong: the answer of the service, which HTTP clients wrap, or the failure itself. */
+/** Unwraps the server's error from the failure of an HTTP client; returns any other failure as it is. */
 export const errorOf = (failure: any): any => failure?.data?.error ?? failure;

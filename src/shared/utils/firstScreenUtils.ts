@@ -11,7 +11,7 @@ import { isTaskList, isTaskListInAnyApp } from './taskLists';
 import * as text from './text';
 import { validateParameters } from './validateParameters';
 
-/** Those that the page starts with: small ones that need no date library. */
+/** The helpers that the page needs at startup: small ones that do not need the date library. */
 export const firstScreenUtils = {
   ChangeCallbackMixin,
   validateParameters,

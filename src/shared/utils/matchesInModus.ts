@@ -4,7 +4,7 @@ import type { FilterTermModus } from '../records';
 
 interface ModusTestOptions {
   query: unknown;
-  /** Of the field: "array" compares members, "float" compares numbers, all others compare texts. */
+  /** The type of the field: "array" compares members, "float" compares numbers, all others compare texts. */
   primaryType?: string;
   modusServerName: FilterTermModus;
   /** Whether an absent number lies in a range as 0 would. */

@@ -8,8 +8,8 @@ const keyOf = (item: unknown) => (isRecord(item) ? (item.uuid ?? item.id ?? item
 const byKey = (items: readonly unknown[]) => new Map(items.map((item) => [keyOf(item), item]));
 
 /**
- * What comes out when two people change a value without knowing of each other: what each has added, taken away or corrected in
- * a list or record holds. Where both have changed the very same thing, `mine` does.
+ * Merges two independent changes of a value. In lists and records, everything that either person added, removed or edited is
+ * kept. If both changed the very same thing, `mine` wins.
  */
 export function mergeChanges(former: unknown, mine: unknown, theirs: unknown): unknown {
   if (isEqual(former, theirs)) return mine;
@@ -54,7 +54,7 @@ const mergeMembers: Merge = (former, mine, theirs) =>
     ? mergeRecords(isRecord(former) ? former : {}, mine, theirs, () => choose)
     : mergeChanges(former, mine, theirs);
 
-/** Of a dashboard. A filter that is mixed from two is what nobody chose. */
+/** Merges the changes of a dashboard widget. Its filter is never merged, because nobody chose the mixture of two. */
 export const mergeWidget: Merge = (former, mine, theirs) =>
   isRecord(former) && isRecord(mine) && isRecord(theirs)
     ? mergeRecords(former, mine, theirs, (key) => (key === 'settings' ? mergeMembers : choose))
@@ -128,7 +128,7 @@ const mergePages: Merge = (former, mine, theirs) => {
   return filled;
 };
 
-/** What is alike in both only needs its name. */
+/** Replaces controls that are equal in both versions with their key. */
 const reducePages = (pages: unknown, others: unknown): unknown => {
   if (!Array.isArray(pages) || !Array.isArray(others)) return pages;
   const other = byKey(controlsOf(others));

@@ -57,7 +57,7 @@ export const isValidEmail = (text: string | null | undefined): boolean => emailP
 /** One pattern for all callers: use it with `match` and `replace`, never with `test`. */
 export const getMentionUsernameRegex = (): RegExp => mentionUsernameRegex;
 
-/** Who is mentioned in a message, each once. */
+/** Returns the usernames mentioned in a message, without duplicates. */
 export function parseMentionUsernames(message: unknown): string[] {
   if (typeof message !== 'string') return [];
   return uniq((message.match(mentionUsernameRegex) ?? []).map((mention) => mention.trimStart().slice(1)));

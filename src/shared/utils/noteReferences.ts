@@ -202,7 +202,7 @@ const matchAfter =
     return isOpen ? toMatch(text, caretPosition, [start, start + 1, caretPosition]) : null;
   };
 
-/** What stands between the caret and the closing brackets belongs to the name that is being replaced. */
+/** Text between the caret and the closing brackets is part of the name that is being replaced. */
 const matchBetween =
   (open: string, close: string): Matcher =>
   ({ text, caretPosition }) => {

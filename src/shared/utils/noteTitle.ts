@@ -9,7 +9,7 @@ export const isOfNotebook = (list: Partial<List> | null | undefined) =>
   Boolean(list && findByResourceTag([list], { appType: 'quillory', tag: 'notes' }));
 
 interface Sources {
-  /** Of a block or task; nothing for one that the reader may not see. */
+  /** Returns the title of a block or task, or nothing if the reader may not see it. */
   titleOf: (uuid: Uuid) => string | null | undefined;
   markdownToPlain: (markdown: string) => string;
 }

@@ -49,7 +49,7 @@ const inputParameters = {
   listElement: { type: 'object' },
 } as const;
 
-/** What a user typed, in the user's decimal format or else the other one; null when it is no number. */
+/** Parses a number in the user's decimal format, or else in the other one. Returns null if the input is not a number. */
 export function parseNumberFromInput(parameters: {
   decimalFormat: number;
   numberInput: number | string;
@@ -90,7 +90,7 @@ export function toNumberInput(number: number | string | null | undefined, decima
   return Number(decimalFormat) === decimalFormats.DECIMAL_COMMA ? text.replace('.', ',') : text;
 }
 
-/** What a user typed into a field for numbers: null for nothing, undefined for a text that is no number. */
+/** Parses the input of a number field. Returns null if it is empty, and undefined if it is not a number. */
 export function readNumberInput(typed: string, decimalFormat: unknown, listElement: NumberElement = {}): number | null | undefined {
   const symbol = listElement.elementData?.currencyFormat?.symbol;
   const numberInput = (symbol ? typed.replace(symbol, () => '') : typed).trim();
@@ -101,7 +101,7 @@ export function readNumberInput(typed: string, decimalFormat: unknown, listEleme
   );
 }
 
-/** What input in that format must match; without a format, either will do. */
+/** Returns the pattern for input in the decimal format; without a format, either will do. */
 export function getDecimalPattern(decimalFormat?: unknown): RegExp {
   const { COMMA, POINT } = decimalPatterns;
   if (decimalFormat === decimalFormats.DECIMAL_COMMA) return COMMA;

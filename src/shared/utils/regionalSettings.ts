@@ -39,8 +39,8 @@ function getRegionalSettings(locale: string): UserSettings {
 const toLanguage = (locale: string) => locale.toLowerCase().split(/[-_]/)[0];
 
 /**
- * What people who have chosen nothing yet are used to: the dates, hours, weeks and numbers of the region that their browser
- * names for the language. English is also shown to those whose own language we do not have, who keep their own region.
+ * Returns the default settings of a new user: date, time, week and number formats of the region that their browser names for the
+ * language. English is also the fallback for languages that we do not support; these users keep their own region.
  */
 export function getLocalizedUserSettings(language: string, browserLocales: readonly string[]): UserSettings {
   const ofLanguage = browserLocales.find((locale) => toLanguage(locale) === language);

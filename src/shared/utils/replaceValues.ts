@@ -49,7 +49,7 @@ export function replaceValuesThatMatchRecursively<Input>({
   );
 }
 
-/** What the caller's kind of promise must offer. */
+/** The functions that the caller's promise library must provide. */
 interface PromiseFacility {
   resolve(value?: any): any;
   all(values: any[]): any;

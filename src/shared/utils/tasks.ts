@@ -87,7 +87,7 @@ export function getTaskData(parameters: {
   };
 }
 
-/** What it takes to tell whether an entry is done. */
+/** The field and category that tell whether an entry is done. */
 export type DoneCriterion = { listElementKey: string; done?: Pick<PredefinedCategory, 'id'> | null };
 type Entry = Partial<ListEntry> | Readonly<Record<string, unknown>>;
 

@@ -42,7 +42,7 @@ const entryNameParameters = {
   defaultNamePlural: { type: 'string', default: 'Items' },
 } as const;
 
-/** What a list calls its entries. */
+/** Returns the list's name for its entries, such as "task". */
 export function getListEntryNameForList(
   parameters?: Omit<ParametersFor<typeof entryNameParameters>, 'list'> & {
     list?: Partial<Pick<List, 'itemName' | 'itemNamePlural'>> | null;

@@ -62,14 +62,14 @@ type Required<Descriptions> = {
 /** Nothing changes a list that it is given. */
 type Given<Value> = unknown extends Value ? Value : Value extends any[] ? Readonly<Value> : Value;
 
-/** What a caller passes for these descriptions. */
+/** The type of the parameters that a caller passes for these descriptions. */
 export type ParametersFor<Descriptions> = { [Name in keyof Required<Descriptions>]: Given<Required<Descriptions>[Name]> } & {
   -readonly [Name in keyof Descriptions]?: Given<TypeOf<Descriptions[Name]>>;
 };
 /** The record as a whole may be absent when each parameter may. */
 type GivenParameters<Descriptions> =
   object extends ParametersFor<Descriptions> ? ParametersFor<Descriptions> | undefined : ParametersFor<Descriptions>;
-/** What the operation gets: defaults are filled in. */
+/** The type of the validated parameters, with defaults filled in. */
 export type ValidatedParameters<Descriptions> = Present<Descriptions> & { [Name in keyof Descriptions]?: TypeOf<Descriptions[Name]> };
 
 const tests: Record<string, ((value: any) => boolean) | undefined> & Record<ParameterTypeName, (value: any) => boolean> = {

@@ -9,5 +9,5 @@ const parameters = {
   loadFromCache: { type: 'boolean', default: false },
 } as const;
 
-/** What every loader of activities accepts. One record for all: never change it. */
+/** The parameters that every loader of activities accepts. The object is shared: never change it. */
 export const getValidationForActivityLoader = () => parameters;

@@ -9,7 +9,7 @@ import { getUniversalMoment } from '../utils/universalMoment';
 export const toISODateString = ({ date, hasTime }: { date: MomentInput; hasTime?: unknown }): string =>
   hasTime ? getUniversalMoment()(date).toISOString() : toDayString(date);
 
-/** What a new entry holds in the field before anybody fills it in. */
+/** Returns the default values of a field in a new entry. */
 export function getEntryDefaultsForElement({ uuid, businessData }: Pick<ListElement, 'uuid' | 'businessData'>): Record<string, unknown> {
   const defaults: Record<string, unknown> = {};
   for (const [property, value] of Object.entries(businessData ?? {})) {

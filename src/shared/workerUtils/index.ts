@@ -5,7 +5,7 @@ import * as sorting from './sorting';
 import * as sources from './sources';
 import * as subentries from './subentries';
 
-/** What page and data SDK need to keep and order entries, as one record. */
+/** Helpers that both the page and the data SDK use to store and sort entries. */
 export const TavrinSharedWorkerUtils = {
   isQuotaExceededError,
   getValidationForActivityLoader,

@@ -22,7 +22,7 @@ interface SortingOptions {
   taskData?: DoneCriterion | null;
   /** For the column "sourceIndex". */
   sourceIndex?: number;
-  /** Of the user, for days without time. Matters in a service alone: a device has its own. */
+  /** The user's time zone, for days without a time. Only the server needs it: a device uses its own. */
   timezone?: string | null;
 }
 

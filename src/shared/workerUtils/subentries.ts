@@ -2,7 +2,7 @@ import { sortBy, sumBy } from 'lodash-es';
 import { baseLengthOfHierarchyValue } from '../constants/filters';
 import type { ListElement, ListEntry, Uuid } from '../records';
 
-/** What became of an entry whose place in the tree was computed again. */
+/** Tells how an entry changed when its position in the tree was recomputed. */
 type SubentryPublishType = 'ADDED' | 'CHANGED' | 'REMOVED';
 
 type Values = Record<string, any>;
@@ -15,7 +15,7 @@ function toSegment(index: number): string {
 
 /** Entries that say nothing come first, then those that are connected. */
 const rankOf = (connected: unknown) => (connected === true ? 1 : connected === false ? 2 : 0);
-/** What is missing comes last. */
+/** Missing values sort last. */
 const toNumber = (value: unknown) => (value === undefined || value === null || Number.isNaN(Number(value)) ? Infinity : Number(value));
 
 interface TopKeys {
@@ -32,11 +32,11 @@ function compareOrders(one: Order, other: Order): number {
   return 0;
 }
 
-/** What a new entry has to know of a tree to find its place at the top. */
+/** The data needed to place a new entry at the top level of a tree. */
 export interface TopLevel {
   /** By uuid. */
   orders: ReadonlyMap<Uuid, Order>;
-  /** Of all live entries, also those further below. */
+  /** The number of all live entries, including those further down. */
   count: number;
 }
 
@@ -83,7 +83,7 @@ export function findPathAtTop(
   return topLevel.count - before < least ? undefined : toSegment(before);
 }
 
-/** Of texts, numbers and lists of them. */
+/** Compares texts, numbers, and lists of them. */
 const isSame = (one: any, other: any): boolean =>
   one === other ||
   (Array.isArray(one) && Array.isArray(other) && one.length === other.length && one.every((value, index) => value === other[index]));
