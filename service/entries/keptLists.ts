@@ -4,7 +4,7 @@ import { canWaitFor } from '../http/caller';
 import type { StoredEntry } from './store';
 
 /**
- * Thrown before anything is written: the request needs a long list that is not in memory. It is rolled back and runs anew once the
+ * Thrown before anything is written, if the request needs a long list that is not in memory. It is rolled back and restarted once the
  * list has been read in slices, between which other requests are handled. Reading it at once would take seconds.
  */
 export class ListNotRead extends Error {
@@ -13,13 +13,13 @@ export class ListNotRead extends Error {
   }
 }
 
-/** Fewer entries are read at once, in about 20 ms. */
+/** Shorter lists are read in one go, in about 20 ms. */
 const FEW_ENTRIES = 1000;
 const SLICE = 250;
 const MAXIMAL_KEPT_LISTS = 50;
 /** After changes to more entries than this, results computed from the list are recomputed from scratch. */
 const MAXIMAL_WRITES = 100;
-/** A write to the list that is rolled back ends its reading. */
+/** A rolled back write to the list makes its reading start again, so the attempts are limited. */
 const MAXIMAL_ATTEMPTS = 5;
 
 interface Reading {
@@ -39,7 +39,7 @@ interface Writes {
 type Change = (ofList: Map<number, StoredEntry>, entry: StoredEntry) => void;
 const put: Change = (ofList, entry) => ofList.set(entry.id, entry);
 
-/** Whole lists are read again and again, by many clients: they are kept as long as nobody else writes to the table. */
+/** Caches whole lists, since many clients read them repeatedly, for as long as nobody else writes to the table. */
 export function makeKeptLists(entries: Table<StoredEntry>) {
   let kept = new Map<number, ReadonlyMap<number, StoredEntry>>();
   let readings = new Map<number, Reading>();
@@ -58,7 +58,7 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
     keptFor = keptSince = entries.version();
   }
 
-  /** Reads anew only the lists that were written to, unless somebody else has written too: then the versions differ, and all are. */
+  /** After a rollback, drops only the lists that were written to, or all if somebody else has written too: then the versions differ. */
   entries.onRollback((before, last) => {
     if (keptSince > before || keptFor !== last) return;
     keptFor = entries.version();
@@ -93,7 +93,7 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
     return new Map(entries.where({ listId }).map((entry) => [entry.id, entry]));
   }
 
-  /** False once there is nothing more to read. */
+  /** Returns false once everything has been read. */
   function readSlice(listId: number, reading: Reading): boolean {
     const slice = entries.select('"listId" = ? AND id > ? ORDER BY id LIMIT ?', listId, reading.last, SLICE);
     for (const entry of slice) reading.ofList.set(entry.id, entry);
@@ -120,7 +120,7 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
       if (isOver) return;
     }
   }
-  /** Requests that need the same list wait for one reading. */
+  /** Requests that need the same list share one reading. */
   const underWay = new Map<number, Promise<void>>();
 
   function versionOf(listId: number): number {
@@ -129,10 +129,10 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
   }
 
   return {
-    /** Changes with every write to the entries of this list, and hardly ever with those to other lists. */
+    /** Changes with every write to the entries of this list, and rarely with writes to other lists. */
     versionOf,
 
-    /** The ids of the entries that were written to since the list had that version; null when that is too long ago. */
+    /** Returns the ids of entries written since the list had that version, or null if that is too long ago. */
     writtenSince(listId: number, version: number): number[] | null {
       if (version === versionOf(listId)) return [];
       const known = writes.get(listId);
@@ -140,13 +140,13 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
       return [...known.versions].flatMap(([id, written]) => (written > version ? [id] : []));
     },
 
-    /** All entries of a list by id, removed ones included. Nobody may change them in place. */
+    /** Returns all entries of a list by id, removed ones included. Do not change them in place. */
     entriesOf(listId: number): ReadonlyMap<number, StoredEntry> {
       forgetWhatOthersChanged();
       return keep(listId, kept.get(listId) ?? readAtOnce(listId));
     },
 
-    /** `entriesOf` for what can do without: undefined where the list would have to be read. */
+    /** Like `entriesOf`, but returns undefined if the list is not in memory. */
     findKept(listId: number): ReadonlyMap<number, StoredEntry> | undefined {
       forgetWhatOthersChanged();
       return kept.get(listId);
@@ -159,13 +159,13 @@ export function makeKeptLists(entries: Table<StoredEntry>) {
       return reading;
     },
 
-    /** Takes writes over. `before` is the version of the table before them. */
+    /** Applies writes to the cache. `before` is the version of the table before them. */
     keepInStep(before: number, written: readonly StoredEntry[], change: Change = put): void {
       if (before !== keptFor) return;
       for (const entry of written) {
         const { id, listId } = entry;
         const reading = readings.get(listId);
-        // what has not been read yet comes with its slice
+        // entries that have not been read yet come with their slice
         const ofList = kept.get(listId) ?? (reading && id <= reading.last ? reading.ofList : undefined);
         if (ofList) change(ofList as Map<number, StoredEntry>, entry);
         noteWrite(entry);

@@ -3,10 +3,10 @@ import type { ListEntry } from '../../src/shared/records';
 import { type EntrySortingHandler, findPlaceInOrder, sortListEntries } from '../../src/shared/workerUtils/sorting';
 import type { RowChange, Rows } from './rows';
 
-/** A list has few views that order it differently. */
+/** Few views of a list use different orders. */
 const MOST_ORDERS = 4;
 
-/** The live rows of a list in the orders that views have asked for. A change moves its own row alone. */
+/** Caches the live rows of a list in the orders that views have requested. A change moves only its own row. */
 export function makeKeptOrders({ listEntries }: Rows) {
   const orders = new Map<string, { sorted: ListEntry[]; handler: EntrySortingHandler }>();
   return {
@@ -18,7 +18,7 @@ export function makeKeptOrders({ listEntries }: Rows) {
       if (orders.size > MOST_ORDERS) orders.delete(orders.keys().next().value!);
       return known.sorted;
     },
-    /** Comes right after the change: the other rows still have to read as they were sorted. */
+    /** Call this right after the change, while the other rows still have the values that they were sorted by. */
     move({ former, current }: RowChange): void {
       for (const { sorted, handler } of orders.values()) {
         const place = former && isLive(former) ? sorted.indexOf(former) : -1;

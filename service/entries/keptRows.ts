@@ -9,7 +9,7 @@ import type { Rows } from './rows';
 import { getEntry, versionOf, versionOfAll, writtenSince } from './store';
 import { tagAssignments } from './tags';
 
-/** The rows of a list as one caller sees it, with the results that were computed from them. */
+/** The rows of a list as one caller sees it, with the cached results computed from them. */
 interface KeptRows {
   state: string;
   version: number;
@@ -19,7 +19,7 @@ interface KeptRows {
   cache: Map<string, unknown>;
 }
 
-/** A row takes about 150 bytes, with its places in the results and the values that queries have read. */
+/** A row takes about 150 bytes, including its places in the results and the values that queries have read. */
 const MOST_ROWS = 500_000;
 const MINUTE = 60_000;
 /** Tables that rows depend on besides the entries, including those that decide who may see them. */
@@ -27,7 +27,7 @@ const tables = [accesses, elements, emails, files, groups, lists, options, organ
 
 const kept = new Map<string, KeptRows>();
 
-/** Brings the rows up to date after writes to their entries. False when they have to be made anew. */
+/** Updates the rows after writes to their entries. Returns false if they have to be rebuilt. */
 function catchUp(listId: number, { version, rows, orders }: KeptRows): boolean {
   const written = writtenSince(listId, version);
   for (const id of written ?? []) orders.move(rows.replace(id, getEntry(id)));
@@ -35,8 +35,8 @@ function catchUp(listId: number, { version, rows, orders }: KeptRows): boolean {
 }
 
 /**
- * Makes the rows anew only once something has changed: a view asks for pages, counts and sums of the same list in a row. After a
- * write to an entry only its own row is made anew, where the others cannot show or depend on it.
+ * Rebuilds the rows only after a change, since a view requests pages, counts and sums of the same list in a row. After a write to an
+ * entry, only its own row is rebuilt, if no other row can show it or depend on it.
  */
 export function keepRows(list: List, isRestricted: boolean, makeRows: () => Rows): Pick<ListData, 'listEntries' | 'cache' | 'sortLive'> {
   const { holder, appType } = caller();
@@ -50,7 +50,7 @@ export function keepRows(list: List, isRestricted: boolean, makeRows: () => Rows
   const state = [...tables.map((table) => table.version()), ...ofOthers].join();
 
   let rows = kept.get(key);
-  // what fails on the way is not kept
+  // if rebuilding throws, nothing stays cached
   kept.delete(key);
   if (rows?.state !== state || !catchUp(list.id, rows)) {
     const made = makeRows();
@@ -61,7 +61,7 @@ export function keepRows(list: List, isRestricted: boolean, makeRows: () => Rows
   kept.set(key, rows);
 
   let count = 0;
-  // A list without entries takes some room as well.
+  // Count lists without entries too, since they also take some memory.
   for (const [otherKey, { rows: others }] of [...kept].reverse()) {
     count += others.listEntries.length + 100;
     if (count > MOST_ROWS && otherKey !== key) kept.delete(otherKey);

@@ -39,14 +39,14 @@ const readableLists = (): List[] =>
     .flatMap((workspace) => workspace.lists)
     .filter(({ id }) => grantOf(caller().holder, 'list', id)?.permissions.includes('getListEntries'));
 
-/** A list of a source; one that the caller cannot read counts as if it were not there. */
+/** Finds a list of a source. Throws NOT_FOUND also if the caller cannot read it. */
 function findReadable(id: number): List {
   const list = found(lists.get(id));
   found(grantOf(caller().holder, 'list', id)?.permissions.includes('getListEntries') || null);
   return list;
 }
 
-/** Entries of many lists as one: each list is filtered and ordered by its own fields. */
+/** Returns entries of many lists as one. Each list is filtered and sorted by its own fields. */
 export function entriesOfSources(given: readonly EntrySource[], page: Page) {
   const sources = [...new Map(given.map((source) => [source.listId, source])).values()].map(({ listId, filter, orderBy }) => {
     const list = findReadable(listId);
@@ -58,7 +58,7 @@ export function entriesOfSources(given: readonly EntrySource[], page: Page) {
   return readColumns ? { columns: readColumns(listEntries), filteredTotal } : { listEntries: toResponses(listEntries), filteredTotal };
 }
 
-/** The live entries of all lists that pass a test, newest change first. */
+/** Returns the live entries of all lists that pass a test, latest change first. */
 function findEverywhere(page: Page, makeTest: (list: List) => (entry: StoredEntry) => boolean) {
   const all = readableLists().flatMap((list) => {
     const test = makeTest(list);
@@ -142,7 +142,7 @@ export interface SearchOptions extends Page {
 
 const categoriesById = keyBy(ELEMENT_CATEGORIES, 'id');
 
-/** Finds entries in all lists, best first. */
+/** Searches the entries of all lists, best matches first. */
 export function searchEverywhere(options: SearchOptions): SearchResult {
   const { query, listIds, preferredListIds = [], searchInArchive = false, searchInAllApps = false, skip = 0, limit = 20 } = options;
   const words = toSearchWords(query);

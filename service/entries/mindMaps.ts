@@ -7,7 +7,7 @@ import { changeEntry, makeEntries } from './changes';
 import { entriesByUuid, getEntryByUuid } from './store';
 import { arrangeTree } from './trees';
 
-/** A node of the old document; whatever else it has is not needed. */
+/** A node of the old document, reduced to the properties that the migration needs. */
 interface MapNode {
   id: string;
   caption: string;
@@ -43,7 +43,7 @@ function readMap(element: ListElement) {
   return { root: readNode(document.mindmap.root), entryUuids: new Map(Object.entries(entryUuids).map(([id, uuid]) => [id, String(uuid)])) };
 }
 
-/** Makes a new mind map from an old one: its nodes become a tree of entries, those without an entry get one. */
+/** Converts an old mind map to a new one. Its nodes become a tree of entries, and nodes without an entry get one. */
 export function migrateMindMap(list: List, grant: Grant, view: View): { mindmapView: View; subentriesElement: ListElement } {
   if (view.type !== CODES.viewTypes.MINDMAP) throw failure('NOT_ELIGIBLE', 'Only old mind maps can be migrated.');
   const hierarchies = elementsOf(list.id).filter(isOfCategory('Hierarchy'));
@@ -66,7 +66,7 @@ export function migrateMindMap(list: List, grant: Grant, view: View): { mindmapV
   const uuidOf = new Map<MapNode, Uuid>();
   for (const node of nodes) {
     const uuid = map!.entryUuids.get(node.id);
-    // an entry has one place in a tree
+    // an entry can have only one place in a tree
     uuidOf.set(node, uuid && held.delete(uuid) ? uuid : crypto.randomUUID());
   }
   const title = found(elementsOf(list.id).find(({ isPrimary }) => isPrimary)).uuid;
@@ -78,7 +78,7 @@ export function migrateMindMap(list: List, grant: Grant, view: View): { mindmapV
   );
   const change = (node: MapNode, values: Record<string, unknown>) =>
     changeEntry(list, grant, found(getEntryByUuid(uuidOf.get(node)!)), values, { isOneOfMany: true });
-  // from below, so that every child has its own children when it is taken in
+  // from the bottom up, so that every child already has its own children when it is added
   for (const node of nodes.slice(1).toReversed()) {
     nodePositions[uuidOf.get(node)!] = node.offset;
     if (node.children.length) change(node, { [`${element.uuid}_references`]: node.children.map((child) => uuidOf.get(child)!) });

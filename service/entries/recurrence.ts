@@ -31,10 +31,10 @@ const { types, states } = CODES.recurrence;
 export interface StoredRule extends RecurrenceRule {
   /** The user who created the rule. Its entries are created in their name. */
   userId: number;
-  /** The occurrence that is made next and when it is due; null: none, or not before the last one is done. */
+  /** The next occurrence to create, and when it is due. `nextAt` is null if there is none, or if the last one has to be completed first. */
   nextSequence: number;
   nextAt: Stamp | null;
-  /** Occurrences that were taken out: their entries stand for themselves. */
+  /** Occurrences that were detached from the rule. Their entries are independent. */
   released: number[];
 }
 
@@ -47,19 +47,19 @@ export const toRule = ({ userId: _, nextAt: __, nextSequence: ___, released: ___
 
 /* ------------------------------------------------------------------------- dates */
 
-/** Years after which nobody waits for an occurrence any more. */
+/** Occurrences more than this many years ahead are ignored. */
 const FAR = 100;
 const MAXIMAL_SEQUENCE = 10_000;
-/** Every calculation walks from the start of its rule. */
+/** Limits how far back rules can start, since every calculation begins at the start of its rule. */
 const EARLIEST_START = '1900';
-/** Occurrences that one request may walk through, and of those, may get. */
+/** Limits how many occurrences one request may step through, and how many of them it may return. */
 const MAXIMAL_STEPS = 300_000;
 const MAXIMAL_VIRTUAL = 20_000;
 
 const calculatorOf = (rule: RecurrenceRule, start: Stamp) =>
   createRRule({ rule: { ...rule, dateTimeStart: start }, recurrenceRuleType: RRule });
 
-/** When the occurrence of that number is: 0 is the entry with which it began. Null: the rule ends before. */
+/** Returns the date of an occurrence by its number; 0 is the original entry. Null if the rule ends before. */
 export function dateOfSequence(rule: RecurrenceRule, sequence: number): Moment | null {
   const start = rule.dateTimeStart!;
   if (sequence === 0) return moment.tz(start, rule.timezone);
@@ -70,10 +70,10 @@ export function dateOfSequence(rule: RecurrenceRule, sequence: number): Moment |
     .dateOf(sequence);
 }
 
-/** A date as entries hold it: a day as long as the field has no time. */
+/** Formats a date as entries store it: as a day if the field has no time. */
 const written = (date: Moment, hasTime: boolean) => (hasTime ? date.toISOString() : date.format('YYYY-MM-DD'));
 
-/** The values of a date field for another occurrence. The end moves along. */
+/** Returns the values of a date field for another occurrence. The end date moves along. */
 function movedDate({ uuid }: ListElement, entry: StoredEntry, date: Moment, timezone: string): Record<string, unknown> {
   const [from, end, hasTime] = [entry[`${uuid}_date`], entry[`${uuid}_endDate`], Boolean(entry[`${uuid}_hasTime`])];
   const distance = from && end ? moment(end).diff(moment(from)) : 0;
@@ -96,7 +96,7 @@ export const occurrencesOf = ({ id, listId }: RecurrenceRule): StoredEntry[] =>
 export const findOccurrence = (rule: RecurrenceRule, sequence: number) =>
   occurrencesOf(rule).find(({ occurrence }) => occurrence!.sequence === sequence);
 
-/** A rule tells the dates of its entries, so it is shown only with its field and one of them. */
+/** A rule reveals the dates of its entries. So it is shown only to users who see its field and at least one of these entries. */
 function isFieldShown({ elementId }: StoredRule, grant: Grant): boolean {
   const element = elements.get(elementId);
   return !grant.elementRestrictions || (element !== undefined && isVisible(element, grant));
@@ -111,7 +111,7 @@ export function visibleRules(list: List, grant: Grant): readonly StoredRule[] {
   return rules.filter(({ id }) => shown.has(id));
 }
 
-/** Tells those of a rule who may see it. An ended one has no entries any more, so they are named. */
+/** Notifies users who may see the rule. An ended rule has no entries any more, so the caller passes the former ones. */
 function tellOfRule(action: 'create' | 'delete', rule: StoredRule, held: readonly StoredEntry[]): void {
   pushRecurrenceRule(action, toRule(rule), () => {
     const grant = grantOf(caller().holder, 'list', rule.listId);
@@ -122,10 +122,10 @@ function tellOfRule(action: 'create' | 'delete', rule: StoredRule, held: readonl
 /** Returns the entry that the next occurrence is modelled on: the newest that has not been removed. */
 export const modelOf = (rule: RecurrenceRule) => occurrencesOf(rule).findLast(({ deprecated_at }) => !deprecated_at);
 
-/** Whatever the maker of a rule may do now, the entries of the rule are made whole. */
+/** Occurrences are copied completely, whatever the creator of the rule may see by now. */
 const everything: Grant = { roleId: 'listOwner', permissions: roles.listOwner.permissions };
 
-/** The values that come again. The state of a task, ticked steps and the place in trees do not. */
+/** Returns the values that are copied to the next occurrence. The state of a task, checked steps and places in trees are not. */
 function repeatedValues(list: List, entry: StoredEntry): Record<string, unknown> {
   const task = taskDataOf(list, list.resourceTags.find(({ isOwner }) => isOwner)?.appType);
   const values: Record<string, unknown> = {};
@@ -148,7 +148,7 @@ function repeatedValues(list: List, entry: StoredEntry): Record<string, unknown>
   return { ...values, checklists };
 }
 
-/** Makes the entry of an occurrence, in the name of whoever made the rule. */
+/** Creates the entry of an occurrence, in the name of the rule's creator. */
 export function makeOccurrence(rule: StoredRule, model: StoredEntry, sequence: number, date: Moment): StoredEntry {
   const list = found(lists.get(rule.listId));
   const element = found(elements.get(rule.elementId));
@@ -186,7 +186,7 @@ export function makeRule(list: List, element: ListElement, entry: StoredEntry, g
     released: [],
   });
   writeEntry(entry.id, { occurrence: { ruleId: rule.id, sequence: 0, id: entry.id } });
-  // what lies in the past already is not made up for
+  // skip occurrences that are already in the past
   const past = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(now(), { limit: MAXIMAL_SEQUENCE });
   const started = recurrenceRules.update(rule.id, next(rule, past.count + 1));
   tellOfRule('create', started, [entry]);
@@ -196,7 +196,7 @@ export function makeRule(list: List, element: ListElement, entry: StoredEntry, g
 export const findRule = (list: List, grant: Grant, id: string): StoredRule =>
   found(visibleRules(list, grant).find((rule) => rule.id === Number(id)));
 
-/** Ends a recurrence. Its entries stay as entries of their own, unless they are to go too; then `remove` is given them. */
+/** Ends a recurrence. Its entries stay as independent ones, unless `remove` is given: it is called with the entries to remove. */
 export function endRule(rule: StoredRule, remove?: (entries: readonly StoredEntry[]) => void): StoredRule {
   const held = occurrencesOf(rule);
   if (remove) remove(held.filter(({ deprecated_at }) => !deprecated_at));
@@ -210,18 +210,18 @@ export function endRule(rule: StoredRule, remove?: (entries: readonly StoredEntr
 
 const MAXIMAL_AT_ONCE = 100;
 
-/** Makes the entries whose date has come. */
+/** Creates the entries of all occurrences that are due. */
 export function makeDueOccurrences(): void {
   for (const rule of recurrenceRules.select('"deprecated_at" IS NULL AND "nextAt" <= ? LIMIT ?', now(), MAXIMAL_AT_ONCE)) {
     const model = lists.get(rule.listId)?.deprecated_at === null && elements.get(rule.elementId)?.deprecated_at === null && modelOf(rule);
     const { nextSequence, updated_at } = rule;
     if (model && !findOccurrence(rule, nextSequence)) makeOccurrence(rule, model, nextSequence, moment.tz(rule.nextAt, rule.timezone));
-    // without an entry to go by nothing recurs any more
+    // without an entry to copy, the recurrence stops
     recurrenceRules.update(rule.id, { ...(model ? next(rule, nextSequence + 1) : { nextAt: null }), updated_at });
   }
 }
 
-/** A task that recurs when it is done: the next one is counted from the date of this one. */
+/** If a task recurs on completion, the next date is counted from that of the completed task. */
 function followTask(entry: StoredEntry, isDone: boolean): void {
   const { occurrence, listId } = entry;
   const rule = occurrence && recurrenceRules.get(occurrence.ruleId);
@@ -238,7 +238,7 @@ function followTask(entry: StoredEntry, isDone: boolean): void {
 
 taskToggled.listen(followTask);
 
-/** Occurrences in a span of days that are not stored as entries yet: the entry with its dates moved. */
+/** Returns occurrences in a span of days that are not stored as entries yet: copies of the entry with moved dates. */
 export function virtualOccurrences(
   sources: readonly CalendarSource[],
   { dateFrom, dateTo }: { dateFrom: Stamp; dateTo: Stamp },

@@ -5,7 +5,7 @@ import { entriesOf, getEntryByUuid, referrersOf, type StoredEntry, writeEntry } 
 
 const uuidsOf = (entry: Readonly<Record<string, any>> | undefined, key: string): Uuid[] => entry?.[key] ?? [];
 
-/** Takes an entry out of the fields that hold its references back, or puts it in. */
+/** Updates the mirrored field of a referenced entry, by adding or removing a reference. */
 function changeMirror({ elementData }: ListElement, target: Uuid, change: (held: Uuid[]) => Uuid[]): void {
   const entry = elementData.mirrorElementUUID && getEntryByUuid(target);
   if (!entry || entry.listId !== elementData.childList?.id) return;
@@ -13,7 +13,7 @@ function changeMirror({ elementData }: ListElement, target: Uuid, change: (held:
   writeEntry(entry.id, { [key]: change(uuidsOf(entry, key)) });
 }
 
-/** Brings the other side of mirrored references in step with an entry that has changed. */
+/** Updates the other side of mirrored references after an entry has changed. */
 export function mirrorReferences(after: StoredEntry, before?: Readonly<Record<string, any>>): void {
   for (const element of elementsOf(after.listId).filter(isOfCategory('References'))) {
     const key = `${element.uuid}_references`;
@@ -27,7 +27,7 @@ export function mirrorReferences(after: StoredEntry, before?: Readonly<Record<st
   }
 }
 
-/** Empties the references of an entry, on both sides. */
+/** Clears the references of an entry, on both sides. */
 export function clearReferences(entry: StoredEntry): StoredEntry {
   const keys = elementsOf(entry.listId)
     .filter(isOfCategory('References'))
@@ -39,13 +39,13 @@ export function clearReferences(entry: StoredEntry): StoredEntry {
   return cleared;
 }
 
-/** The entries that show titles of these: their parents, and all that refer to them. */
+/** Returns the entries that show the titles of the given ones: their parents, and all that refer to them. */
 function entriesThatShow(entries: readonly StoredEntry[]): StoredEntry[] {
   const shown = new Set(entries.map(({ uuid }) => uuid));
   const [{ listId }] = entries;
   const linking = [...elementsOf(listId).filter(isOfCategory('Subentries', 'Dependencies')), ...elementsReferringTo(listId)];
   const showing = linking.flatMap((element) => {
-    // many at once are found in one go
+    // find the referrers of several entries in one pass
     if (entries.length === 1 || element.elementData.mirrorElementUUID) return entries.flatMap((entry) => referrersOf(entry, element));
     const key = `${element.uuid}_references`;
     return [...entriesOf(element.listId).values()].filter((other) => uuidsOf(other, key).some((uuid) => shown.has(uuid)));

@@ -4,20 +4,20 @@ import type { StoredEntry } from './store';
 
 export interface Reader {
   (entry: StoredEntry): unknown;
-  /** Whether the value lies in the entry itself, so that keeping it takes no room of its own. */
+  /** Whether the value is part of the stored entry, so that caching it takes no extra memory. */
   isStored?: boolean;
 }
-/** How each key of a response follows from the stored entry. */
+/** Computes each key of a response from the stored entry. */
 export type Readers = Record<string, Reader>;
 
 const stored = Symbol('stored');
 type Row = { [stored]: StoredEntry; place: number };
 
-/** Entries for filtering, sorting and counting. A row reads like the response for its entry. */
+/** Entries for filtering, sorting and counting. A row has the same properties as the response for its entry. */
 export interface Rows {
-  /** By id. */
+  /** Sorted by id. */
   listEntries: readonly ListEntry[];
-  /** Exchanges the row of an entry that was written, and adds or takes it away if need be. */
+  /** Replaces the row of a changed entry. Adds or removes it if necessary. */
   replace(id: number, entry: StoredEntry | undefined): RowChange;
 }
 export interface RowChange {
@@ -31,8 +31,8 @@ interface Column {
 }
 
 /**
- * Queries read the same few values of every entry again and again, and each entry lies somewhere else in memory. So from the time
- * when a value was read of many rows, those of all rows lie side by side.
+ * Queries read the same few values of every entry repeatedly, and entries are scattered in memory. So once a value has been read from
+ * many rows, the values of all rows are copied into one array.
  */
 function makeColumn(rows: readonly Row[], read: Reader): Column {
   let readsLeft = rows.length / 4;
@@ -59,7 +59,7 @@ const storedColumns = [
   ...['originProvider', 'originData', 'origin_created_at', 'origin_updated_at'],
 ];
 
-/** A row works a value out only when it is read: a query looks at a few values of every entry, and at all values of one page. */
+/** Computes the values of a row on demand: a query reads a few values of every entry, and all values of only one page. */
 export function toRows(entries: readonly StoredEntry[], readers: Readers): Rows {
   class EntryRow implements Row {
     declare [stored]: StoredEntry;

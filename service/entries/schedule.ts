@@ -23,7 +23,7 @@ interface Task {
   needs: { task: Task; tag: DependencyTag }[];
 }
 
-/** The live entries with a date that the caller may see, each behind those that it depends on. */
+/** Returns the live entries with a date that the caller may see, sorted so that each comes after those that it depends on. */
 function tasksOf(list: List, { dependencies, date }: Fields): Task[] {
   const timezone = caller().user?.timezone;
   const tasks = new Map<Uuid, Task>();
@@ -52,7 +52,7 @@ function tasksOf(list: List, { dependencies, date }: Fields): Task[] {
   return [...ordered];
 }
 
-/** By how many days a task is too early for one that it depends on; negative: there is room. */
+/** Returns by how many days a task starts or ends too early for one that it depends on. Negative if there is slack. */
 function daysTooEarly(task: Task, { task: other, tag }: Task['needs'][number]): number {
   const own = tag.type[0] === 's' ? task.start : task.end;
   const point = (tag.type[1] === 's' ? other.start : other.end).clone();
@@ -61,7 +61,7 @@ function daysTooEarly(task: Task, { task: other, tag }: Task['needs'][number]): 
   return getMinDiffForDependencyType(tag.type) - own.diff(point, 'days', true);
 }
 
-/** Moves dates to later days, so that every dependency holds. */
+/** Postpones tasks until all dependencies are satisfied. */
 export function adjustDates(list: List, grant: Grant, fields: Fields): StoredEntry[] {
   const { uuid } = fields.date;
   return tasksOf(list, fields).flatMap((task) => {
@@ -79,7 +79,7 @@ export function adjustDates(list: List, grant: Grant, fields: Fields): StoredEnt
   });
 }
 
-/** The chains of dependencies without room that lead to the last end. */
+/** Returns the chains of dependencies without slack that determine the latest end. */
 export function criticalPaths(list: List, fields: Fields): { uuids: Uuid[] }[] {
   const tasks = tasksOf(list, fields);
   const last = maxBy(tasks, ({ end }) => end.valueOf())?.end.valueOf();

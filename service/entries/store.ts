@@ -40,7 +40,7 @@ export const getEntry = (id: number) => entries.get(id);
 export const getEntryByUuid = (uuid: Uuid) => entries.first({ uuid });
 export const entriesByUuid = (uuids: readonly Uuid[]) => entries.where({ uuid: uuids });
 
-/** The entry of that id, uuid or short id; removed ones too. */
+/** Finds an entry by id, uuid or short id, removed ones included. */
 export function findEntry(listId: number, allId: string | number): StoredEntry {
   const entry = found(entries.find(allId));
   if (entry.listId !== listId) throw failure('NOT_FOUND');
@@ -53,10 +53,10 @@ export const changedEntries = entries.changedAfter;
 export const newestEntryStamp = entries.newestStamp;
 export const countStoredEntries = (listId: number) => entries.value<number>('count(*)', '"listId" = ? AND "deprecated_at" IS NULL', listId);
 
-/** The entries that this request made or changed so far, as they are now. */
+/** Returns the entries that this request has created or changed so far, in their current state. */
 export const touchedEntries = () => entries.touched();
 
-/** The first or last place that is taken in a list, removed entries included. */
+/** Returns the first or last position in use in a list, removed entries included. */
 export const outermostPlace = (listId: number, end: 'highest' | 'lowest'): number | undefined =>
   entries.select(`"listId" = ? ORDER BY "sortOrder" ${end === 'highest' ? 'DESC' : 'ASC'} LIMIT 1`, listId)[0]?.sortOrder;
 
@@ -71,11 +71,11 @@ function titleOf(entry: Readonly<Record<string, any>>, listId: number): string {
   return (title && searchTextOf(entry, title.uuid)) ?? '';
 }
 
-/** The entries that refer to this one through a field; of a tree that is its parent. */
+/** Returns the entries that refer to this one through a field. For a tree, that is its parent. */
 export function referrersOf(entry: StoredEntry, element: ListElement): readonly StoredEntry[] {
   const { mirrorElementUUID } = element.elementData;
   if (isOfCategory('Subentries')(element)) return entriesByUuid(entry[`${element.uuid}_parents`]?.slice(-1) ?? []);
-  // the other side of the field knows them already
+  // the mirrored field already has them
   if (mirrorElementUUID) return entriesByUuid(entry[`${mirrorElementUUID}_references`] ?? []);
   return [...entriesOf(element.listId).values()].filter((other) => other[`${element.uuid}_references`]?.includes(entry.uuid));
 }
@@ -83,7 +83,7 @@ export function referrersOf(entry: StoredEntry, element: ListElement): readonly 
 const workOut = (entry: Readonly<Record<string, any>>, listId: number) =>
   workOutFormulas(listId, entry, (uuids) => entriesByUuid(uuids).filter(({ deprecated_at }) => !deprecated_at));
 
-/** Stores the results of an entry's formulas if they are others now. */
+/** Recomputes an entry's formulas, and stores the results if they have changed. */
 export function refreshFormulas(entry: StoredEntry): void {
   const values = workOut(entry, entry.listId);
   if (Object.entries(values).some(([key, value]) => (entry[key] ?? null) !== value)) writeEntry(entry.id, values);
@@ -92,7 +92,7 @@ export function refreshFormulas(entry: StoredEntry): void {
 const MAXIMAL_STEPS = 200;
 let steps = 0;
 
-/** Formulas of other entries may compute with the numbers of this one. */
+/** Recomputes formulas of other entries that read the numbers of this one. */
 function refreshReferrers(before: StoredEntry, after: StoredEntry): void {
   const keys = operandKeysOf(after.listId);
   const isSame = before.deprecated_at === after.deprecated_at && keys.every((key) => before[key] === after[key]);
@@ -105,7 +105,7 @@ function refreshReferrers(before: StoredEntry, after: StoredEntry): void {
   }
 }
 
-/** The entries that the latest request has made. No two requests have the same timestamp. */
+/** The entries that the latest request has created. No two requests have the same timestamp. */
 let made = { at: '', listIdByUuid: new Map<Uuid, number>() };
 
 export const isMadeByThisRequest = (listId: number, uuid: Uuid) => made.at === now() && made.listIdByUuid.get(uuid) === listId;
@@ -144,14 +144,14 @@ export const writtenBy = () => ({ updated_by: caller().user?.id ?? null });
 const renumberedSince = new Map<Uuid, Stamp>();
 const MOST_RENUMBERED = 200_000;
 
-/** Whether a client that has all changes up to the watermark misses no more of the entry than its path. */
+/** Whether only the path has changed for a client that has all changes up to the watermark. */
 export function isOnlyRenumbered({ id, uuid, deprecated_at }: StoredEntry, watermark: { id: number; updated_at: Stamp }): boolean {
   const since = renumberedSince.get(uuid);
   if (since === undefined || deprecated_at) return false;
   return since < watermark.updated_at || (since === watermark.updated_at && id <= watermark.id);
 }
 
-/** For the paths in a tree of one list, which a new first entry changes in all others. Nothing else follows from them. */
+/** Stores new paths in a tree of one list. A new first entry changes the paths of all others, but nothing else depends on them. */
 export function writePaths(key: `${Uuid}_path`, paths: ReadonlyMap<StoredEntry, string>): void {
   const version = entries.version();
   const written = entries.updateTexts(key, paths);

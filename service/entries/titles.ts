@@ -17,11 +17,11 @@ const isPage = (entry: Named) =>
   Boolean(entry.uuid) && !Object.entries(entry).some(([key, value]) => key.endsWith('_parents') && value?.length);
 
 /**
- * The text of an entry without markup that nobody reads. A block of a notebook refers to others by their UUIDs: they get their
- * titles, as far as the caller may see these.
+ * Returns the text of an entry without markup. A block of a notebook refers to other entries by UUID: these are replaced by their
+ * titles, as far as the caller may see them.
  */
 export const toReadableText = (text: string, entry: Named): string =>
   text && isOfNotebook(lists.get(entry.listId)) && !isPage(entry) ? toNoteTitle(text, { titleOf, markdownToPlain }) : text;
 
-/** How a sentence names an entry. */
+/** Returns the name of an entry for use in a sentence. */
 export const nameInSentence = (entry: Named): string => toReadableText(entry.displayString, entry);

@@ -6,7 +6,7 @@ import { failure, found } from '../http/errors';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry, writePaths } from './store';
 
-/** Keys of one Subentries field. `references` is the truth: everything else follows from it. */
+/** Keys of one Subentries field. `references` is the source of truth: all other values are derived from it. */
 const keysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
   children: `${uuid}_references`,
   parents: `${uuid}_parents`,
@@ -21,7 +21,7 @@ const childrenOf = (entry: StoredEntry, key: string): Uuid[] => entry[key] ?? []
 
 const isLive = (entry: StoredEntry) => !entry.deprecated_at;
 
-/** The entries that name this one as their child: archived ones may do so beside its parent. */
+/** The entries that list this one as a child. Besides its parent, these can be archived entries. */
 type Holders = ReadonlyMap<Uuid, readonly number[]>;
 
 function findHolders(element: ListElement): Holders {
@@ -37,12 +37,12 @@ function findHolders(element: ListElement): Holders {
   return holders;
 }
 
-/** For all trees of a list. It lasts while entries only leave their parents. */
+/** Finds the holders in all trees of a list. The result stays valid as long as entries only leave their parents. */
 export const findHoldersInTrees = (listId: number) => new Map(treesOf(listId).map((tree) => [tree, findHolders(tree)]));
 
 /**
- * The children that parents keep when an entry has more than one place: of several parents the one stays below which the entry
- * stood last, and a circle is opened. No request makes such trees any more, but older ones are stored.
+ * Repairs trees in which an entry has several places: it stays below the parent where it was last, and circles are broken. Requests can
+ * no longer create such trees, but older ones are stored. Returns the children that each affected parent keeps.
  */
 function findSurplusChildren(live: readonly StoredEntry[], keys: ReturnType<typeof keysOf>): Map<StoredEntry, Uuid[]> {
   const kept = new Map<StoredEntry, Uuid[]>();
@@ -79,10 +79,10 @@ function findSurplusChildren(live: readonly StoredEntry[], keys: ReturnType<type
   return kept;
 }
 
-/** Where entries stand at the top of a tree, by their ids. */
+/** Positions of entries at the top of a tree, by id. */
 type TopPlaces = ReadonlyMap<number, { connected: boolean; sortOrder: number }>;
 
-/** Works the places of all live entries in a tree out anew, and stores what has changed. */
+/** Recomputes the places of all live entries in a tree, and stores what has changed. */
 export function arrangeTree(element: ListElement, topPlaces?: TopPlaces): void {
   const keys = keysOf(element);
   for (const [parent, children] of findSurplusChildren([...entriesOf(element.listId).values()].filter(isLive), keys)) {
@@ -92,7 +92,7 @@ export function arrangeTree(element: ListElement, topPlaces?: TopPlaces): void {
   const live = [...stored.values()].filter(isLive);
   const changed = new Set<StoredEntry>();
   const renumbered = new Set<StoredEntry>();
-  // entries are changed in place: copies of the little that counts here are cheap
+  // entries are changed in place, so copy the few values that are compared
   const placeOf = (entry: StoredEntry) => ({
     id: entry.id,
     uuid: entry.uuid,
@@ -113,7 +113,7 @@ export function arrangeTree(element: ListElement, topPlaces?: TopPlaces): void {
   for (const entry of changed) writeEntry(entry.id, pick(entry, [keys.parents, keys.path, keys.connected, keys.sortOrder]));
 }
 
-/** Connects what the list holds, in its order: else the first timeline or mind map over it would be empty. */
+/** Connects the existing entries of the list, in their order. Otherwise its first timeline or mind map would be empty. */
 export function arrangeNewTree(element: ListElement): void {
   const inOrder = sortBy([...entriesOf(element.listId).values()].filter(isLive), ['sortOrder', 'id']);
   arrangeTree(element, new Map(inOrder.map(({ id }, index) => [id, { connected: true, sortOrder: index + 1 }])));
@@ -123,7 +123,7 @@ export function arrangeTrees(listId: number): void {
   for (const tree of treesOf(listId)) arrangeTree(tree);
 }
 
-/** All entries below this one, live or removed, each once. A branch ends before an entry that `isShown` refuses. */
+/** Returns all descendants of an entry, live or removed, each once. Skips entries that `isShown` rejects, with everything below them. */
 export function descendantsOf(entry: StoredEntry, element: ListElement, isShown = (_: StoredEntry) => true): StoredEntry[] {
   const { children } = keysOf(element);
   if (!childrenOf(entry, children).length) return [];
@@ -144,8 +144,8 @@ export function descendantsOf(entry: StoredEntry, element: ListElement, isShown 
 export const parentIn = (entry: StoredEntry, element: ListElement) => getEntryByUuid(entry[keysOf(element).parents]?.at(-1) ?? '');
 
 /**
- * Takes an entry out of the children of all that hold it. An archived parent, to which a client without a connection has
- * added it, would claim it again when it is restored.
+ * Removes an entry from the children of all its holders. An archived parent, to which an offline client has added it, would otherwise
+ * claim it again when restored.
  */
 export function leaveParents(entry: StoredEntry, element: ListElement, holders: Holders): void {
   const { children } = keysOf(element);
@@ -155,7 +155,7 @@ export function leaveParents(entry: StoredEntry, element: ListElement, holders: 
   }
 }
 
-/** The tree follows new children of an entry: added ones leave their former parent, removed ones go to the top. */
+/** Updates the tree after an entry's children have changed: added ones leave their former parent, removed ones move to the top level. */
 export function adoptChildren(after: StoredEntry, before: StoredEntry, element: ListElement): void {
   const keys = keysOf(element);
   const [held, former] = [childrenOf(after, keys.children), childrenOf(before, keys.children)];
@@ -177,7 +177,7 @@ export function adoptChildren(after: StoredEntry, before: StoredEntry, element: 
   if (!isSame) arrangeTree(element);
 }
 
-/** Puts entries below a parent: behind a sibling, first (null) or last (undefined). */
+/** Inserts entries below a parent: after a sibling, first (null) or last (undefined). */
 export function insertChildren(parentId: number, element: ListElement, added: readonly Uuid[], anchor?: Uuid | null): void {
   const { children } = keysOf(element);
   const held = childrenOf(found(getEntry(parentId)), children);
@@ -191,12 +191,12 @@ const first = (path: string, segments: number) => path.split('.').slice(0, segme
 export interface TreePlace {
   /** The entry directly above the new place. */
   anchor: StoredEntry | null;
-  /** 0: the top. */
+  /** 0 is the top level. */
   depth: number;
   connected: boolean;
 }
 
-/** For a move whose anchor was removed in the meantime: the nearest place that is left. */
+/** Finds the nearest remaining place for a move whose anchor was removed in the meantime. */
 export function findRemainingPlace(entry: StoredEntry, element: ListElement, place: TreePlace): TreePlace {
   const { anchor, depth, connected } = place;
   if (!anchor?.deprecated_at) return place;
@@ -217,7 +217,7 @@ export function findRemainingPlace(entry: StoredEntry, element: ListElement, pla
   return { anchor: sibling ?? parent, depth: removedDepth, connected: removed?.[keys.connected] ?? connected };
 }
 
-/** A place names a depth. When the entry above it stands in another one by now, the parent that the user saw counts. */
+/** A place is given by its depth. If the entry above it has moved to another parent by now, the parent that the user saw counts. */
 export function keepSeenParent(entry: StoredEntry, element: ListElement, place: TreePlace, parent: StoredEntry): TreePlace {
   const { parents } = keysOf(element);
   const ancestorsOf = (other: StoredEntry | null): Uuid[] => other?.[parents] ?? [];
@@ -228,7 +228,7 @@ export function keepSeenParent(entry: StoredEntry, element: ListElement, place: 
 }
 
 /**
- * Moves an entry with all below it.
+ * Moves an entry with all its descendants.
  *
  * | depth | place |
  * |---|---|

@@ -7,7 +7,7 @@ import { categoryOf } from '../lists/elements';
 
 export const UNTITLED = 'Untitled';
 
-/** How the caller reads dates and numbers. */
+/** The caller's date and number formats. */
 export interface TextStyle {
   dateFormat?: string;
   /** Texts keep their markup. */
@@ -77,6 +77,6 @@ export function makeValueTexts({ dateFormat, withMarkup = false }: TextStyle = {
   return { textOf, stampText: (stamp: string) => dateText(stamp, { hasTime: true }) };
 }
 
-/** One line each: the name, then the items. */
+/** Returns one line for each checklist: its name, then the items. */
 export const checklistLines = ({ checklists }: Pick<ListEntry, 'checklists'>): string[] =>
   (checklists ?? []).flatMap(({ name, items }) => [name, ...items.map(({ checked, text }) => `[${checked ? 'x' : ' '}] ${text}`)]);

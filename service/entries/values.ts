@@ -38,7 +38,7 @@ import { entriesOf, isMadeByThisRequest, type StoredEntry } from './store';
 interface Context {
   list: List;
   element: ListElement;
-  /** The value that the entry has already: what is there may stay, whoever sends it. */
+  /** The current value of the entry. Parts that it already has may stay, no matter who sends them. */
   before: unknown;
 }
 
@@ -55,7 +55,7 @@ const formerIds = ({ before }: Context) => new Set(Array.isArray(before) ? befor
 
 const filled = (value: unknown) => (value === '' ? null : value);
 
-/** Options come by id, or by uuid when the client does not know the id yet. */
+/** Options are identified by id, or by uuid if the client does not know the id yet. */
 function toOptionIds(value: unknown, name: string, { element }: Context): number[] {
   const options = (element.elementData.predefinedCategories ?? []) as PredefinedCategory[];
   return uniq(
@@ -63,7 +63,7 @@ function toOptionIds(value: unknown, name: string, { element }: Context): number
   );
 }
 
-/** Only people of the list and those whom the caller knows already can be entered: ids are easy to guess. */
+/** Only members of the list, and people whom the caller knows already, can be assigned, since user ids are easy to guess. */
 function toPersonIds(value: unknown, name: string, context: Context): number[] {
   const ids = uniq(listOf(integer)(value, name));
   const former = formerIds(context);
@@ -75,7 +75,7 @@ function toPersonIds(value: unknown, name: string, context: Context): number[] {
   return ids.filter((id) => isKnown(id) && users.get(id));
 }
 
-/** A visitor who fills a form names what was just uploaded for it by its claim id, and may not read it. */
+/** Visitors who fill in a form refer to a new upload by its claim id, and cannot read the file. */
 function findClaimed(claimId: number, { element, list }: Context): StoredFile | undefined {
   const file = files.first({ claimId, elementId: element.id });
   return file && ![...entriesOf(list.id).values()].some((entry) => entry[`${element.uuid}_files`]?.includes(file.id)) ? file : undefined;
@@ -89,7 +89,7 @@ function toFileIds(value: unknown, name: string, context: Context): number[] {
   });
 }
 
-/** Entries that are gone, or that the caller may not see, cannot be referred to anew. */
+/** Drops new references to entries that are deleted, or that the caller may not see. */
 function toReferences(value: unknown, name: string, context: Context): string[] {
   const former = formerIds(context);
   const uuids = uniq(listOf(uuid)(value, name));
@@ -97,7 +97,7 @@ function toReferences(value: unknown, name: string, context: Context): string[] 
   const { element, list } = context;
   const targetId = categoryOf(element).name === 'References' ? element.elementData.childList?.id : list.id;
   const visible = new Set(added.length && targetId && grantOf(caller().holder, 'list', targetId) ? findVisible(targetId, added) : []);
-  // a visitor who may only write refers to the entries of subforms, which come in the same transaction
+  // a visitor who may only write can refer to the entries of subforms, which are created in the same transaction
   const isOwn = (uuid: string) => targetId !== undefined && isMadeByThisRequest(targetId, uuid);
   return uuids.filter((uuid) => former.has(uuid) || visible.has(uuid) || isOwn(uuid));
 }
@@ -155,7 +155,7 @@ export function checkValues(list: List, grant: Grant, given: Readonly<Values>, b
   return settleDates(values, before, elements);
 }
 
-/** A date has an end or a duration, never both: what was sent replaces the other one. */
+/** A date has either an end or a duration: setting one clears the other. */
 function settleDates(values: Values, before: Readonly<Values>, elements: ReadonlyMap<string, ListElement>): Values {
   for (const key of Object.keys(values)) {
     const [elementUuid, suffix] = key.split('_');

@@ -72,10 +72,10 @@ function commentsByEntry({ id }: List): Partial<Record<number, Activity[]>> {
 
 const attachmentsOf = ({ enrichments }: Activity) => enrichments.flatMap(({ file, data }) => file?.fileName ?? data?.url ?? []).join(', ');
 
-/** Spreadsheets compute what begins like this. Numbers only look like it, and so do phone numbers of digits and spaces. */
+/** Spreadsheets evaluate texts that begin like this. Numbers are harmless, and so are phone numbers of digits and spaces. */
 const isFormula = (text: string) => /^[=+\-@\t\r]/.test(text) && !/^([+-][\d.,]+|\+[\d ]+)$/.test(text);
 
-/** A line for each entry below one with the names of the columns. */
+/** Writes a header row, and a row for each entry. */
 export function toCsv(
   list: List,
   { quoted = false, delimiter = ',', ...wanted }: ListExport & { quoted?: boolean; delimiter?: string },
@@ -104,7 +104,7 @@ export function toCsv(
   return rows.map((cells) => cells.map(toCell).join(delimiter)).join('\r\n');
 }
 
-/** The records as clients know them, without what only concerns how they look. */
+/** Exports the records in the format of the API, without properties that only affect their appearance. */
 export function toDocument(list: List, wanted: ListExport): Json {
   const { includeComments = true, includeChecklists = true } = wanted;
   const { elements, entries } = readColumns(list, wanted);
@@ -142,12 +142,12 @@ export interface SimpleExport extends Selection {
   includeChecklists?: boolean;
 }
 
-/** An entry as somebody would note it down. */
+/** An entry as a plain-text note. */
 export interface Note {
   title: string;
-  /** Null: it is no task, or nobody asked. */
+  /** Null if it is no task, or if the state was not requested. */
   isDone: boolean | null;
-  /** "Name: value" of every field that says something, then the checklists. */
+  /** "Name: value" for every field with a value, then the checklists. */
   lines: string[];
 }
 
@@ -156,7 +156,7 @@ export function toNotes(list: List, { showTaskCheckbox = true, includeChecklists
   const { textOf } = makeValueTexts(wanted);
   const task = showTaskCheckbox ? taskDataOf(list) : null;
   const isNoted = (element: ListElement) =>
-    // when something was changed, and by whom, is no part of a note, and the box tells the state of a task
+    // a note does not say when and by whom it was changed, and its checkbox shows the state of a task
     !categoryOf(element).isStatic && element.id !== task?.listElement.id && (includedElementIds?.includes(element.id) ?? true);
   const noted = elements.filter((element) => !element.isPrimary && isNoted(element));
   return entries.map((entry) => ({
@@ -182,7 +182,7 @@ export const toPlainNotes = (notes: readonly Note[], delimiter = '\n'): string =
 
 /* ------------------------------------------------------------------- files */
 
-/** Clients make folders and files of the names: none may lead out of its folder or be taken twice. */
+/** Clients create folders and files with these names, so a name must not lead out of its folder, or be used twice. */
 function nameFor(taken: object, wanted: string): string {
   const safe =
     wanted
@@ -196,7 +196,7 @@ function nameFor(taken: object, wanted: string): string {
   return name;
 }
 
-/** The files of the entries by entry and field. What is only a link has no bytes to take along. */
+/** Returns the files of the entries, by entry and field. Links are left out, since they have no bytes to export. */
 export function listFiles(list: List, selection: Selection): ExportedFiles {
   const { elements, entries } = readList(list, selection);
   const fields = elements.filter(isOfCategory('Files'));

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import type { Note } from './exports';
 
 const here = dirname(fileURLToPath(import.meta.url));
-/** With the built client, or among its sources. */
+/** The folder in the built client, or in the source tree. */
 const fontFolder = ['../client/fonts', '../../public/fonts'].map((folder) => join(here, folder)).find(existsSync);
 const fonts = { normal: 'Roboto-Regular.ttf', bold: 'Roboto-Bold.ttf' };
 
@@ -14,7 +14,7 @@ const margin = 18;
 const width = 210 - 2 * margin;
 const bottom = 297 - margin;
 
-/** A sheet to print: a box before each task, and below each title what else is known of the entry. */
+/** Creates a printable page: a checkbox before each task, and the other values of an entry below its title. */
 export function drawNotes(heading: string, notes: readonly Note[]): Uint8Array {
   // loaded on first use, since many servers never print
   const { jsPDF } = createRequire(import.meta.url)('jspdf') as typeof import('jspdf');
@@ -48,7 +48,7 @@ export function drawNotes(heading: string, notes: readonly Note[]): Uint8Array {
   y += 4;
   for (const { title, isDone, lines } of notes) {
     const indent = isDone === null ? 0 : 6;
-    // a title does not stand alone at the end of a page
+    // keep a title on the same page as its first lines
     if (y + (lines.length ? 11 : 6) > bottom) {
       sheet.addPage();
       y = margin;

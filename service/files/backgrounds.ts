@@ -8,7 +8,7 @@ import { pushList, syncMe } from '../http/pushes';
 import { backgroundPictures } from './backgroundPictures';
 import { storeFile } from './files';
 
-/** Images of users and lists name their owner; one that names none belongs to the catalogue. */
+/** A background image. Those of users and lists name their owner. One without an owner belongs to the catalogue. */
 export interface StoredBackground extends Background {
   userId: number | null;
   listId: number | null;
@@ -20,7 +20,7 @@ export const toBackground = ({ userId, listId, ...background }: StoredBackground
 
 export const catalogue = () => backgrounds.where({ userId: null, listId: null });
 
-/** Pictures of people and lists are for those who can see them. */
+/** Images of lists are visible to people who can see the list, and those of users to everybody who is signed in. */
 export function maySeeBackground({ userId, listId }: StoredBackground) {
   if (listId) return may(caller().holder, 'getList', 'list', listId);
   return !userId || caller().user !== null;
@@ -28,7 +28,7 @@ export function maySeeBackground({ userId, listId }: StoredBackground) {
 
 const deviceKeys = ['desktopBackground', 'tabletBackground', 'mobileBackground'] as const;
 
-/** Deletes a background. The lists and users that show it get the default one. */
+/** Deletes a background. Lists and users that show it get the default one. */
 export function withdrawBackground({ id, listId, userId }: StoredBackground): void {
   backgrounds.remove(id);
   const isOfCatalogue = !listId && !userId;

@@ -18,7 +18,7 @@ export function mayReadFile(file: StoredFile) {
   if (file.audience === 'everybody') return true;
   const isOwn = user !== null && file.userId === user.id;
   if (file.listId) {
-    // what somebody brought into a list stays there when they leave
+    // files that somebody has added to a list stay there when they leave
     const grant = grantOf(holder, 'list', file.listId);
     if (grant && isPictureOf(found(lists.get(file.listId)), file)) return true;
     return grant !== null && (isOwn || grant.permissions.includes('getListFiles')) && isFileShown(file, grant, isOwn);
@@ -27,7 +27,7 @@ export function mayReadFile(file: StoredFile) {
   return isOwn || (file.audience === 'users' && user !== null);
 }
 
-/** As scripts or style sheets they would pass the client's content security policy, which trusts this server. */
+/** Scripts and style sheets from this server would pass the client's content security policy, so they are sent as plain text. */
 const isCode = (mimetype: string) => /script|css/i.test(mimetype);
 
 /** Returns the bytes of a file, with headers that keep any script in it from running. */

@@ -12,7 +12,7 @@ import { syncFiles } from '../http/pushes';
 import { elements, elementsOf, findVisibleElement, isOfCategory, isVisible } from '../lists/elements';
 import { files, type StoredFile, toFileRecord } from './files';
 
-/** Files of lists: those in fields of entries, of comments, and of the lists themselves. */
+/** Files of lists: in entry fields, in comments, and of the lists themselves. */
 
 export function findFilesField(list: List, grant: Grant, allId: string): ListElement {
   const element = findVisibleElement(list.id, allId, grant);
@@ -20,7 +20,7 @@ export function findFilesField(list: List, grant: Grant, allId: string): ListEle
   return element;
 }
 
-/** Whether a member from whom parts of a list are withheld may have a file of it. */
+/** Whether a member with restricted access to a list may open one of its files. */
 export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): boolean {
   const listId = file.listId!;
   const element = elements.get(file.elementId);
@@ -33,7 +33,7 @@ export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): bool
   const holders = element
     ? [...entriesOf(listId).values()].filter((entry) => entry[`${element.uuid}_files`]?.includes(file.id))
     : comments.flatMap(({ listEntryId }) => entriesOf(listId).get(listEntryId ?? 0) ?? []);
-  // a file of no entry belongs to the list itself, or its owner is about to put it into a field
+  // a file that no entry refers to belongs to the list itself, or its owner is about to add it to a field
   return holders.length ? visibleOf(listId, holders).length > 0 : isOwn || !element;
 }
 
@@ -54,7 +54,7 @@ entryWritten.listen((entry, before) => {
   if (keys.some((key) => !isEqual(shownFiles(entry, key), shownFiles(before, key)))) syncFiles(entry.listId);
 });
 
-/** Comments attach files of their own list or workspace. One that holds nothing else is left as a deleted comment. */
+/** Removes a file from the comments of its list or workspace. A comment without any other content becomes a deleted comment. */
 function forgetInComments({ id, listId, workspaceId }: StoredFile): void {
   if (!listId && !workspaceId) return;
   const type = CODES.activityTypes.COMMENT;
@@ -66,16 +66,16 @@ function forgetInComments({ id, listId, workspaceId }: StoredFile): void {
   }
 }
 
-/** Takes a file out of all entries and comments that name it. */
+/** Removes a file from all entries and comments that refer to it. */
 export function forgetFile(file: StoredFile): void {
   changeHolders(file, (ids) => ids.filter((id) => id !== file.id));
   forgetInComments(file);
 }
 
-/** Entries show the names of their files: clients have to read them again. */
+/** Makes clients reload the entries that show this file's name. */
 export const refreshHolders = (file: StoredFile) => changeHolders(file, (ids) => ids);
 
-/** The files in live entries of a list, and those of the list itself, as the caller may see them. */
+/** Returns the files in live entries of a list, and those of the list itself, as far as the caller may see them. */
 export function filesOfList(list: List): FileRecord[] {
   const { listEntries, listElementsByUuid } = listDataOf(list);
   const fields = Object.values(listElementsByUuid).filter(isOfCategory('Files'));

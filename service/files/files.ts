@@ -7,15 +7,15 @@ import type { Upload } from '../http/route';
 import { readImageSize } from './imageSize';
 
 export interface StoredFile extends Omit<FileRecord, 'fileUrl' | 'userDisplayName'> {
-  /** Null: a link. */
+  /** Null for a link. */
   contentId: number | null;
-  /** Address of a link. */
+  /** The URL of a link. */
   link: string | null;
   /** The user who uploaded the file; null if the server created it. */
   userId: number | null;
   /** The people who may read a file that belongs to no list or workspace. */
   audience: 'everybody' | 'users' | 'owner';
-  /** The random id under which a visitor, who has no session, knows the own upload. Real ids can be guessed. */
+  /** A random id by which a visitor, who has no session, refers to their own upload. Real ids can be guessed. */
   claimId?: number | null;
 }
 
@@ -25,7 +25,7 @@ export const files = table<StoredFile>('files', {
 
 type Place = Partial<Pick<StoredFile, 'listId' | 'workspaceId' | 'elementId' | 'audience' | 'userId'>>;
 
-/** Stores an uploaded file. The name that was sent stays a name: the bytes lie under an id. */
+/** Stores an uploaded file. The bytes are stored under an id, so the given file name is never used as a path. */
 export function storeFile({ uuid, name, type, bytes }: Upload, place: Place = {}): StoredFile {
   const size = readImageSize(bytes);
   return files.insert({
@@ -47,13 +47,13 @@ export function storeFile({ uuid, name, type, bytes }: Upload, place: Place = {}
   });
 }
 
-/** Stores a picture, and refuses what is none. */
+/** Stores an image. Throws if the upload is not one. */
 export function storeImage(upload: Upload, place: Place = {}) {
   if (!readImageSize(upload.bytes)) throw failure('FILETYPE_NOT_SUPPORTED');
   return storeFile(upload, place);
 }
 
-/** The same file in another place, with bytes of its own: it stays when the first one goes. */
+/** Copies a file with its bytes, so that the copy stays when the original is deleted. */
 export function copyFile({ id: _, uuid: __, shortId: ___, ...file }: StoredFile, place: Place): StoredFile {
   const bytes = file.contentId && contents.read(file.contentId);
   return files.insert({
@@ -67,7 +67,7 @@ export function copyFile({ id: _, uuid: __, shortId: ___, ...file }: StoredFile,
   });
 }
 
-/** Deletes a file with its bytes; one that is gone already counts as deleted. */
+/** Deletes a file with its bytes. Does nothing if it is already gone. */
 export function deleteFile(id: number | null | undefined): void {
   const file = files.get(id);
   if (!file) return;
@@ -77,7 +77,7 @@ export function deleteFile(id: number | null | undefined): void {
 
 export const fileAddress = (file: Pick<StoredFile, 'shortId'>) => `/api/v1/files/${file.shortId}`;
 
-/** A file as it travels. */
+/** Converts a stored file to the record that clients get. */
 export function toFileRecord({ contentId: _, audience: __, claimId: ___, link, userId, ...file }: StoredFile): FileRecord {
   const owner = users.get(userId);
   return { ...file, fileUrl: link ?? fileAddress(file), userDisplayName: owner?.fullname || owner?.username || '' };

@@ -5,7 +5,7 @@ interface Size {
 
 const startsWith = (bytes: Buffer, text: string, offset = 0) => bytes.toString('latin1', offset, offset + text.length) === text;
 
-/** Walks from segment to segment up to the one that begins a frame. */
+/** Skips from segment to segment, up to the one that starts a frame. */
 function readJpeg(bytes: Buffer): Size | null {
   for (let place = 2; place + 9 < bytes.length && bytes[place] === 0xff; place += 2 + bytes.readUInt16BE(place + 2)) {
     const marker = bytes[place + 1];
@@ -31,7 +31,7 @@ function readSvg(bytes: Buffer): Size | null {
   return { width: attribute('width') || Number(box[1] ?? 0), height: attribute('height') || Number(box[2] ?? 0) };
 }
 
-/** The size of a picture by what is in the file, whatever its name and type say; null: it is no picture that browsers show. */
+/** Returns the size of an image, based on its content instead of its name and type. Null if browsers cannot show it. */
 export function readImageSize(content: Uint8Array): Size | null {
   const bytes = Buffer.from(content.buffer, content.byteOffset, content.byteLength);
   try {

@@ -6,15 +6,15 @@ import type { Upload } from './route';
 
 const MEGABYTE = 1024 * 1024;
 const MAXIMAL_UPLOAD = 256 * MEGABYTE;
-/** Parsing blocks every other request. */
+/** Limited, since parsing JSON blocks all other requests. */
 const MAXIMAL_JSON = 16 * MEGABYTE;
-/** Only those who are known send more. Files come from strangers in mails alone. */
+/** Limits for unknown senders. They can upload files only with mails. */
 const MAXIMAL_UNKNOWN = { json: MEGABYTE, upload: 25 * MEGABYTE };
 
 interface Rules {
   /** The body may be in form encoding. */
   takesForms: boolean;
-  /** Whether the sender is known. Fails for somebody whom the route does not serve. */
+  /** Whether the sender is known. Throws if the route does not serve them. */
   isKnown(): boolean;
 }
 
@@ -36,7 +36,7 @@ async function readBytes(request: IncomingMessage, [mostOfUnknown, most]: [numbe
     if (size <= limit) parts.push(part);
     else {
       parts.length = 0;
-      // The rest is read and dropped: leaving the loop closes the connection, and the client would never get the error.
+      // Read and drop the rest. Leaving the loop would close the connection, and the client would never get the error.
       if (size > 2 * MAXIMAL_UPLOAD) break;
     }
   }
@@ -45,7 +45,7 @@ async function readBytes(request: IncomingMessage, [mostOfUnknown, most]: [numbe
   return Buffer.concat(parts);
 }
 
-/** JSON, also with DELETE, or form data with one file. */
+/** Reads JSON, also with DELETE, or form data with one file. */
 export async function readBody(request: IncomingMessage, { takesForms, isKnown }: Rules): Promise<{ body: unknown; file?: Upload }> {
   const type = request.headers['content-type'] ?? '';
   const isUpload = type.startsWith('multipart/form-data');

@@ -18,20 +18,20 @@ export interface Caller {
   holder: Holder;
   /** From HTTP Basic authentication, which only OAuth clients use at the token endpoint. */
   basicCredentials?: [id: string, secret: string];
-  /** The sender's own connection: it gets no push for what it did itself. */
+  /** The sender's own connection, which gets no push messages about the sender's own changes. */
   sparkId: string | null;
-  /** From the cookie of a browser in which somebody has signed up. */
+  /** The value of the cookie that is set when somebody signs up in this browser. */
   signUpProof?: string;
-  /** With what visitors send: they have to solve one. */
+  /** The captcha that visitors have to solve for some requests. */
   captcha: { key: string; solution: string };
   appType: AppType;
   language: string;
   ip: string;
   /** The origin under which the caller reaches the server, for links in mails. */
   origin: string;
-  /** Another site's page has sent the request, without asking the user. */
+  /** Another site's page has sent the request, without the user's consent. */
   isFromForeignPage?: boolean;
-  /** Set while an automation acts with the user's rights: activities name it as their author. */
+  /** Set while an automation acts with the user's rights. Activities then name the automation as their author. */
   automation?: { uuid: string; name: string; organizationId: number };
 }
 
@@ -48,10 +48,10 @@ function request() {
   return current;
 }
 
-/** Handlers never wait, so there is one caller at a time and nobody has to pass it on. */
+/** Handlers are synchronous, so there is one caller at a time and it need not be passed around. */
 export const caller = () => request().caller;
 
-/** Whether the request can be given up for now, and run anew once the entries of this list have been read: not after it has written. */
+/** Whether the request can be aborted now, and restarted once the entries of this list have been read. Not possible after a write. */
 export const canWaitFor = (listId: number): boolean => Boolean(current?.canWaitFor(listId)) && !hasWritten();
 
 /** For requests that change who is signed in in this browser. */
@@ -62,11 +62,11 @@ export function demandOwnPage(): void {
 /** Whether an OAuth client acts for the user. It gets nothing that would outlast the user's consent. */
 export const isProgram = () => Boolean(caller().session?.clientId);
 
-/** Sends the push once the transaction is stored. What only says "there is something new" is said once for a request. */
+/** Sends a push message once the transaction is stored. Messages that only ask clients to reload are sent once per request. */
 export function queuePush(push: Push) {
   const { pushes } = request();
   const same =
-    // without data it only asks to read again, which a request that changes many records needs to say once
+    // a message without data only asks clients to reload, so once is enough for a request that changes many records
     (push.message.messagetype === 'sync' || push.message.data === null) &&
     !push.mayHear &&
     pushes.find(({ message, to }) => isEqual({ message, to }, { message: push.message, to: push.to }));
@@ -83,7 +83,7 @@ export function answering<Result>(
   const outer = current;
   const { weAreOnTheClient } = host;
   current = { caller, pushes: [], canWaitFor: waitsFor };
-  // dates are those of the user's time zone, also where a client runs in the same process
+  // use the user's time zone for dates, even if a client runs in the same process
   runOnServer();
   try {
     return { result: work(), pushes: current.pushes };
@@ -93,7 +93,7 @@ export function answering<Result>(
   }
 }
 
-/** Runs `work` as if somebody else had asked: for what they are told, which holds only what they may see. */
+/** Runs `work` as if another user had sent the request, so that messages to them contain only what they may see. */
 export function seenBy<Result>(user: StoredUser, work: () => Result): Result {
   const outer = request();
   current = { ...outer, caller: { ...outer.caller, user, session: null, token: null, holder: { userId: user.id } } };

@@ -42,14 +42,14 @@ export function readClientFiles(folder: string): (path: string, request: Incomin
     const { size, mtimeMs } = statSync(file);
     const headers = {
       'content-type': types[extname(file)] ?? 'application/octet-stream',
-      // names under /assets hold a hash of what is in the file
+      // file names under /assets contain a hash of the content
       'cache-control': path.startsWith('/assets/') ? 'public, max-age=31536000, immutable' : 'no-cache',
       etag: `W/"${size}-${mtimeMs}"`,
       vary: 'accept-encoding',
       'x-content-type-options': 'nosniff',
     };
     if (request['if-none-match'] === headers.etag) return new Reply(null, headers, 304);
-    // the build has put it beside the file
+    // the build has created a compressed copy beside the file
     const compressed = acceptsGzip(request) && files.get(`${path}.gz`);
     return compressed
       ? new Reply(readFileSync(compressed), { ...headers, 'content-encoding': 'gzip' })
@@ -57,11 +57,11 @@ export function readClientFiles(folder: string): (path: string, request: Incomin
   };
 }
 
-/** The pages that the team chat frames: its tab, the settings of tab and connector, and the sign-in and sign-out before them. */
+/** Pages that the team chat shows in a frame: its tab, the settings of tab and connector, and the sign-in and sign-out before them. */
 const framedByTeamChat =
   /^\/msteams\/(unsupported|authenticate|tab\/config|tab\/c\/[^/]+|connector\/config|bot\/logout|tab-logged-out|tab-landing|tab-redirect\/[^/]+|connector-landing|bot-logout)$/;
 
-/** The client's page. Its scripts come from here alone, and its styles carry the page's own nonce. */
+/** Returns the client's page. It allows only scripts from this server, and styles with the page's own nonce. */
 export function indexPage(html: string, path: string, host: string) {
   const nonce = randomBytes(16).toString('base64');
   const policy = [

@@ -21,7 +21,7 @@ interface Named {
 
 const isNamed = (value: Partial<Named>): value is Named => typeof value.id === 'number' && typeof value.uuid === 'string';
 
-/** Ids are per table, so the uuid tells whether a record comes from this one. */
+/** Ids are unique only within a table, so the uuid tells whether a record comes from this one. */
 function rowOf<Row extends Named>(source: Pick<Table<Row>, 'get'>, { id, uuid }: Named): Row | undefined {
   const row = source.get(id);
   return row?.uuid === uuid ? row : undefined;
@@ -30,7 +30,7 @@ function rowOf<Row extends Named>(source: Pick<Table<Row>, 'get'>, { id, uuid }:
 const mayUse = (resource: 'list' | 'workspace', id: number | null | undefined) => Boolean(id && grantOf(caller().holder, resource, id));
 const isPublicOrOwn = ({ isPublic, userId }: { isPublic?: boolean; userId?: number | null }) => isPublic || userId === caller().user?.id;
 
-/** One for each kind of record that other users can change. Nothing: it is of another kind, or the caller may no longer see it. */
+/** One function for each kind of record that other users can change. Returns nothing for other kinds, or if the caller may not see it. */
 const readers: ((record: Named) => object | null | undefined | false)[] = [
   (record) => {
     const entry = rowOf({ get: (id) => getEntry(id as number) }, record);
@@ -67,7 +67,7 @@ function readCurrent(record: Named): object {
   return record;
 }
 
-/** A response that was made at `since`, with its records as they are now. Entries that were deleted for good are left out. */
+/** Returns a response that was made at `since`, with its records in their current state. Permanently deleted entries are left out. */
 export function withCurrentRecords(response: unknown, since: Stamp): unknown {
   if (Array.isArray(response)) {
     return response.flatMap((item) => {

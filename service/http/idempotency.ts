@@ -9,12 +9,12 @@ import { Reply } from './replies';
 /** A request with an `Idempotency-Key` that has taken effect. */
 interface HandledRequest {
   id: number;
-  /** Not `userId`: these rows are no part of the export of a user's data. */
+  /** Not named `userId`, so that these rows are left out of the export of a user's data. */
   senderId: number | null;
   keyHash: string;
   /** Method and path. */
   request: string;
-  /** Encrypted JSON: some responses hold secrets, such as a new API key. */
+  /** Encrypted JSON, since some responses contain secrets, such as a new API key. */
   response: string;
   created_at: string;
 }
@@ -22,10 +22,10 @@ interface HandledRequest {
 const handledRequests = table<HandledRequest>('handledRequests', { columns: ['senderId', 'keyHash', 'created_at'] });
 accountDeleted.listen((userId) => removeWith('senderId', userId));
 
-/** A client that stays offline for longer after a lost response sends its change a second time. */
+/** A client that is offline for longer after a lost response sends its change twice. */
 const RETENTION = 90 * 24 * 60 * 60 * 1000;
 
-/** Visitors share one set of keys, so a key must not be guessable. */
+/** Visitors share one set of keys, so keys must not be guessable. */
 const keyFormat = /^[\w.:-]{16,200}$/;
 
 function hashOf(key: string): string {

@@ -2,7 +2,7 @@ import { constants } from 'node:buffer';
 import { isPlainObject, omitBy, pickBy } from 'lodash-es';
 import { failure } from './errors';
 
-/** Far beyond what clients send, and far below what overflows the stack or the database's JSON parser. */
+/** Much deeper than anything that clients send, but shallow enough for the stack and the database's JSON parser. */
 const MAXIMAL_DEPTH = 200;
 
 function isTooDeep(text: string): boolean {
@@ -18,7 +18,7 @@ function isTooDeep(text: string): boolean {
   return false;
 }
 
-/** Parses JSON that came with a request. `malformed` makes the error for a text that is none. */
+/** Parses JSON from a request. `malformed` creates the error for invalid JSON. */
 export function parseJson(text: string, malformed: () => Error): unknown {
   if (isTooDeep(text)) throw failure('BAD_REQUEST', `JSON may be nested ${MAXIMAL_DEPTH} levels deep at most.`);
   try {
@@ -28,18 +28,18 @@ export function parseJson(text: string, malformed: () => Error): unknown {
   }
 }
 
-/** Longer texts get memory of their own from the system, which takes longer than everything else that a response needs. */
+/** Longer strings are allocated separately by the system, which takes longer than the rest of the response. */
 const LONGEST_TEXT = 64 * 1024;
 /** The number of array items that are serialized at once. */
 const SLICE = 16;
 const isLong = (value: unknown): value is unknown[] => Array.isArray(value) && value.length > SLICE;
 
-/** The JSON of records that are sent again and again, null until it is needed. */
+/** Cached JSON of records that are sent repeatedly, null until it is needed. */
 const keptTexts = new WeakMap<object, string | null>();
-/** Has the JSON of a record written only once. Nobody may change the record any more, and no two receivers may share it. */
+/** Caches the JSON of a record. Do not change the record afterwards, and do not send it to receivers who may see different parts of it. */
 export const keepText = (record: object): void => void keptTexts.set(record, null);
 
-/** The bytes of `stringify(value)`, put together from short texts. Long lists come behind the other members of their record. */
+/** Returns the bytes of `stringify(value)`, assembled from short texts. Long arrays are moved to the end of their record. */
 export function toJsonBytes(value: unknown, stringify: (part: unknown) => string): Uint8Array {
   const parts: Buffer[] = [];
   let length = 0;

@@ -1,7 +1,7 @@
 import { serviceKey } from '../db/database';
 import { failure } from './errors';
 
-/** The counts live outside the database: a try that fails takes back what it stored, but still counts. */
+/** The counts are kept outside the database, so that a failed attempt still counts after its transaction is rolled back. */
 const counts = new Map<string, { count: number; until: number }>();
 let nextCleaning = 0;
 

@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders } from 'node:http';
 
-/** Whether a host, with or without a port, is a name of this machine. Other names would let foreign pages pass as the client. */
+/** Whether a host, with or without a port, is a name of this machine. With other names, pages of other sites could pass as the client. */
 export const isOwnHost = (host: string) => /^(([\w-]+\.)*localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/i.test(host);
 
 /**

@@ -27,7 +27,7 @@ export const text: Check<string> = (value, name) => {
   return value;
 };
 
-/** A text with something in it; blanks around it go. */
+/** A non-empty text. Surrounding whitespace is removed. */
 export const filledText: Check<string> = (value, name) => {
   const trimmed = text(value, name).trim();
   if (!trimmed) throw wrong(name, 'a text that is not empty');
@@ -40,7 +40,7 @@ export const number: Check<number> = (value, name) => {
   return result;
 };
 
-/** An id, a count or a place: never a fraction, never beyond what numbers hold exactly. */
+/** An id, a count or a position: a whole number that can be represented exactly. */
 export const integer: Check<number> = (value, name) => {
   const result = number(value, name);
   if (!Number.isSafeInteger(result)) throw wrong(name, 'a whole number');
@@ -59,14 +59,14 @@ export const valueKey = matching(/^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}_\w+
 
 export const day: Check<string> = (value, name) => {
   const date = new Date(typeof value === 'string' && value.length === 10 ? `${value}T00:00:00Z` : Number.NaN);
-  // The round trip refuses the 31st of February, which `Date` rolls over.
+  // Converting the date back rejects February 31, which `Date` would turn into a day in March.
   if (Number.isNaN(date.getTime()) || date.toISOString().slice(0, 10) !== value) throw wrong(name, 'a day such as 2024-03-05');
   return value;
 };
 
 export const stamp: Check<string> = (value, name) => {
   const time = typeof value === 'string' ? Date.parse(value) : Number.NaN;
-  // Timestamps are compared as text, which works for years of four digits only.
+  // Timestamps are compared as text, which works only for years with four digits.
   const iso = Number.isNaN(time) ? '' : new Date(time).toISOString();
   if (!/^\d{4}-/.test(iso)) throw wrong(name, 'a time such as 2024-03-05T08:00:00.000Z');
   return iso;
@@ -83,7 +83,7 @@ export const allId: Check<string | number> = (value, name) => {
 /** Anything that JSON can hold. */
 export const json: Check<any> = (value) => value as Json;
 
-/** An object whose keys are not known beforehand. */
+/** An object with arbitrary keys. */
 export const record: Check<Record<string, any>> = (value, name) => {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) throw wrong(name, 'an object');
   return value as Record<string, any>;
@@ -97,7 +97,7 @@ export const oneOf =
     return result;
   };
 
-/** A single value counts as a list of one: queries cannot tell them apart. */
+/** Accepts a single value as an array of one, since queries cannot distinguish them. */
 export const listOf =
   <Value>(check: Check<Value>, most = Number.POSITIVE_INFINITY): Check<Value[]> =>
   (value, name) => {
@@ -123,8 +123,8 @@ export const optional = <Value>(check: Check<Value>) =>
   Object.assign((value: unknown, name: string) => check(value, name), { isOptional: true as const });
 
 /**
- * Names are repeated in many responses, such as an author's in every entry, so they are limited on every route. A `name` can be
- * long: a text field that is converted gives its texts to labels.
+ * Limits names on every route, since they are repeated in many responses, such as an author's in every entry. A `name` can be long: when
+ * a text field is converted, its texts become names of labels.
  */
 const maximalLengths = new Map([
   ['name', 10_000],
@@ -135,7 +135,7 @@ const maximalLengths = new Map([
   ['description', 1_000_000],
 ]);
 
-/** The named members of an object; all others are left out, so that nobody changes what is not theirs to change. */
+/** Validates the given properties of an object and drops all others, so that clients cannot set anything else. */
 export const fields =
   <F extends Fields>(checks: F): Check<Values<F>> =>
   (value, name) => {

@@ -34,11 +34,11 @@ export type Audience =
 export interface Push {
   to: Audience;
   message: PushMessage;
-  /** Goes to the sender's own connection too. */
+  /** Also sends the message to the sender's own connection. */
   toSender?: boolean;
-  /** Leaves out every connection with the sender's token. */
+  /** Skips all connections with the sender's token. */
   exceptToken?: boolean;
-  /** Runs with each receiver as the caller. */
+  /** Decides for each receiver, who is set as the caller, whether they get the message. */
   mayHear?: () => boolean;
   /** Returns the message that one receiver gets instead. */
   forUser?: (message: PushMessage, userId: number | null) => PushMessage | null;
@@ -64,7 +64,7 @@ const sync = (modelName: string, rest: Partial<PushMessage> = {}): PushMessage =
   ...rest,
 });
 
-/** Entries of the list changed in any way: one message for a whole request. */
+/** Entries of the list changed in any way. Sent once per request. */
 export const syncEntries = (listId: number, { toSender = false } = {}) =>
   queuePush({ to: { listId, topic: 'listentries' }, message: sync('entries', { listIdentifier: listId }), toSender });
 
@@ -72,7 +72,7 @@ export const syncEntries = (listId: number, { toSender = false } = {}) =>
 export const syncElements = (listId: number, { toSender = false } = {}) =>
   queuePush({ to: { listId }, message: sync('elements', { listIdentifier: listId }), toSender });
 
-/** Files of the list came, went or got new names, in entries too. */
+/** Files of the list were added, removed or renamed, also in entries. */
 export const syncFiles = (listId: number) => queuePush({ to: { listId }, message: sync('files', { listIdentifier: listId }) });
 
 export const syncWebhooks = (listId: number) =>
@@ -81,33 +81,33 @@ export const syncWebhooks = (listId: number) =>
 export const syncAutomations = (organizationId: number) =>
   queuePush({ to: { organizationId }, message: sync('automations', { organizationId }) });
 
-/** The role or the restrictions of some who hold the list changed: what they have loaded of it may be too much, or too little. */
+/** The role or restrictions of some members changed, so the data that they have loaded may be too much or incomplete. */
 export const syncListRights = (listId: number, isAffected: () => boolean) =>
   queuePush({ to: { listId }, message: sync('list-rights', { listIdentifier: listId }), toSender: true, mayHear: isAffected });
 
 export const syncListActivities = (listId: number, { toSender = false } = {}) =>
   queuePush({ to: { listId, topic: 'activities' }, message: sync('activities', { action: 'create', listIdentifier: listId }), toSender });
 
-/** Activities or views of the workspace itself. */
+/** Activities or views of the workspace itself changed. */
 export const syncWorkspaceActivities = (workspaceId: number) =>
   queuePush({
     to: { workspaceId, topic: 'activities' },
     message: sync('activities', { action: 'create', workspaceIdentifier: workspaceId }),
   });
 
-/** `formerUserIds`: those who have just left get it too. */
+/** `formerUserIds` are users who have just left. They are notified too. */
 export const syncOrganization = (organizationId: number, formerUserIds: readonly number[] = []) =>
   queuePush({ to: { organizationId, users: formerUserIds }, message: sync('organization', { organizationId }) });
 
 /** The rights of these users changed, directly or through a group. */
 export const syncAccesses = (...users: number[]) => queuePush({ to: { users }, message: sync('accesses'), toSender: true });
 
-/** The user's own views over many lists changed. */
+/** The user's own views across lists changed. */
 export const syncUserViews = (userId: number) => queuePush({ to: { users: [userId] }, message: sync('user-views') });
 
 export const syncMe = (userId: number) => queuePush({ to: { users: [userId] }, message: sync('me') });
 
-/** `to`: who hears of it when nobody can see the list any more. */
+/** `to` names the receivers when nobody can see the list any more. */
 export const pushList = (action: Change, list: List, { toSender = false, to = { listId: list.id } as Audience } = {}) =>
   queuePush({ to, message: push('lists', action, { data: list, ...maker() }), toSender });
 
@@ -123,7 +123,7 @@ export const pushWorkspace = (action: Change, workspace: Workspace, { toSender =
     },
   });
 
-/** A private view goes to its maker; for everybody else it is gone. */
+/** Sends a private view only to its owner. For everybody else, it is removed. */
 export const pushViews = (action: Change, listId: number, views: View[]) =>
   queuePush({
     to: { listId },
@@ -135,7 +135,7 @@ export const pushViews = (action: Change, listId: number, views: View[]) =>
       return isNew ? null : { ...message, data: seen };
     },
   });
-/** The user's other pages show a view as it was set there. */
+/** Updates a view on the user's other devices with the settings made on this one. */
 export const pushOwnView = (userId: number, view: View) =>
   queuePush({ to: { users: [userId] }, message: push('views', 'update', { listIdentifier: view.listId!, data: [view], ...maker() }) });
 
@@ -170,14 +170,14 @@ export const pushRecurrenceRule = (action: 'create' | 'delete', rule: Recurrence
 interface OwnThings {
   tags: UserTag;
   tagAssignments: TagAssignment[];
-  /** null: read the new ones again. */
+  /** Null makes clients reload the new ones. */
   notifications: Notification[] | null;
   subscriptions: Subscription[];
-  /** null: read all again. */
+  /** Null makes clients reload all of them. */
   reminders: Reminder | null;
   remindertemplates: null;
 }
-/** Something that belongs to one user alone. */
+/** Sends a record that belongs to a single user. */
 export const pushToUser = <Kind extends keyof OwnThings>(
   userId: number,
   kind: Kind,
@@ -186,7 +186,7 @@ export const pushToUser = <Kind extends keyof OwnThings>(
   { toSender = false } = {},
 ) => queuePush({ to: { users: [userId] }, message: push(kind, action, { data }), toSender });
 
-/** Passed on to the others and never stored, such as "is typing". */
+/** Forwards a message to other clients without storing it, such as "is typing". */
 export const broadcast = (
   to: Audience,
   modelName: 'list' | 'entry' | 'workspace',

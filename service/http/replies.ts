@@ -7,7 +7,7 @@ export class Reply {
     readonly body: string | Uint8Array | null,
     readonly headers: Record<string, string> = {},
     readonly status = 200,
-    /** Text is compressed, files are sent as they are. */
+    /** Text is compressed. Files are sent as they are. */
     readonly isText = typeof body === 'string',
   ) {}
 }
@@ -15,15 +15,15 @@ export class Reply {
 const allowScript = (script: string) => `script-src 'sha256-${createHash('sha256').update(script).digest('base64')}'`;
 
 interface PageOptions {
-  /** A form in the page may post here, and be redirected to this origin. */
+  /** The origin that forms in the page may post to and be redirected to. */
   formTarget?: string;
-  /** The only script that runs. */
+  /** The only script that may run in the page. */
   script?: string;
-  /** The page may frame pages of this server. */
+  /** The page may show other pages of this server in frames. */
   hasFrames?: boolean;
 }
 
-/** A page beside the client. */
+/** Returns a page outside the client. */
 export const plainPage = (title: string, content: string, { formTarget, script, hasFrames }: PageOptions = {}) =>
   new Reply(
     `<!doctype html>
@@ -51,7 +51,7 @@ export const plainPage = (title: string, content: string, { formTarget, script, 
     },
   );
 
-/** A page whose only script is this one of ours. */
+/** Returns a page that may run only the given script. */
 export function pageWithScript(html: string, script: string) {
   return new Reply(
     html.replace('</html>', () => `<script>${script}</script></html>`),

@@ -42,7 +42,7 @@ export interface Call<Address extends string, A extends Access, Q extends Fields
   formerValues: Readonly<Record<string, unknown>>;
   /** The file that came as form data. */
   file: Upload;
-  /** For the one route that runs others. */
+  /** Needed only by the route that runs other routes. */
   findRoute: Router;
 }
 
@@ -52,11 +52,11 @@ export interface Route {
   access: Access;
   query: Fields;
   body: Body;
-  /** The cookie of the browser lets the caller in: for files and pages that it loads by itself. */
+  /** Accepts the browser's cookie as authentication, for files and pages that the browser loads by itself. */
   cookie: boolean;
-  /** Takes its body in form encoding too, which any page can send without being asked. */
+  /** Accepts form-encoded bodies too. Any site can send these without a preflight request. */
   takesForms: boolean;
-  /** Whom the route serves without the right. */
+  /** Users whom the route also serves without the right. */
   alsoFor: Exception;
   handle: (call: any) => unknown;
 }
@@ -169,7 +169,7 @@ export interface Given {
   file?: Upload;
 }
 
-/** Runs a route for the caller: the same way for a request and for a member of a transaction. */
+/** Runs a route for the caller, in the same way for a request and for a member of a transaction. */
 export function runRoute({ route, params }: Match, given: Given, findRoute: Router): unknown {
   const admitted = admit(route, params);
   return route.handle({

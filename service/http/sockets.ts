@@ -33,7 +33,7 @@ const userRoom = /^tavrin_room_(user|userlistentries|useractivities)_(\d{1,15})$
 const resourceRoom = /^tavrin_room_(list|workspace)_(\d{1,15})(?:_(listentries|activities))?$/;
 const topicOfUserRoom = { user: undefined, userlistentries: 'listentries', useractivities: 'activities' } as const;
 
-/** Whether somebody may enter a room: users their own ones, and everybody those of what they can see. */
+/** Whether somebody may join a room. Users may join their own rooms, and everybody those of resources that they can see. */
 function mayEnter(name: string, holder: Holder) {
   const [, , ownerId] = userRoom.exec(name) ?? [];
   if (ownerId) return holder.userId === Number(ownerId);
@@ -53,25 +53,25 @@ function mayHear(to: Audience, room: string, holder: Holder) {
   return !to.permission || grant.permissions.includes(to.permission);
 }
 
-/** Whether a message belongs into a room, leaving rights aside. */
+/** Whether a message is meant for a room, regardless of rights. */
 function belongs(to: Audience, name: string) {
   const topic = 'topic' in to ? to.topic : undefined;
   const [, kind] = userRoom.exec(name) ?? [];
   if (kind) return topicOfUserRoom[kind as keyof typeof topicOfUserRoom] === topic;
   const target = 'listId' in to ? `list_${to.listId}` : 'workspaceId' in to ? `workspace_${to.workspaceId}` : null;
-  // accesses go to people, not to whoever has the list open
+  // changes of accesses are sent to users, not to everybody who has the list open
   const isPersonal = 'permission' in to;
   return !isPersonal && target !== null && name === `tavrin_room_${target}${topic ? `_${topic}` : ''}`;
 }
 
-/** The per-list rooms that end with a user's room. */
+/** Whether leaving a user's room also ends this room of a single list. */
 function endsWith(name: string, left: string) {
   const [, kind] = userRoom.exec(left) ?? [];
   const room = resourceRoom.exec(name);
   return kind !== undefined && room !== null && room[3] === topicOfUserRoom[kind as keyof typeof topicOfUserRoom];
 }
 
-/** The push socket. `read` runs what needs the database. */
+/** The WebSocket server for push messages. `read` runs functions that need the database. */
 export function makeSockets(read: <Result>(work: () => Result) => Result) {
   const server = new WebSocketServer({ noServer: true, maxPayload: MAXIMAL_MESSAGE });
   const connections = new Set<Connection>();
@@ -108,7 +108,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
     if (message?.action === 'leave') leave(connection, message);
   }
 
-  /** Rooms end with the token with which they were entered. Clients connect again, and learn then that their session is over. */
+  /** Removes connections from rooms that they joined with an ended session. Clients then reconnect, and learn that the session is over. */
   function leaveRoomsOfEndedSessions() {
     if (sessions.version() === sessionsSeen) return;
     sessionsSeen = sessions.version();
@@ -157,7 +157,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
         for (const push of pushes) deliver(push, caller);
       });
     },
-    /** Cuts all connections; `refuse` keeps new ones out until it is called with false. */
+    /** Closes all connections. `refuse` also rejects new ones, until this is called with false. */
     drop({ refuse = false } = {}) {
       areRefused = refuse;
       for (const { socket } of connections) socket.terminate();

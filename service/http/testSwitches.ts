@@ -8,14 +8,14 @@ import { type Route, route } from './route';
 import type { Sockets } from './sockets';
 
 const disturbance = fields({
-  /** "POST /api/v1/actions" or "/alive": the beginning of the requests that are meant. */
+  /** The beginning of the affected requests, such as "POST /api/v1/actions" or "/alive". */
   request: text,
   /** refuse: nothing happens, and the response is an error; late: responds after `delay`; cut: done, but the response is lost. */
   kind: oneOf('refuse', 'late', 'cut'),
-  /** How often; absent: until the switches are set anew. */
+  /** How many requests are affected. If absent, all until the switches are set again. */
   times: optional(integer),
   delay: optional(integer),
-  /** Key of the error table, `UNKNOWN_ERROR` when absent. */
+  /** A key of the error table. The default is `UNKNOWN_ERROR`. */
   error: optional(text),
 });
 type Disturbance = ReturnType<typeof disturbance>;

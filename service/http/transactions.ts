@@ -38,7 +38,7 @@ const at = (value: unknown, path: string): any =>
       value,
     );
 
-/** Splits at the commas that stand in no bracket. */
+/** Splits at commas outside of brackets. */
 function split(text: string) {
   const parts = [''];
   let depth = 0;
@@ -90,7 +90,7 @@ function fill(text: string, { identifiers, payload }: Member) {
 /** Sends null explicitly in a URL, where it means something else than a missing value. */
 const textOf = (value: unknown) => (value === null ? 'null' : value);
 
-/** Leaves out what the payload does not have. */
+/** Leaves out parameters that the payload does not contain. */
 const queryOf = (text: string, { payload }: Member) =>
   Object.fromEntries(
     split(text.replaceAll('&', ','))
@@ -98,7 +98,7 @@ const queryOf = (text: string, { payload }: Member) =>
       .map(([key, value]) => [key, value.startsWith('$') ? textOf(at(payload, value.slice(1))) : value]),
   );
 
-/** The one body that also depends on what is stored: the files that the entry has already stay. */
+/** The only body that depends on stored data: new files are added to those that the entry already has. */
 function addedFiles({ identifiers, payload }: Member, findRoute: Router) {
   const entry = runRoute(findRoute('GET', `/api/v1/${fill('lists/:listId/entries/:uuid', { identifiers })}`)!, {}, findRoute);
   const key = `${at(payload, 'elementUuid')}_files`;
@@ -108,7 +108,7 @@ function addedFiles({ identifiers, payload }: Member, findRoute: Router) {
 
 const MAXIMAL_ANSWERS = 100;
 
-/** Visitors may only send a filled form with its subforms: the form asks for the captcha that counts for all of it. */
+/** Visitors may only submit a form with its subforms. The form checks the captcha, which covers all of them. */
 function admitVisitor(members: readonly TransactionMember[]) {
   if (members.length > MAXIMAL_ANSWERS) throw failure('API_VALIDATION_FAILED', `A form makes ${MAXIMAL_ANSWERS} entries at most.`);
   const names = members.map(({ action }) => action);
@@ -117,7 +117,7 @@ function admitVisitor(members: readonly TransactionMember[]) {
   if (!isForm) throw failure('UNAUTHENTICATED');
 }
 
-/** Runs the members in order through their routes: all of them, or none. */
+/** Runs the members in order through their routes. If one fails, none takes effect. */
 export function runTransaction(members: readonly TransactionMember[], findRoute: Router, { madeOnly = false } = {}): TransactionAnswer {
   const { user, session } = caller();
   if (!user && !session) admitVisitor(members);
