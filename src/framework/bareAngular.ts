@@ -2,7 +2,7 @@
 import { jQuery } from './jquery';
 import angular from 'angular';
 
-// add-ons find AngularJS on the window: a file of its own is evaluated before they are
+// Add-ons look for AngularJS on the window. This must be a separate file, so that it is evaluated before they are.
 if ((angular as any).element !== jQuery) {
   throw new Error('AngularJS was loaded before jQuery.');
 }

@@ -50,7 +50,7 @@ function makeEarlyService(answers: Members, waitForReal: () => PromiseLike<unkno
   const service = new Proxy(answers, {
     get(_, key) {
       if (real) return real[key];
-      // promises and AngularJS ask every value for these
+      // promises and AngularJS read these members of every value
       if (typeof key === 'symbol' || key === 'then' || key.startsWith('$$')) return undefined;
       if (key in answers && (key.endsWith('$') || typeof answers[key] !== 'function')) return answers[key];
       // callers may keep a reference to a method, so every call checks again

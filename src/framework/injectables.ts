@@ -4,7 +4,7 @@ import type { RootScope } from './rootScope';
 import type { TypedStateProvider, TypedStateService } from './states';
 import type { TranslateProvider, TranslateService } from './translate';
 
-/** The injector, typed by name. For services that need each other: ask here when they are called, not when they are made. */
+/** The injector, typed by service name. Services that depend on each other must call it when they are used, not when they are created. */
 export interface Injector extends Omit<angular.auto.IInjectorService, 'get'> {
   get<Name extends keyof Injectables>(name: Name): Injectables[Name];
 }

@@ -15,7 +15,7 @@ import 'jquery/src/dimensions.js';
 /** jQuery with what the client uses of it. Requests, queues and promises have other homes. */
 const jQuery = wrapper as typeof Wrapper;
 
-// no first screen moves anything with them: the first call loads the animations, which then stand in these places
+// no first screen uses these animations, so the first call loads them and they then replace these functions
 for (const name of ['animate', 'fadeIn', 'fadeOut']) {
   (jQuery.fn as any)[name] = function (this: any, ...options: unknown[]) {
     void import('./effects').then(() => this[name](...options));

@@ -5,9 +5,9 @@ import type { AppType, CODES } from '../shared/records';
  * files and `templates/lazy-modules/<name>/`.
  */
 export interface LazyModule {
-  /** The name under which the client asks for it, and on which its files register with `lazyModule(name)`. */
+  /** The name to load the module by. Its files register on it with `lazyModule(name)`. */
   name: string;
-  /** Only for a module that is not a folder. Gets the names that will be injected. */
+  /** Only for modules that are not a folder. Receives the names that will be injected. */
   load?: (wanted?: readonly string[]) => Promise<unknown>;
   /** The views that it draws. */
   viewTypes?: (keyof (typeof CODES)['viewTypes'])[];
@@ -15,11 +15,11 @@ export interface LazyModule {
   dependencies?: string[];
   /** The editions that have it; absent: all. */
   appTypes?: AppType[];
-  /** It belongs to the first screen, and does not wait for the second part of the client. */
+  /** The module belongs to the first screen, so it does not wait for the second part of the client. */
   isForFirstScreen?: boolean;
   /** Scripts and style sheets with fixed URLs, for other documents such as a print preview. */
   files?: string[];
-  /** Its files must load one after another. */
+  /** The module's files must load one after another. */
   serie?: boolean;
 }
 

@@ -113,7 +113,7 @@ interface Module {
   readonly name: string;
   /** Registers a service. It is created once, when it is first injected. */
   factory<Name extends keyof Injectables>(name: Name, make: Make<Injectables[Name]>): Module;
-  /** A value that configuration blocks can ask for too. */
+  /** Registers a constant, which config blocks can inject too. */
   constant<Name extends keyof Injectables>(name: Name, value: Injectables[Name]): Module;
   /** Registers a service that config blocks can configure first, under its name followed by "Provider". */
   provider<Name extends keyof Injectables>(name: Name, make: () => { $get: Make<Injectables[Name]> }): Module;
@@ -122,7 +122,7 @@ interface Module {
   filter(name: string, make: Make<(...values: never[]) => unknown>): Module;
   controller(name: string, make: Make<unknown>): Module;
   decorator<Name extends keyof Injectables>(name: Name, make: Make<Injectables[Name]>): Module;
-  /** Only for modules that load on demand. Those of the start-up bundle have an order: `runBlock` of `runBlocks.ts`. */
+  /** Only for modules that load on demand. Modules of the start-up bundle use `runBlock` of `runBlocks.ts`, which defines an order. */
   run(block: Make<void>): Module;
 }
 
@@ -131,7 +131,7 @@ angular.module('tavrin.animations' satisfies ModuleName).provider('$$animateQueu
 
 let moduleForLatecomers: angular.IModule | null = null;
 
-/** From now on areas register here: what is put on a module that has run has no effect. */
+/** Makes areas register on the given module from now on, because anything added to a module that has already run is ignored. */
 export function registerFromNowOn(latecomers: angular.IModule) {
   moduleForLatecomers = latecomers;
 }
@@ -139,14 +139,14 @@ export function registerFromNowOn(latecomers: angular.IModule) {
 /** Returns an existing module for areas to register on. Modules are declared only in this file. */
 export const module = (name: ModuleName): Module => (moduleForLatecomers ?? angular.module(name)) as unknown as Module;
 
-/** Every piece of a lazy module so far, in the order of their arrival. */
+/** Names of the modules made by `lazyModule` so far, in the order in which they loaded. */
 const lazyPieces: string[] = [];
 
 function declared(name: string) {
   try {
     return angular.module(name);
   } catch {
-    // AngularJS has no other way to ask whether a module exists
+    // AngularJS has no other way to check whether a module exists
     return angular.module(name, []);
   }
 }

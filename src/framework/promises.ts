@@ -6,12 +6,12 @@ type Key = any;
 
 /** Collection operations on $q promises: their results land in the digest. */
 interface PromiseUtilities {
-  /** All calls start at once; the results come in the collection's order. */
+  /** Runs all calls in parallel. The results have the order of the collection. */
   map<Value, Result>(
     collection: Collection<Value>,
     call: (value: Value, key: Key, collection: any) => Result | PromiseLike<Result>,
   ): angular.IPromise<Result[]>;
-  /** Each call starts after the one before has resolved and gets its result. */
+  /** Runs the calls one after another. Each receives the result of the previous one. */
   reduce<Value, Result>(
     collection: Collection<Value>,
     call: (accumulator: Result, value: Value, key: Key, collection: any) => Result | PromiseLike<Result>,
@@ -28,7 +28,7 @@ interface PromiseUtilities {
     record: Readonly<Record<string, Value>>,
     call: (value: Value, key: string, record: any) => Result | PromiseLike<Result>,
   ): angular.IPromise<Record<string, Result>>;
-  /** The same function, but what it throws becomes a rejection. */
+  /** Wraps a function so that errors it throws become rejections. */
   method<Values extends unknown[], Result>(
     call: (...values: Values) => Result | PromiseLike<Result>,
   ): (...values: Values) => angular.IPromise<Result>;

@@ -76,7 +76,7 @@ export function applyBlocks(kinds: readonly ('config' | 'run')[] = ['config', 'r
   }
 }
 
-/** For when the whole client has arrived: a name in the tables that no file has registered is a mistake. */
+/** Checks that every name in the tables has been registered by a file. Call this when the whole client has loaded. */
 export function assertAllBlocksExist() {
   const namesOf = (table: Record<string, string[]>) =>
     Object.entries(table).flatMap(([owner, names]) => names.map((name) => `${owner}/${name}`));

@@ -27,7 +27,7 @@ export function expectSecondPart(load: () => Promise<unknown>) {
   });
 }
 
-/** For what can wait until the connection has nothing more important to bring. */
+/** Resolves after the second part has loaded. Use it for low-priority downloads. */
 export const afterSecondPart = () => arrival;
 
 type Provider = { $get: angular.Injectable<(...values: never[]) => Record<string, unknown>> };

@@ -27,7 +27,7 @@ export function testInjector({ modules = ['kelbro'], provide = {} }: Options = {
   return angular.injector([...names, ['$provide', doubles] as any], true) as unknown as Injector;
 }
 
-/** Compiles markup on a new scope and puts it into the page; `release` takes it away. */
+/** Compiles markup on a new scope and adds it to the page. `release` removes it. */
 export function draw(injector: Injector, markup: string, values: object = {}) {
   const $rootScope = injector.get('$rootScope');
   const scope = Object.assign($rootScope.$new(), values) as angular.IScope & Record<string, any>;
@@ -48,7 +48,7 @@ export function draw(injector: Injector, markup: string, values: object = {}) {
 /** The browser has drawn what the page says. */
 export const nextFrame = () => new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
 
-/** Promises and digests take turns with timers: so many turns, however long the machine takes for them. */
+/** Waits for a number of timer turns, so that promises and digests can finish however slow the machine is. */
 export async function settle(turns = 25) {
   for (let turn = 0; turn < turns; turn++) await new Promise((resolve) => setTimeout(resolve));
 }

@@ -29,7 +29,7 @@ type Bound<Instruction extends string> = Instruction extends `?${infer Kind}`
 /** Binding name to instruction. Names of observable bindings end in `$`. */
 export type TavgularBindingConfig = Readonly<Record<string, string>>;
 
-/** The kinds that can give a value of that type. */
+/** Binding kinds that can produce a value of this type. */
 type KindFor<Name, Value> = Name extends `${string}$`
   ? '=' | '$' | (Value extends { setValue: unknown } ? never : '<') | (Value extends ReadOnlyObservableValue<boolean> ? '!$' : never)
   : '*' | (Value extends Function ? '&' : Value extends string ? '@' : Value extends boolean ? '!' | '!*' : never);
@@ -42,7 +42,7 @@ type InstructionsFor<Bindings> = {
 interface ReadBindings {
   /** `tavgularComponentBindings<{ list: List; name$: ObservableValue<string> }>($scope, $attrs, { list: '*', name$: '=' })` */
   <Bindings = never>(scope: angular.IScope, attributes: angular.IAttributes, config: NoInfer<InstructionsFor<Bindings>>): Bindings;
-  /** Without declared types. `npm run check` allows this only in the folders of `biome.legacy.json`. */
+  /** For bindings without declared types. `npm run check` allows this only in the folders of `biome.legacy.json`. */
   <const Config extends TavgularBindingConfig>(
     scope: angular.IScope,
     attributes: angular.IAttributes,
@@ -58,7 +58,7 @@ export interface TavSchedulerController {
 interface TavgularUtils {
   /** Runs the update when the scheduler says, later in the digest without one, and never on a destroyed scope. */
   apply(scope: angular.IScope, update: () => void, scheduler?: TavSchedulerController | null): void;
-  /** All nodes from the block's first to its last, also those inserted since. */
+  /** Returns all nodes from the first to the last one of a block, including nodes inserted later. */
   getBlockNodes(nodes: ArrayLike<Node>): ArrayLike<Node>;
   createMap<Value = any>(): Record<string, Value>;
 }

@@ -11,18 +11,18 @@ export interface KeyListenerAccess {
 
 interface EndOptions {
   element: JQuery<any>;
-  /** Only exactly false leaves the event out. */
+  /** Skips the event if this returns exactly false. */
   eventFilter?: (event: any) => unknown;
 }
 
-/** The one owner of the page's window and document listeners. */
+/** Owns all window and document listeners of the page. */
 export interface TavrinGlobalEventService {
   /** On top of the stack from the next turn on. Returns the function that releases the access. */
   requestExclusiveKeyListenerAccess(
     identifier: unknown,
     accepts?: (event: any) => unknown,
   ): (options?: { useTimeout?: boolean }) => unknown;
-  /** One turn later, or at once when `useTimeout` is false. */
+  /** Takes effect one timer turn later, or at once if `useTimeout` is false. */
   releaseExclusiveKeyListenerAccess(identifier: unknown, options?: { useTimeout?: boolean }): TavrinGlobalEventService;
   /** Key handlers leave alone every event for which this is false. */
   hasKeyListenerAccess(identifier: unknown, event?: AnyEvent): boolean;
@@ -34,10 +34,10 @@ export interface TavrinGlobalEventService {
 
   isAltKeyPressed(): boolean;
   isShiftKeyPressed(): boolean;
-  /** Null while no key is down. */
+  /** Null if no key is pressed. */
   getCurrentKeyCode(): number | null;
 
-  /** Where the pointer is in the window; nothing after the last finger has left. */
+  /** Pointer position in the window. Undefined after the last finger has left the screen. */
   clientX$: ReadOnlyObservableValue<number | undefined>;
   clientY$: ReadOnlyObservableValue<number | undefined>;
   getClientX(event: AnyEvent): number | undefined;
@@ -45,10 +45,10 @@ export interface TavrinGlobalEventService {
   isMultiTouchGesture(event: AnyEvent): boolean;
   isRightClick(event: AnyEvent): boolean;
   didUserIntentToOpenContentInANewTab(event: AnyEvent): boolean;
-  /** By more than 5 pixels along an axis: a drag, not a click. */
+  /** True if the pointer moved more than 5 pixels along an axis, which makes it a drag and not a click. */
   didCursorMoveDuringLastClick(): boolean;
 
-  /** Null when nothing or the body has the focus. */
+  /** Null if no element or only the body has the focus. */
   focusedElement$: ReadOnlyObservableValue<JQuery<any> | null>;
   documentHasFocus$: ReadOnlyObservableValue<boolean>;
   documentIsVisible$: ReadOnlyObservableValue<boolean>;
@@ -63,7 +63,7 @@ export interface TavrinGlobalEventService {
   /** Never rejects. */
   awaitTransitionEnd(options: EndOptions & { maxTransitionTime?: number }): angular.IPromise<void>;
 
-  /** The newest handler is asked first; true means that it has handled the press. */
+  /** Registers a handler for the Back button. The newest handler is called first, and returns true if it has handled the press. */
   registerAndroidBackbuttonHandler(handler: () => boolean): Unsubscribe;
   destroy(): void;
 }

@@ -31,7 +31,7 @@ type ValueOf<Observable> = Observable extends ReadOnlyObservableValue<infer Valu
 export type ValuesOf<Several extends Observables> = { -readonly [Index in keyof Several]: ValueOf<Several[Index]> };
 export type NamedValuesOf<Several extends NamedObservables> = { [Name in keyof Several]: ValueOf<Several[Name]> };
 
-/** Several observables followed as one: a list gives separate values, a record one record of the same keys. */
+/** Subscribes to several observables at once. An array passes separate values, and a record passes one record with the same keys. */
 interface FollowSeveral {
   <const Several extends Observables>(observables: Several, observer: (...values: ValuesOf<Several>) => void): Unsubscribe;
   <Several extends NamedObservables>(observables: Several, observer: (values: NamedValuesOf<Several>) => void): Unsubscribe;

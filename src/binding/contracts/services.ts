@@ -6,14 +6,14 @@ import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from './ob
 
 export interface SynchronizationService {
   syncStatus$: ReadOnlyObservableValue<SyncStatus | undefined>;
-  /** Only for passes that take longer than a second. */
+  /** True only for synchronizations that take longer than a second. */
   showSyncStatus$: ReadOnlyObservableValue<boolean>;
 }
 
 export interface DimensionsService {
   /** The size of the window in pixels. */
   app$: ReadOnlyObservableValue<{ width: number; height: number }>;
-  /** From then on the size follows the window. */
+  /** Starts tracking the window size. */
   init(): void;
 }
 
@@ -78,7 +78,7 @@ export interface SoundService {
 
 export interface CsvDelimiter {
   id: string;
-  /** Null: the parser finds out. */
+  /** Null means that the parser detects the delimiter. */
   delimiter: string | null;
   translateId: string;
   descriptionTranslateId?: string;
@@ -90,7 +90,7 @@ export interface CsvParseResult {
 }
 
 export interface CsvOptions {
-  /** Absent or null: found out. */
+  /** Detected if missing or null. */
   delimiter?: string | null;
   /** Encoding of the file. Detected by default. */
   encoding?: string;
@@ -158,7 +158,7 @@ export interface VirtualScrollerLogicOptions {
   viewportWidth$: Size$;
   viewportHeight$: Size$;
   columnWidth$: Size$;
-  /** With heights per row: that of every row without its own. */
+  /** With individual row heights, this is the height of all rows that have none of their own. */
   rowHeight$: Size$;
   rowHeights$?: ReadOnlyObservableValue<(number | undefined)[] | null | undefined>;
   columnCount$: Size$;
@@ -196,7 +196,7 @@ export interface VirtualScrollerLogic
   totalRenderedColumns$: Size$;
   canvasWidth$: Size$;
   canvasHeight$: Size$;
-  /** Where the first rendered row and column stand on the canvas. */
+  /** Position of the first rendered row and column on the canvas. */
   canvasOffsetTop$: Size$;
   canvasOffsetLeft$: Size$;
   /** Kept within their limits. */
@@ -208,7 +208,7 @@ export interface VirtualScrollerLogic
   getTransformFollowX(options: TransformOptions): string;
   getTransformFollowY(options: TransformOptions): string;
   isRowPartiallyVisible(options: { viewport: VirtualScrollerLogicViewport; rowIndex: number }): boolean;
-  /** With `minimalMovement` a row in view stays where it is. */
+  /** With `minimalMovement`, a row that is already visible stays where it is. */
   getScrollTopForRow(options: { rowIndex: number; minimalMovement?: boolean }): number;
   destroy(): void;
 }
@@ -239,7 +239,7 @@ declare module '../../framework/injectables' {
     TavrinCSVService: TavrinCSVService;
     TavrinLuceneService: TavrinLuceneService;
     VirtualScrollerLogic: (options: VirtualScrollerLogicOptions) => VirtualScrollerLogic;
-    /** The other editions in which a list or workspace can be opened. */
+    /** Returns the other editions in which a list or workspace can be opened. */
     getOpenInAppOptions: (options: { list?: List | null; workspace?: Workspace | null; user?: any }) => any[];
   }
 }

@@ -15,7 +15,7 @@ export interface CaretUtils {
   getCaretPositionOnScreen(): { left: number; top: number };
   getCaretPositionInContentEditableElement(element: AnyElement): number;
   setCaretPositionInContentEditableElement(element: AnyElement, position: number): void;
-  /** False for inputs of types that do not tell, such as numbers. */
+  /** Returns false for input types that do not report a caret position, such as numbers. */
   canGetCaretPositionOfElement(element: AnyElement): boolean;
   getCaretPositionInElement(element: AnyElement): number;
   /** The position in the source text that the element shows rendered. */
@@ -99,7 +99,7 @@ export interface SmallUtils {
   isSunday(date: { isoWeekday(): number }): boolean;
   createUUID(): string;
   capitaliseFirstLetter(text: string): string;
-  /** Without the slash at its end. */
+  /** Removes the trailing slash. */
   normalizePath(path: string): string;
   /** An empty set when nothing matches. */
   selfOrClosest(element: AnyElement, selector?: string): JQuery<any>;
@@ -112,7 +112,7 @@ export interface SmallUtils {
   createNumberArray(options: { start?: number; length: number }): number[];
   /** Calls again at once after a failure, that many times. */
   executePromiseFn<Result>(options: { fn: () => PromiseLike<Result>; retries?: number }): angular.IPromise<Result>;
-  /** One step after the other. */
+  /** Runs the steps one after another. */
   waterfall(steps: (() => unknown)[]): angular.IPromise<any>;
   /** An occurrence of a recurrence rule that is computed, not stored. */
   isVirtualOccurrence(entry: Partial<ListEntry>): boolean;

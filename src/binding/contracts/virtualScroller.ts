@@ -28,12 +28,12 @@ export interface VirtualScrollerViewport {
 /** Sizes in pixels. */
 export interface ScrollerConfig {
   container: JQuery<any>;
-  /** Where the rows go; made when it is missing. */
+  /** The element that contains the rows. Created if missing. */
   canvas?: JQuery<any>;
   /** Sticky ones included. */
   rowCount?: number;
   columnCount?: number;
-  /** With dynamic heights, an estimate for rows not measured yet. */
+  /** With dynamic heights, this is the estimate for rows that have not been measured yet. */
   rowHeight?: number;
   columnWidth?: number;
   /** The element of a row that holds its cells. */
@@ -44,7 +44,7 @@ export interface ScrollerConfig {
   /** Leading ones that stay in view. */
   stickyRows?: number;
   stickyColumns?: number;
-  /** Returning false keeps the element in the page: the caller takes care of it. */
+  /** Return false to keep the element in the DOM. The caller is then responsible for it. */
   onBeforeRowRemoved?(options: RowIndex & { row: Wrapper }): unknown;
   onBeforeColumnRemoved?(options: RowIndex & ColumnIndex & { column: Wrapper }): unknown;
   onAfterIndicesChanged?(): void;
@@ -56,7 +56,7 @@ export interface ScrollerConfig {
     canvasHeight: number;
     containerWidth: number;
     scrollLeft: number;
-    /** Only in a grid with columns. */
+    /** Defined only in a grid with columns. */
     canvasWidth: number | undefined;
   }): void;
   dynamicRowHeight?: boolean;
@@ -69,7 +69,7 @@ export interface ScrollerConfig {
   rowHeightIsAccurate?: boolean;
   columnWidthIsAccurate?: boolean;
   renderRow?(options: RowIndex & { viewport: VirtualScrollerViewport }): Wrapper;
-  /** Its presence makes the grid two-dimensional. */
+  /** Makes the grid two-dimensional. */
   renderColumn?(options: RowIndex & ColumnIndex & { viewport: VirtualScrollerViewport }): Wrapper;
   /** Fills a row that leaves the view, and its cells, for another index. False: this row must go. */
   refillRow?(options: RowIndex & { row: Wrapper }): boolean;
@@ -112,14 +112,14 @@ export interface VirtualScrollerApi {
   addRows(options: { rowIndices: number[] }): void;
   addColumnAt(options: ColumnIndex): void;
   addColumns(options: { columnIndices: number[] }): void;
-  /** Somebody else has moved the element: it takes the index of its new place. */
+  /** Call this after other code has moved a row's element in the DOM. The row gets the index of its new position. */
   rowWasMovedInDom(options: { row: Wrapper }): void;
   columnWasMovedInDom(options: RowIndex & { column: Wrapper }): void;
   /** -1 when there is none. */
   getFirstRenderedRowIndex(): number;
   getFirstRenderedColumnIndex(): number;
   getViewport(): VirtualScrollerViewport;
-  /** With `minimalMovement` only as far as needed. */
+  /** With `minimalMovement`, scrolls only as far as needed. */
   scrollTo(options?: { rowIndex?: number; columnIndex?: number; animationDuration?: number; minimalMovement?: boolean }): void;
   scrollTop: ScrollOffset;
   scrollLeft: ScrollOffset;
@@ -127,7 +127,7 @@ export interface VirtualScrollerApi {
   getMaxScrollLeft(): number;
   isScrolling(): boolean;
   onScroll(callback: (offsets: { scrollLeft: number; scrollTop: number }) => void): () => void;
-  /** From the start, with everything measured again. */
+  /** Renders everything from scratch and measures it again. */
   rerender(options?: NewCounts): void;
   /** Keeps the scroll offsets and the sizes. */
   rerenderViewport(options?: NewCounts): void;
@@ -145,7 +145,7 @@ export interface VirtualScrollerApi {
 /** Loads the items of a long list in ranges. */
 export interface DataAdapter<Item = any> {
   get(options: { index: number }): PromiseLike<Item | undefined>;
-  /** The ranges will be asked for again. */
+  /** Clears the rendered ranges, so that they are requested again. */
   reset(): void;
 }
 
@@ -157,7 +157,7 @@ interface DragHooks {
 export interface DragAdapter {
   /** Before the scroller is made of the configuration. */
   attachToConfig<Config extends ScrollerConfig>(config: Config): Config;
-  /** Where the dragged one stands now; -1 when there is none. */
+  /** Returns the current index of the dragged item, or -1 if there is none. */
   getDragIndex(): number;
   setDragIndex(index: number): void;
 }

@@ -11,7 +11,7 @@ export interface AppFlags {
   offlineFirst: boolean;
   allEntriesAreTasks: boolean;
   hasMobileAppLandingPage: boolean;
-  /** Where a signed-out user is sent from the home screen. */
+  /** State that signed-out users are redirected to from the home screen. */
   defaultState: string;
   translationTransformer:
     | ((request: {
@@ -163,7 +163,7 @@ export interface ContextGetters {
   installApp: () => angular.IPromise<unknown>;
 }
 
-/** How texts name the entries of a list: translation parameters. */
+/** Translation parameters with the words for a list's entries. */
 export type EntryWords =
   { entryType: 'custom'; entryName: string; entryNamePlural: string } | { entryType: 'task' } | { entryType: 'generic' };
 
@@ -193,7 +193,7 @@ export interface SharedAppLogic {
   getPrivateChatUser(workspace: Workspace): User | undefined;
   isOrganizationGroupChatWorkspace(workspace: Workspace): boolean;
   isGeneratedChatTaskList(list: List): boolean;
-  /** The list stands for its workspace and carries its name. */
+  /** Whether the list is displayed as its workspace, with the workspace's name. */
   shouldDisplayWorkspaceForList(list: List): boolean;
   getWorkspaceName(workspace?: Workspace | null): string;
   getListName(list?: List | null): string;

@@ -5,7 +5,7 @@ import type { DispatchOptions } from './sdkClient';
 
 /** Owner of the sign-in state: who is signed in, with which settings. */
 export interface AuthenticationService {
-  /** Null for a visitor, and until the first load is done. */
+  /** Null for visitors, and until the user has loaded for the first time. */
   currentUser: CurrentUser | null;
   readonly currentUser$: ReadOnlyObservableValue<CurrentUser | null>;
   /** After every change of the current user or of a visitor's settings. */
@@ -44,7 +44,7 @@ export interface AuthenticationService {
   onAfterLogin(options: { nextState?: string | null }): angular.IPromise<unknown> | undefined;
   /** The next sign-in in this tab leads back to the page that is open. */
   returnAfterLogin(): void;
-  /** Whether the session has ended elsewhere. The user is told then, and signs in again. */
+  /** Whether the session has ended elsewhere, for example on another device. If so, the user is told and must sign in again. */
   hasSessionEnded(): PromiseLike<boolean>;
   /** The next change of the current user is this page's own doing. */
   startActiveUserAuth(): void;

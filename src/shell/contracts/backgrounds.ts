@@ -4,7 +4,7 @@ import type { DialogHandle } from '../../ui/contracts';
 
 /** A user's background settings for one kind of device. */
 export interface BackgroundSettings {
-  /** Null: the default background. */
+  /** Null means the default background. */
   backgroundId?: number | null;
   dark?: boolean;
   transparent?: boolean;

@@ -9,9 +9,9 @@ export interface ShownError {
   message?: string;
 }
 
-/** One error dialog at a time, for states, lazy modules and responses that block everything. */
+/** Shows one error dialog at a time, for states, lazy modules and responses that block the whole client. */
 export interface ErrorDialogService {
-  /** Nothing when it may not be shown; else settles when the dialog has closed. */
+  /** Returns undefined if the dialog may not be shown. Otherwise the promise settles when the dialog has closed. */
   openErrorDialog(params: { error: ShownError }): angular.IPromise<unknown> | undefined;
   openApiLimitExceededDialog(params: { error: ShownError }): unknown;
 }

@@ -25,7 +25,7 @@ export interface LazyModuleConfiguration {
   files: readonly string[];
   dependencies: readonly string[];
   appTypes?: readonly AppType[];
-  /** Its files must load one after another. */
+  /** The module's files must load one after another. */
   serie?: boolean;
 }
 
@@ -36,9 +36,9 @@ export interface TavrinLazyModules {
   viewModuleNames: Readonly<Record<string, string>>;
 }
 
-/** The one way to load what the start-up bundle leaves out. */
+/** Loads all code that is not in the start-up bundle. */
 export interface TavrinLazyLoad {
-  /** Loads modules after those that they need, and gives the named services of them. */
+  /** Loads modules together with their dependencies, and resolves with the named services. */
   load<Name extends keyof Injectables = never>(
     modules: string | readonly string[],
     namesToInject?: readonly Name[],

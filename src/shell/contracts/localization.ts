@@ -27,7 +27,7 @@ interface Interpolation {
   setLocale(language: string): void;
   getInterpolationIdentifier(): string;
   useSanitizeValueStrategy(strategy: unknown): void;
-  /** Only the `translate` directive passes a `strategy`; its result is HTML, every other result is plain text. */
+  /** Only the `translate` directive passes a `strategy`. The result is then HTML, otherwise it is plain text. */
   interpolate(text: unknown, values?: Record<string, any>, context?: string, strategy?: unknown, id?: string): unknown;
 }
 

@@ -52,7 +52,7 @@ export interface TavrinHistoryService {
   goBackToLastState(options?: { forceReload?: boolean; stateFnOptions?: Record<string, any> }): unknown;
 }
 
-/** For configuration blocks that declare states. */
+/** For config blocks that declare states. */
 export interface RouterServiceProvider {
   readonly resolvePartials: Readonly<Record<'forbidIfGuest' | 'setTitle' | 'notAvailableOffline', Record<string, any>>>;
   getOrLoadTemplate(params: {
@@ -110,7 +110,7 @@ declare module '../../framework/injectables' {
     RecentGlobalSearchQueriesService: RecentGlobalSearchQueriesService;
     /** Workspaces, lists and entries in one search. */
     GlobalResourceSearchDialog: () => DialogHandle;
-    /** With `resolveWithEntry` a click on a result gives that entry. */
+    /** With `resolveWithEntry`, clicking a result closes the dialog and resolves with that entry. */
     GlobalSearchDialog: (params?: { resolveWithEntry?: boolean }) => DialogHandle;
 
     WorkspaceService: { openCreateWorkspaceModal(): angular.IPromise<Workspace> };

@@ -71,7 +71,7 @@ declare module '../../framework/injectables' {
     /** Some pointer of the device is coarse. */
     tavrinIsOnTouchScreen: boolean;
     tavrinIsInsideAnIframe: boolean;
-    /** In the desktop shell. */
+    /** True in the desktop shell. */
     tavrinIsInsideElectron: boolean;
     tavrinInWindowsStore: boolean;
     tavrinIsInLegacyBrowser: boolean;

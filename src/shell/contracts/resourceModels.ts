@@ -43,7 +43,7 @@ import type { ActionName } from '../../shared/sdkConstants';
 import type { Renumbering } from '../../shared/utils/renumbering';
 import type { ActionParams } from './sdkClient';
 
-/** The one argument can be left out when nothing in it is required. */
+/** Makes the argument optional if none of its members is required. */
 type Argument<Value> = [Value] extends [void] ? [] : {} extends Value ? [Value?] : [Value];
 
 /** Reads through the data SDK. */
@@ -88,12 +88,12 @@ export interface Changes<Item> {
 export interface EntryChanges extends Changes<ListEntry> {
   /** Deleted for good. */
   deleted?: ListEntry[] | null;
-  /** Only for pages that follow the tree (`followTree`): see `withRenumbered`. */
+  /** Only for pages that subscribe to the tree with `followTree`. See `withRenumbered`. */
   renumbered?: Renumbering;
 }
 
 interface ElementChanges extends Changes<ListElement> {
-  /** All elements of the list, as they are now. */
+  /** All current elements of the list. */
   elements: ListElement[];
   elementsMap: Record<string, ListElement>;
 }
@@ -122,12 +122,12 @@ export interface EntriesModel {
     filter: FilterTree | null;
     listElements: readonly ListElement[];
     elementcategories: readonly ElementCategory[];
-    /** Null for a visitor. */
+    /** Null for visitors. */
     currentUser: CurrentUser | null;
     userTagAssignments?: readonly TagAssignment[] | null;
   }): ListEntry[];
   subscribe: Subscribe<EntryChanges>;
-  /** Too much has changed to tell: read the entries again. */
+  /** Fires when too much has changed to report single changes. Load the entries again. */
   onReloadNeeded: Subscribe<User | undefined>;
   copy: Builds<'COPY_LIST_ENTRIES'>;
   moveListEntriesToList: Builds<'MOVE_LIST_ENTRIES_TO_LIST'>;
@@ -275,7 +275,7 @@ interface GlobalEntriesModel {
   loadStatisticsForFormsApp: Load;
 }
 
-/** Where, and what the user would like to do there. */
+/** The resource, and the permissions that the user needs there. */
 export interface PermissionQuery {
   listId?: number | null;
   workspaceId?: number | null;
@@ -310,7 +310,7 @@ interface CurrentUserModel extends PermissionChecks {
   loadAllListViews: Load<any, LoaderParameters['currentUser.loadAllListViews']>;
   luceneSearchComments: Load<any, LoaderParameters['currentUser.luceneSearchComments']>;
   loadBackgrounds: Load<Background[]>;
-  /** Null after a sign-out. */
+  /** Passes null after a sign-out. */
   subscribe: Subscribe<CurrentUser | null>;
   installApp: Builds<'INSTALL_APP'>;
   uninstallApp: Builds<'UNINSTALL_APP'>;
@@ -367,7 +367,7 @@ interface MembersModel {
   subscribe: Subscribe<UserWithAccess[]>;
 }
 
-/** Makes a record that reads, follows and changes one resource. Making one asks nothing. */
+/** Creates models that read, observe and change one resource. Creating a model sends no request. */
 export interface ResourceModels {
   // lists and their content
   entries(identifiers: InList): EntriesModel;

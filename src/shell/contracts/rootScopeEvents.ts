@@ -30,7 +30,7 @@ declare module '../../framework/rootScope' {
     'socket::push::notifications': [message: { action?: string; data?: Notification[] }];
     'socket::push::remindertemplates': [];
     'socket::push::subscriptions': [message: { action?: string; data?: Subscription | Subscription[] }];
-    /** By the server, in any request: the session may have ended on another device. */
+    /** The server has rejected the access token in any request. The session may have ended on another device. */
     'tavrin-access-token-refused': [];
     'tavrin-activities-might-be-outdated': [where: { listId?: number; workspaceId?: number }];
     'tavrin-automations-might-be-outdated': [where: { organizationId: number }];

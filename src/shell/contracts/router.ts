@@ -12,13 +12,13 @@ interface StateValues {
   // in every state
   isAuthenticated: boolean;
   authenticatedUser: CurrentUser | null;
-  /** Nothing: who names it is made when the second part of the client is there. */
+  /** Has no value. Resolves that depend on it wait for the second part of the client. */
   secondPart: unknown;
   ensureAppIsInstalled: unknown;
   forbidIfBrowserNotSupported: boolean;
   translateReady: unknown;
 
-  // of the state that asks
+  // only in states that declare them
   lazyLoad: unknown;
   initialElementcategories: ElementCategory[];
   initialList: List;

@@ -16,7 +16,7 @@ export interface ActionParams<Payload = any> {
 
 /** Options that are sent with an action. */
 interface ActionOptions {
-  /** A failure drops the action and takes its change back without asking the user. */
+  /** If the action fails, it is dropped and its change is reverted without asking the user. */
   failSilently?: boolean;
   /** The caller of `dispatch` shows the error itself. */
   manualErrorHandling?: boolean;
@@ -32,7 +32,7 @@ interface ActionOptions {
 }
 
 export interface DispatchOptions extends ActionOptions {
-  /** True when absent. */
+  /** True by default. */
   addToUndoStack?: boolean;
 }
 
@@ -43,14 +43,14 @@ export interface ActionObject extends ActionParams, ActionOptions {
 
 export interface QueuedAction extends ActionObject {
   resource: ResourceKind;
-  /** Its transaction has been committed, so it is stored and will be sent. */
+  /** The action's transaction has been committed, so the action is stored and will be sent. */
   committed?: boolean;
-  /** Null until it has failed. */
+  /** Null unless the action has failed. */
   error: any;
   timestamp?: unknown;
 }
 
-/** One record for the life of the page, updated in place. */
+/** The connection state. The page has one such record, which is updated in place. */
 export interface Connection {
   onLine: boolean;
   /** HTTP status of the last health check; 408: no response in time, -1: no connection. */
@@ -128,7 +128,7 @@ export interface TavrinStore extends Commands, ResourceModels {
   readonly resources: typeof tavrinSDKConstants.resources;
   readonly workerErrors: typeof tavrinSDKConstants.workerErrors;
 
-  /** Where the SDK runs; each of the four reloads the page. For developers. */
+  /** These four methods choose where the SDK runs and reload the page. They are for developers. */
   useMainThread(): void;
   useWebWorker(): void;
   useSharedWorker(): void;
@@ -156,13 +156,13 @@ export interface TavrinStore extends Commands, ResourceModels {
   /** Resolves once the SDK has accepted the action. Actions that only the server can perform resolve with its response. */
   dispatch<Result = any>(action: ActionParams, options?: DispatchOptions): angular.IPromise<Result>;
   undo(): angular.IPromise<null>;
-  /** For a button that takes back the change that is the newest now, also when others have followed. */
+  /** Returns a function that undoes the change that is the latest one now, even if others have followed. Use it for Undo buttons. */
   prepareUndo(): () => angular.IPromise<null>;
   redo(): angular.IPromise<null>;
-  /** Where undoing leads back to: the screen on which the next actions are made. */
+  /** Sets how undo returns to the screen on which the next actions are made. */
   setUndoContext(restore: () => void): void;
   debugActions(): void;
-  /** All actions dispatched with the transaction's id are sent together, or taken back together when the body fails. */
+  /** All actions dispatched with the transaction's id are sent together. If the body fails, all of them are reverted. */
   runInTransaction<Result>(body: (transaction: Transaction) => Result | PromiseLike<Result>): angular.IPromise<Result>;
   /**
    * Returns the entry with the user's changes that the SDK has not confirmed yet. Editors must start from it: otherwise a user who

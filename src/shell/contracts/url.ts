@@ -9,7 +9,7 @@ export interface StateRef {
 
 export interface ParsedUrl {
   url: string;
-  /** With its colon. Every part that is missing is the empty text. */
+  /** Includes the colon. All missing parts are empty strings. */
   protocol: string;
   host: string;
   hostname: string;
@@ -17,7 +17,7 @@ export interface ParsedUrl {
   pathname: string;
   search: string;
   params: Record<string, string>;
-  /** Without the "#". */
+  /** Does not include the "#". */
   hash: string;
 }
 
@@ -37,7 +37,7 @@ export interface ListTarget {
   /** The current list when absent. */
   listShortId?: string;
   listName?: string | null;
-  /** False: the list's default view, also within the same list. */
+  /** False opens the list's default view, even from within the same list. */
   includeView?: boolean;
   viewShortId?: string | null;
   /** Handed to the list page, not part of the URL. */
@@ -77,7 +77,7 @@ interface PublicAddress {
   viewShortId?: string | null;
 }
 
-/** The one place that forms, reads and opens URLs. */
+/** Builds, parses and opens all URLs. */
 export interface TavrinUrlService {
   // URLs on the server and static files
   getAbsolutePath(path: string): string;

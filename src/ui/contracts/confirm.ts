@@ -41,9 +41,9 @@ export interface TavrinConfirmService {
   confirmDeprecateList(list: Named): angular.IPromise<true>;
   confirmDeleteElement(element: Named): angular.IPromise<true>;
   confirmDeprecateElement(element: Named): angular.IPromise<true>;
-  /** With `displayString` the question is about that one entry, and names it. */
+  /** If `displayString` is given, the question names that single entry. */
   confirmDeprecateListEntries(options: { entryNamePlural: string; displayString?: string }): angular.IPromise<true>;
-  /** Follows the promise; shows a spinner with a Cancel button when it takes longer than `minTime` milliseconds. */
+  /** Waits for the promise. Shows a spinner with a Cancel button if it takes longer than `minTime` milliseconds. */
   cancelableSpinner<Result>(options: Question & { promise: PromiseLike<Result>; minTime?: number }): angular.IPromise<Result>;
 }
 

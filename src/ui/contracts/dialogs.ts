@@ -4,7 +4,7 @@ import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../.
 export type DialogMode = 'modal' | 'alert' | 'dropdown' | 'inline' | 'overlay';
 export type DockMode = 'innerLeft' | 'innerRight' | 'outerLeft' | 'outerRight' | 'none';
 
-/** Why a dialog is to close. The named ones stand in `reasonsToClose`; callers may pass any other text. */
+/** The reason for closing a dialog. Common reasons are in `reasonsToClose`, but callers may pass any other string. */
 export type CloseReason = string;
 
 interface ReasonsToClose {
@@ -51,23 +51,23 @@ export interface DialogOptions {
   title?: string;
   /** `modal` by default. */
   mode?: DialogMode;
-  /** All that it draws comes with the first screen: it does not wait for the second part of the client. */
+  /** The dialog needs only code of the first screen, so it opens without waiting for the second part of the client. */
   isForFirstScreen?: boolean;
   showHeader?: boolean;
   /** Leaves the focus where it is when the dialog opens; by default only inline. */
   keepCurrentFocus?: boolean;
   /** Enter submits the top page. */
   submitOnEnter?: boolean;
-  /** With submit and cancel buttons instead of a close icon; by default only modal. */
+  /** Shows submit and cancel buttons instead of a close icon. By default only modal dialogs do. */
   isForm?: boolean;
   /** The result of the last page is the result of all pages in the container. */
   isWizard?: boolean;
-  /** Only its own button does what the page is for: the Back arrow and a second click on its toggle cancel it. */
+  /** The page's action runs only when its own button is clicked. The Back arrow and a second click on the toggle cancel the page. */
   isAction?: boolean;
-  /** In pixels; without one it takes the free space that it needs. */
+  /** Maximum height in pixels. By default the dropdown uses the free space that it needs. */
   maxHeightInDropdownMode?: number | null;
   maxWidthInDropdownMode?: number | null;
-  /** The page stands on the left, and what is opened from it beside it, where there is room. */
+  /** Shows this page on the left, and pages opened from it beside it, if there is enough room. */
   useAsMaster?: boolean;
   /** The page replaces the other details of a container that shows a master page. */
   useAsDetails?: boolean;
@@ -77,15 +77,15 @@ export interface DialogOptions {
   preferredDockMode?: DockMode;
   alwaysDocked?: boolean;
   shouldCloseOnClickOutsideInInlineMode?: boolean | ((click: { event: JQuery.TriggeredEvent | Event }) => boolean);
-  /** Always true by default. Not asked about a transition with `custom: { keepsDialogsOpen: true }`. */
+  /** Returns true by default. It is not called for transitions with `custom: { keepsDialogsOpen: true }`. */
   shouldCloseOnStateChange?: (change: StateChange) => boolean;
-  /** A dialog of the same recycling key takes this one's container over. */
+  /** A later dialog with the same recycling key reuses this one's container. */
   recyclableAs?: string;
   /** "right" opens towards the right of the toggle, another text towards the left. */
   preferredDropdownPositionX?: string;
   /** "bottom" opens below the toggle, another text above it. */
   preferredDropdownPositionY?: string;
-  /** The dropdown lies over its toggle element. */
+  /** Places the dropdown on top of its toggle element. */
   coverUpToggleElement?: boolean;
   showDropdownArrow?: boolean;
   /** Created with the page's `$scope`, `$dialog`, `$element` and the values of `resolve`. */
@@ -159,7 +159,7 @@ export interface DockSettings {
   sortOrder: number;
   isOpen?: boolean;
 }
-/** By dock keys. A dialog that was never docked has no place yet. */
+/** Dock settings by dock key. A dialog that was never docked has no position yet. */
 export type DockSettingsMap = Readonly<Record<string, Partial<DockSettings>>>;
 
 /** The container's controller, on the scopes of its pages as `dialogContainerController`. */
@@ -187,9 +187,9 @@ export interface DialogContainerController {
   readonly swipeToDismiss: boolean;
   /** The scopes of the pages by their ids. */
   readonly dialogScopes: Record<string, angular.IScope>;
-  /** All pages have closed, or the element around the container has gone: it takes no more. */
+  /** True if all pages have closed, or the element around the container was removed. The container then accepts no more dialogs. */
   isLeaving(): boolean;
-  /** False when the container was leaving. */
+  /** Resolves with false if the container was already closing. */
   handleAdditionalDialog(config: DialogConfig): angular.IPromise<boolean>;
   recycleDialogController(config: DialogConfig): unknown;
   submitDialog(config: DialogConfig, reason?: CloseReason): angular.IPromise<void>;
@@ -210,7 +210,7 @@ export interface OpenDialogContainer {
   controller: DialogContainerController;
 }
 
-/** The one way in which the client opens a dialog. */
+/** Opens and tracks all dialogs of the client. */
 export interface TavrinUiDialogService {
   readonly modes: { readonly [Mode in DialogMode]: Mode };
   readonly dockModes: { readonly [Mode in DockMode]: Mode };
@@ -218,7 +218,7 @@ export interface TavrinUiDialogService {
   createDialog<Result = any>(defaults?: DialogOptions): DialogHandle<Result>;
   /** A dialog without a header that looks like a menu. */
   createContextMenu<Result = any>(defaults: DialogOptions): DialogHandle<Result>;
-  /** Only containers register themselves; the returned function takes the registration back. */
+  /** Called by dialog containers only. The returned function unregisters the container. */
   registerDialogContainerController(container: OpenDialogContainer): Unsubscribe;
   isDialogContainerOnTopOfTheStack(controller: DialogContainerController): boolean;
   closeDialogByContainerKey(options: { containerKey: string; closeWhenDocked?: boolean }): void;
@@ -243,7 +243,7 @@ export interface TavrinUiDialogService {
 declare module '../../framework/injectables' {
   interface Injectables {
     TavrinUiDialogService: TavrinUiDialogService;
-    /** Only in a dialog's own controller. */
+    /** Available only in a dialog's own controller. */
     $dialog: DialogPage;
   }
 }

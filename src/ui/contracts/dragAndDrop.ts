@@ -4,15 +4,15 @@ export type DragEventName =
   'cancel' | 'cloned' | 'drag' | 'dragend' | 'drop' | 'out' | 'over' | 'remove' | 'shadow' | 'drag-model' | 'drop-model' | 'remove-model';
 
 export interface DragOptions {
-  /** Elements that take drops besides the given containers. */
+  /** Makes further elements accept drops, in addition to the given containers. */
   isContainer?: (element: Element) => boolean;
   /** Whether this item may be dragged from its place. */
   moves?: (item: Element, source: Element, handle: Element, sibling: Element | null) => boolean;
-  /** Whether the item may be dropped there, before `sibling` (null: at the end). */
+  /** Whether the item may be dropped into `target`, before `sibling` (null means at the end). */
   accepts?: (item: Element, target: Element, source: Element, sibling: Element | null) => boolean;
-  /** Whether a press there starts no drag. */
+  /** Whether a press on `handle` must not start a drag. */
   invalid?: (item: Element, handle: Element) => boolean;
-  /** In which direction the items of a container follow each other. */
+  /** The direction in which the items of a container are laid out. */
   direction?: 'vertical' | 'horizontal' | 'mixed';
   /** Locks the floating copy to one axis. */
   axis?: 'x' | 'y';
@@ -21,7 +21,7 @@ export interface DragOptions {
   /** A drop outside every container puts the item back. */
   revertOnSpill?: boolean;
   removeOnSpill?: boolean;
-  /** Where the floating copy is put, also one for each source; the page's body by default. */
+  /** The parent of the floating copy, or a function that returns it for each source. The default is the page's body. */
   mirrorContainer?: Element | ((source: Element) => Element | undefined) | null;
   /** Milliseconds in which the others make room. */
   animationDuration?: number;
@@ -50,14 +50,14 @@ export interface DragAndDropConfiguration {
   /** Items are taken at elements with the attribute NAME-item-handle. */
   name?: string;
   options?: DragOptions;
-  /** By event name; called with the scope event and the event's values, elements wrapped. */
+  /** Listeners by event name. They receive the scope event and the event's values, with elements wrapped in jQuery. */
   on?: Partial<Record<DragEventName, (event: angular.IAngularEvent, ...values: any[]) => void>>;
   /** On the page's body while something is dragged. */
   inProgressClass?: string;
   dragAndDropScrolling?: boolean;
 }
 
-/** The last value of the event "drop-model": the arrays as they stand after the move. */
+/** The last value of the event "drop-model": the arrays after the move. */
 export interface ModelDrop<Item = any> {
   source: Item[];
   sourceIndex: number;
@@ -110,7 +110,7 @@ declare module '../../framework/injectables' {
     TavrinUiDragAndDropService: TavrinUiDragAndDropService;
     TavrinUiDragAndDropInterface: TavrinUiDragAndDropInterface;
     TavrinUiDragAndDropScrollInterface: TavrinUiDragAndDropScrollInterface;
-    /** Escape takes the drag back. */
+    /** Cancels the drag when the user presses Escape. */
     handleEscDuringDragAndDrop: (drake: Drake) => void;
     /** Containers under the dragged item scroll near their edges. */
     attachDragAndDropScrollingToDrake: (drake: Drake) => void;

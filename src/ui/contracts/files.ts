@@ -1,6 +1,6 @@
 /** Selecting and uploading files, and loading images. */
 
-/** A file that lies elsewhere: chosen with a cloud picker, or typed as a link. */
+/** A file that is stored elsewhere: chosen with a cloud picker, or entered as a link. */
 export interface FileLink {
   fileUrl: string;
   fileName: string;
@@ -26,14 +26,14 @@ export interface TavrinFileUploadService {
       elementUUID: string;
       entryUUID: string;
       files: readonly ChosenFile[];
-      /** True by default: the caller deals with a failure. */
+      /** True by default, which means that the caller handles errors. */
       manualErrorHandling?: boolean;
       returnUploadedFiles?: boolean;
     },
   ): angular.IPromise<any>;
 }
 
-/** All reject when the user cancels. */
+/** All methods reject when the user cancels. */
 export interface ThirdPartyFileProviderService {
   selectDropboxFiles(): angular.IPromise<FileLink[]>;
   selectGoogleDriveFiles(): angular.IPromise<FileLink[]>;

@@ -6,7 +6,7 @@ export interface TavrinFormController {
   /** True while no control has an error. */
   readonly isValid$: ReadOnlyObservableValue<boolean>;
   readonly showErrors$: ReadOnlyObservableValue<boolean>;
-  /** The form is invalid while the message holds something; the returned function takes the message back. */
+  /** Makes the form invalid while the message is not empty. The returned function unregisters the message. */
   registerErrorMessage(key: string, message$: ReadOnlyObservableValue<string | null | undefined>): Unsubscribe;
   setErrorMessage(key: string, message: string | null | undefined): void;
 }
@@ -19,7 +19,7 @@ export interface TavrinInlineEditInterface {
   };
   readonly attributes: { readonly container: 'tavrin-inline-edit-container'; readonly trigger: 'tavrin-inline-edit-trigger' };
   readonly events: { readonly namespace: 'tavrinInlineEdit'; readonly longClick: 'tavrin-long-click' };
-  /** An element's handle stands in its data under this key. */
+  /** The key under which an element's data contains its inline edit API. */
   readonly data: { readonly api: 'tavrinInlineEditApi' };
 }
 
@@ -39,7 +39,7 @@ export interface InlineEditHandle {
 
 export interface AutocompleteSuggestion {
   key: string | number;
-  /** The menu stands at this character instead of the caret. */
+  /** Positions the menu at this character instead of the caret. */
   characterIndexForPositioning?: number;
   onSelect: () => unknown;
   title?: string;

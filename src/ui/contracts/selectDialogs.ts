@@ -30,7 +30,7 @@ interface SelectParams<Option> {
 
 export interface SelectDialogParams<Option = any> extends SelectParams<Option> {
   initialOption?: Option | null;
-  /** Offers a row for choosing nothing, which gives null. */
+  /** Adds a row for selecting nothing, which resolves with null. */
   nullable?: boolean;
   nullOptionTitle?: string;
   /** Submits the dialog when the user clicks an option. This is the default in dropdowns and overlays. */
@@ -57,7 +57,7 @@ interface ColorSelectParams {
   colors?: readonly string[];
   /** More colours to choose from. */
   extendedPicker?: boolean;
-  /** Offers a row that takes the colour away, which gives null. */
+  /** Adds a row that removes the colour, which resolves with null. */
   nullable?: boolean;
 }
 export type TavrinUiColorSelectDialog = (params?: ColorSelectParams) => DialogHandle<string | null>;
@@ -105,7 +105,7 @@ export interface RichTextLink {
 export interface TableEditorValue {
   headerRow: boolean;
   rows: readonly (readonly string[])[];
-  /** One a column: "left", "center", "right", or none ("---" or null). */
+  /** Alignment of each column: "left", "center", "right", or none ("---" or null). */
   columnAlignments: readonly (string | null)[];
 }
 

@@ -8,7 +8,7 @@ type KeyEvent = KeyboardEvent | JQuery.TriggeredEvent;
 /** A key combination, and the fields that shortcut listeners receive for it. It has either a `keyCode` or a `key`. */
 export interface KeyVariant {
   keyCode?: number;
-  /** For characters whose key codes differ between keyboards. */
+  /** Use this for characters whose key codes differ between keyboard layouts. */
   key?: string;
   ctrl?: boolean;
   /** Cmd on a Mac. */
@@ -36,7 +36,7 @@ export interface Shortcut {
   descriptionTranslationId: string;
   action: string;
   variants: readonly KeyVariant[];
-  /** Left out of the shortcuts dialog. */
+  /** Hides the shortcut in the shortcuts dialog. */
   isUnlisted?: boolean;
 }
 
@@ -51,7 +51,7 @@ export type ShortcutAction = KeyVariant & { type: string };
 export interface ShortcutService {
   readonly AMOUNT_ONE_PAGE: 'AMOUNT_ONE_PAGE';
   readonly AMOUNT_AS_MUCH_AS_POSSIBLE: 'AMOUNT_AS_MUCH_AS_POSSIBLE';
-  /** By the names of the scopes, in the order in which the shortcuts dialog shows them. */
+  /** Shortcuts by scope name, in the order of the shortcuts dialog. */
   readonly shortcutsByView: Readonly<Record<string, ShortcutScope>>;
   getReadableKeysFromVariant(variant: KeyVariant): string[];
   eventMatchesShortcutVariant(event: KeyEvent, variant: KeyVariant): boolean;

@@ -26,23 +26,23 @@ export interface ToastFields {
     iconClass: string;
     options: readonly { text: string; onClick: (event: Event) => unknown }[];
   } | null;
-  /** At most one toast of a key is shown at a time. */
+  /** Only one toast with the same key is shown at a time. */
   uniqueKey?: unknown;
   linkUiSref?: string;
   linkText?: string;
   onOkayButtonClicked?: OnToastClick;
-  /** Without one the page is loaded again. */
+  /** By default the button reloads the page. */
   onReloadButtonClicked?: OnToastClick;
   onCustomButtonClicked?: OnToastClick;
   onLinkButtonClicked?: OnToastClick;
-  /** Without one a click dismisses the toast; with false or null it does nothing. */
+  /** By default a click dismisses the toast. With false or null it does nothing. */
   onClick?: OnToastClick | false | null;
   /** Called by every dismissal; false keeps the toast. */
   onClose?: () => unknown;
 }
 
 export interface ToastOptions extends ToastFields {
-  /** Milliseconds until the toast goes by itself. Without it, it stays. */
+  /** Milliseconds until the toast disappears. By default it stays. */
   timeout?: number;
   /** Above the other toasts instead of below them. */
   renderOnTop?: boolean;

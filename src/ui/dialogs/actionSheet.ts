@@ -43,7 +43,7 @@ module('tavrin.ui').factory(
   ),
 );
 
-/** Inside a toggle: a menu whose rows stand in the template. */
+/** Declares a menu inside a toggle, with its rows in the template. */
 module('tavrin.ui').directive(
   'tavrinUiActionSheet',
   inject(['$compile', 'TavrinUiDialogService', 'tavrinIsOnMobilePhone'], ($compile, TavrinUiDialogService, tavrinIsOnMobilePhone) => ({

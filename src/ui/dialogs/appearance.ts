@@ -114,7 +114,7 @@ interface ViewState {
   scrollTopDetails: number;
 }
 
-/** All that the container's template asks. */
+/** Returns the values that the container's template needs. */
 export function describeView(appearance: ReturnType<typeof makeAppearance>, created: DialogConfig, state: ViewState) {
   const { masterDialog, currentDialog, previousDialog, mode } = state;
   return {

@@ -15,7 +15,7 @@ interface Needs {
 /** Clicks in the first moments belong to what opened the dialog. */
 const deafMilliseconds = 500;
 
-/** They use Enter themselves; text fields of one line leave it to the dialog. */
+/** Controls that handle Enter themselves. Single-line text fields leave it to the dialog. */
 const controls = [
   'a[href]',
   'button',

@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { Question, TavrinConfirmService } from '../contracts';
 
-/** Together longer, the two buttons stand below each other. */
+/** If the texts of the two buttons are longer than this in total, the buttons are stacked. */
 const longestTextsSideBySide = 20;
 
 const primary = 'tavrin-button-primary';

@@ -14,7 +14,7 @@ export function makeHeightAnimation({ area, awaitTransition }: Needs) {
     const thisRun = run;
     const before = area.offsetHeight;
     area.style.height = `${before}px`;
-    // a new page needs a moment until its content stands
+    // the content of a new page takes a moment to render
     await wait(pagesWereRemoved ? 0 : 100);
     if (thisRun !== run) return;
 

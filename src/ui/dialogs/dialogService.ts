@@ -12,7 +12,7 @@ const doubleClickMilliseconds = 500;
 
 const given = (options?: object) => pickBy(options, (value) => value !== undefined) as DialogOptions;
 
-/** Unless a dialog says otherwise: a submit gives nothing, a cancel rejects. */
+/** The default close handler: submitting resolves without a value, cancelling rejects. */
 const defaultCloseHandler: DialogConfig['closeHandler'] = ({ isSubmit, resolve, reject }) => (isSubmit ? resolve(null) : reject());
 
 module('tavrin.ui').factory(
@@ -49,7 +49,7 @@ module('tavrin.ui').factory(
         return `tavrin-dialog-${lastId}`;
       };
 
-      /** One that is about to leave takes nothing in: what it were given would go with it. */
+      /** Skips containers that are closing, because a dialog added to them would close with them. */
       const findContainer = (key: 'containerKey' | 'recyclableAs', value: string | undefined) =>
         value === undefined
           ? undefined

@@ -185,7 +185,7 @@ module('tavrin.ui').directive(
           if ($attrs.tvnItem !== undefined && document.activeElement === document.body) $element.trigger('focus');
         }
 
-        /** Whether the event means this toggle. */
+        /** Whether the event was meant for this toggle. */
         function isMeant(event: JQuery.TriggeredEvent) {
           const target = angular.element(event.target as Element) as JQLite;
           // a click by keyboard has no pointer that could have moved

@@ -10,7 +10,7 @@ const areaClass = 'tavrin-ui-dockable-dialogs-container';
 /** Smallest width in pixels, and the share of the window's width that is the largest. */
 const limits: Partial<Record<DockMode, [smallest: number, share: number]>> = { outerRight: [300, 1 / 2], outerLeft: [250, 1 / 3] };
 
-/** One of the four places at the sides of the page in which dialogs stay while the user works beside them. */
+/** A dock area on one side of the page. Dialogs stay open there while the user works with the page. */
 module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-docked-dialogs-container',
   controllerAs: 'dockedDialogsController',
@@ -54,7 +54,7 @@ module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
       const bodyClass = `${areaClass}-is-visible--${toKebabCase(dockMode)}`;
       const body = angular.element(document.body);
       const unsubscribe = visible$.stream((isVisible) => body.toggleClass(bodyClass, isVisible));
-      // what lies beside the area has another place and size then
+      // elements beside the dock area change their position and size
       const endOfChanges = visible$.onChange(() => $scope.$applyAsync(() => TavrinGlobalEventService.triggerResize()));
       onScopeEnd($scope, () => {
         unsubscribe();

@@ -55,12 +55,12 @@ const defaultSettings: DockSettingsMap = {
 
 const dockModes: readonly DockMode[] = ['outerRight', 'innerRight', 'innerLeft', 'outerLeft'];
 
-/** A window without room for the navigation beside the page; the style of the dock areas names the same width. */
+/** Windows of this width have no room for the navigation beside the page. The style sheet of the dock areas uses the same width. */
 const narrowWindow = '(max-width: 700px)';
 
 const undocked: DockSettings = { dockMode: 'none', sortOrder: 0 };
 
-/** Where dialogs are docked, in which order, and how wide the areas are: kept for the next visit. */
+/** Stores which dialogs are docked where, their order, and the widths of the dock areas for the next visit. */
 export function makeDockSettings(needs: Needs): DockMembers {
   const { ObservableValue, storage, isOnPhone, isInsideAFrame, getOpenContainers, triggerResize } = needs;
   const defaults: DockSettingsMap = mapValues({ ...defaultSettings, ...needs.defaults }, (_, key) => ({
@@ -165,7 +165,7 @@ export function makeDockSettings(needs: Needs): DockMembers {
         Object.keys(all).filter((other) => other !== key && all[other].dockMode === dockMode),
         (other) => all[other].sortOrder ?? 0,
       );
-      // a dialog that comes back takes its old place
+      // a dialog that is docked again returns to its old position
       const place = update.sortOrder === undefined && settings.sortOrder;
       const inOrder = others.toSpliced(
         typeof place === 'number' ? place : findPlace(others, update.sortOrder ?? countDocked(dockMode)),

@@ -42,7 +42,7 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
 
       function end() {
         isResizing = false;
-        // the release must not select what lies beneath it
+        // releasing the pointer must not select text beneath it
         setTimeout(() => body.removeClass('unselectable--forced'));
         page.off(namespace);
         onResizeEnd();

@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
-/** One character, or the two letters of a flag, with the marks that change its look. */
+/** Matches one character, or the two regional indicators of a flag, with an optional variation selector. */
 const character = '(?:\\p{Regional_Indicator}{2}|.)[\\uFE0E\\uFE0F]?';
 const change = '(?:[\\u0300-\\u036F\\uFE20-\\uFE2F\\u20D0-\\u20FF]|[\\u{1F3FB}-\\u{1F3FF}])?';
 const oneSymbol = new RegExp(`^${character}${change}(?:\\u200D${character}${change})*$`, 'su');

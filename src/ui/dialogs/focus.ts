@@ -7,12 +7,12 @@ const alwaysWithinReach =
 
 const mostFramesUntilShown = 60;
 
-/** Docked dialogs that take the focus as soon as they are shown. */
+/** Docked dialogs that receive the focus as soon as they are visible. */
 const waitingForFocus = new Set<HTMLElement>();
 
 const textFields = 'input, textarea, [contenteditable]';
 
-/** How many open dialogs cover an element. */
+/** Number of open dialogs that cover each element. */
 const covers = new Map<HTMLElement, number>();
 
 /** A question stays above a dialog that opens after it. */
@@ -71,7 +71,7 @@ interface Needs {
   getCurrentPage(): DialogConfig | undefined;
 }
 
-/** Where the focus was before the dialog opened, and on each of its pages: it goes back there. */
+/** Remembers the focused element before the dialog opened and on each of its pages, and restores the focus there. */
 export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: Needs) {
   const onPages = new WeakMap<DialogConfig, HTMLElement>();
   let beforeOpening: HTMLElement | null = null;
@@ -79,7 +79,7 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
   let waitingFrame = 0;
 
   function moveTo(element: HTMLElement | null | undefined) {
-    // the on-screen keyboard comes only when the user asks for it
+    // open the on-screen keyboard only when the user taps a field
     if (!element?.isConnected || (isOnMobile && element.matches(textFields))) return false;
     element.focus({ preventScroll: true });
     return document.activeElement === element;

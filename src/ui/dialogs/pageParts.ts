@@ -8,7 +8,7 @@ const slots = ['cancelButton', 'backButton', 'title', 'submitButton'] as const;
 const portal = (slot: string, key: string) =>
   `<tav-portal ng-if="::hasSlot('${slot}')" key="tavrin-ui-dialog:${key}"><div class="tavrin-ui-dialog__header__portal" ng-transclude="${slot}"></div></tav-portal>`;
 
-/** The usual submit button with a text of its own, for pages that need nothing else there. */
+/** The default submit button with a custom text, for pages that need no other controls there. */
 const submitButton = ({ submitTitle, submitDisabled }: angular.IAttributes) =>
   `<tav-portal key="tavrin-ui-dialog:submit-button"><div class="tavrin-ui-dialog__header__portal"><button type="button"
     class="tavrin-button-primary tavrin-button-small" ${submitDisabled ? `tav-disabled="${submitDisabled}"` : ''} translate="${submitTitle}"

@@ -14,13 +14,13 @@ interface Needs {
   first: DialogConfig;
   reasons: Record<'backButtonClicked' | 'clickOutside' | 'replacedDetailsDialogs' | 'swipeToDismiss' | 'toggleButtonClicked', CloseReason>;
   hasRoomForMasterAndDetails(): boolean;
-  /** Whether closing the page would throw away a text. */
+  /** Whether closing the page would discard text that the user has typed. */
   hasTypedText(page: DialogConfig): boolean;
   /** The next change of pages slides in that direction. */
   slideTo(page: 'next' | 'previous' | null): void;
   /** Runs a digest, so that promise callbacks run at once and not only after the user's next key press. */
   digest(): void;
-  /** All pages have closed: the container goes, with these as the last. */
+  /** Called when all pages have closed, with the last ones. The container then closes, too. */
   leave(pages: readonly DialogConfig[], reason: CloseReason | undefined): void;
 }
 
@@ -30,7 +30,7 @@ interface CloseStep {
   reason: CloseReason | undefined;
   /** Whether the page leaves the stack by itself, with or without sliding, or whoever closes it takes it out. */
   removal?: 'slide' | 'plain' | 'byCaller';
-  /** Once the page has closed, however late its handler has decided. */
+  /** Runs after the page has closed, even if its close handler took long. */
   afterwards?: () => unknown;
 }
 
@@ -68,14 +68,14 @@ export function makePageStack(needs: Needs) {
     setPages(rest);
   }
 
-  /** They happen while the user means something else. */
+  /** Reasons that are often unintentional: the user may have wanted to do something else. */
   const isAccidental = (reason: CloseReason | undefined) => reason === reasons.clickOutside || reason === reasons.swipeToDismiss;
   const isHalfFilled = (page: DialogConfig) => Boolean(page.isForm) && hasTypedText(page);
 
-  /** Whether the page goes. */
+  /** Closes a page if its close handler agrees. Resolves with whether the page has closed. */
   async function close({ page, isSubmit = false, reason, removal = 'slide', afterwards = () => {} }: CloseStep): Promise<boolean> {
     if (page.isClosed || isLeaving || isAsking()) return page.isClosed;
-    // A half-filled form is not thrown away by accident, unless its handler has asked the user first.
+    // Do not discard a half-filled form by accident, unless its close handler has asked the user first.
     let isKept = isAccidental(reason) && (isHalfFilled(page) || (Boolean(page.isWizard) && getPages().some(isHalfFilled)));
     let isDecided = false;
     let isDecidedAtOnce = false;
@@ -121,7 +121,7 @@ export function makePageStack(needs: Needs) {
     return isDecided;
   }
 
-  /** False when a page that stays keeps those beneath it, too. */
+  /** Closes the pages above the given one. Resolves with false if one of them stays open and so keeps the pages beneath it open. */
   async function closeAbove(page: DialogConfig, reason: CloseReason | undefined) {
     const pages = getPages();
     for (const above of pagesFromTop(pages.slice(pages.indexOf(page) + 1))) {
@@ -131,7 +131,7 @@ export function makePageStack(needs: Needs) {
     return true;
   }
 
-  /** A master page alone has nothing to show beside it. */
+  /** Closes a master page that has no details page left beside it. */
   async function closeLonelyMaster(reason: CloseReason | undefined) {
     const { master, details } = layout$.getValue();
     if (master && details.every(({ isClosed }) => isClosed)) await close({ page: master, reason });
@@ -197,14 +197,14 @@ export function makePageStack(needs: Needs) {
     isLeaving: () => isLeaving,
     clear: () => layout$.setValue({ all: [], master: undefined, details: [] }),
 
-    /** One page after the other. False when the container was leaving: the page needs another one. */
+    /** Adds pages one after another. Resolves with false if the container was closing, so that the page needs another container. */
     add(page: DialogConfig, slides: () => boolean): Promise<boolean> {
       const addition = lastAddition.then(() => add(page, slides));
       lastAddition = addition.catch(() => {});
       return addition;
     },
 
-    /** The new page takes the place of all others. */
+    /** Replaces all pages with the new one. */
     async recycle(page: DialogConfig) {
       const before = getPages();
       setPages([page, ...before]);

@@ -48,7 +48,7 @@ module('tavrin.ui').directive(
           last$: computed(scope, [layout$], ({ all }) => all.at(-1) === config),
         });
         const page: Page = { config, scope, element: angular.element() };
-        // it stands in its column before its content is made: that may measure itself
+        // add the page to its column before its content is linked, because the content may measure itself
         linkPage(scope, (clone) => {
           page.element = clone!.attr('dialog-id', config.id);
           column.insertBefore(clone![0], next);
@@ -140,7 +140,7 @@ module('tavrin.ui')
             element.append(renderedElement);
             return;
           }
-          /** Put into the page before it is linked: its parts ask for the container around them. */
+          /** Inserts the template into the page before linking it, because its directives require the container around them. */
           const render = (text: string) => {
             const content = angular.element(`<div>${text.trim()}</div>`).contents() as JQLite;
             element.append(content);

@@ -14,7 +14,7 @@ interface Container {
 
 const placeOfDropdown = { left: '', right: '', top: '', bottom: '', maxHeight: '', maxWidth: '' };
 
-/** The container's element stands in the page's body, in a dock area, or for good in an element of the page. */
+/** Moves the container's element to its position: the page's body, a dock area, or permanently an element of the page. */
 export function followPlace({
   $injector,
   scope,
@@ -59,7 +59,7 @@ export function followPlace({
   onScopeEnd(scope, unsubscribe);
 }
 
-/** A dropdown stands beside its toggle element. */
+/** Keeps a dropdown positioned beside its toggle element. */
 export function followToggleElement({
   $injector,
   scope,

@@ -11,7 +11,7 @@ interface Needs {
 
 const scrollEvent = 'scroll.tavrinUiDialogFloatingHeadersOnScroll';
 
-/** Follows how far a page is scrolled, from when its content stands: the header above it casts a shadow then. */
+/** Tracks the scroll position of a page once its content has rendered, so that the header can show a shadow. */
 export function followScrolling({ scope, box, page$, scrollTop$ }: Needs) {
   let pane: JQLite | undefined;
   let timer = 0;

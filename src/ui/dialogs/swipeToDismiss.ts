@@ -8,7 +8,7 @@ const [activation, refusal, dismissal] = [5, 50, 100];
 /** Upwards the box resists. */
 const dampen = (distance: number) => (distance < -1 ? -2 * Math.log2(-distance) : distance);
 
-/** On touch screens a swipe downwards takes a dialog away. */
+/** Closes a dialog when the user swipes down on a touch screen. */
 module('tavrin.ui').directive(
   'tavrinUiDialogSwipeToDismiss',
   inject(

@@ -142,7 +142,7 @@ module('tavrin.ui').directive(
           getCurrentPage: () => layout$.getValue().details.at(-1),
         });
 
-        /** How a page's controller and template talk to the container. */
+        /** Creates the `$dialog` handle through which a page's controller and template use the container. */
         const makePageHandle = (page: DialogConfig): DialogPage => ({
           id: page.id,
           mode: page.mode,
@@ -267,7 +267,7 @@ module('tavrin.ui').directive(
         setTimeout(() => windowElement.removeClass(`${windowClass}--enter-prepare`), 15);
 
         followPlace({ $injector, scope: $scope, element: $element, created, dockSettings$, mode$ });
-        // what the first mode needs must stand before the box is drawn for the first time
+        // the styles of the initial mode must apply before the box is drawn for the first time
         windowElement.addClass(`${windowClass}--${mode$.getValue()}`);
         if (toggleElement) followToggleElement({ $injector, scope: $scope, box, created, toggleElement, mode$ });
         followScrolling({ scope: $scope, box, page$: masterDialog$, scrollTop$: scrollTopMaster$ });

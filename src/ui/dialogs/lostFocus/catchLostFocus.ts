@@ -1,6 +1,6 @@
 import { findTabStops, getFocused, isTextField, isTyping, isUsingKeyboard } from '../../../binding/focus';
 
-/** Keeps the keys from everything else until the user has finished typing or has gone elsewhere. Returns the clean-up function. */
+/** Blocks typed keys until the user finishes with Enter, Escape or Tab, or moves on to another element. Returns the clean-up function. */
 function swallowTyping() {
   const ended = new AbortController();
   const options = { capture: true, signal: ended.signal };
