@@ -10,7 +10,7 @@ interface Options {
   /** The offline store, which survives a restart: pass the same one to the next SDK. */
   store?: IDBFactory;
   globals?: Partial<BuildConstants>;
-  /** Takes the place of the service: answers the requests, while `push` says what comes by the socket. */
+  /** Takes the place of the server: answers the requests, while `push` says what comes by the socket. */
   fetch?: typeof globalThis.fetch;
 }
 
@@ -173,7 +173,7 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
     command: (name: string, params?: unknown) => ask({ type: 'commandRequest', function: name, params }),
     broadcast: (resource: string, identifiers: object, message: unknown) =>
       ask({ type: 'broadcastRequest', resource, identifiers, message }),
-    /** A message of the service, for an SDK with a `fetch` of its own. */
+    /** A message of the server, for an SDK with a `fetch` of its own. */
     push: (message: SocketMessage) => quietSocket?.onmessage?.({ data: JSON.stringify(message) }),
     /** Everything that the pages were told, oldest first. */
     events,

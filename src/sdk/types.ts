@@ -47,7 +47,7 @@ export type ParameterDescriptions = Record<string, { type?: string | string[]; d
 export interface BuildConstants {
   version: string;
   environment: 'production' | 'staging' | 'development';
-  /** Origin of the service. */
+  /** Origin of the server. */
   serverUrl: string;
   workerScript: string;
   isMobileApp: boolean;
@@ -219,7 +219,7 @@ export interface Publication {
 export interface ResourceHandler {
   identifierValidation: ParameterDescriptions;
   get(data: StateTree, identifiers: Identifiers): any;
-  /** Changes the given working copy and answers it; null removes. */
+  /** Changes the given working copy and returns it; null removes the record. */
   set(data: StateTree, identifiers: Identifiers, value: any): StateTree;
   publish(publication: Publication): void;
 }
@@ -382,7 +382,7 @@ export interface FetchOptions {
   [option: string]: any;
 }
 
-/** The REST client. Rejects with the error record of the service's answer, or with the browser's error. */
+/** The REST client. Rejects with the error record of the server's answer, or with the browser's error. */
 export interface TavrinFetch {
   (url: string, options?: FetchOptions): Promise<any>;
   (options: FetchOptions & { url: string }): Promise<any>;
@@ -409,7 +409,7 @@ export interface ConnectionChecker {
   isOnline(): boolean;
   /** Called after every check, also when nothing changed. */
   onConnectionChanged(observer: (report: ConnectionReport) => void): Unsubscribe;
-  /** Asks at once, and soon again while there is no answer. */
+  /** Checks at once, and again soon while there is no response. */
   checkConnection(): void;
 }
 
@@ -431,9 +431,9 @@ export interface SocketService {
   releaseRoomByName(room: string): void;
   requestRoom(kind: string, id?: number | string, postfix?: string): void;
   releaseRoom(kind: string, id?: number | string, postfix?: string): void;
-  /** The id of this connection, by which the service leaves it out of pushes; nothing when it is closed. */
+  /** The id of this connection, by which the server excludes it from pushes; nothing when it is closed. */
   getSparkId(): Promise<string | null | undefined>;
-  /** The service lets somebody into a room for as long as the token lives that came with the wish. */
+  /** The server keeps a client in a room only until the token of the join request expires. */
   rejoinRooms(): void;
   reconnect(): void;
   startup(): void;
@@ -496,7 +496,7 @@ export interface ActionObject extends NewAction {
   attemptCount: number;
   resource: string;
   availableOffline: boolean;
-  /** It was sent, and no response has shown that the server does not have it. Of a transaction the first member says so. */
+  /** Set once the action was sent, unless a response showed that the server does not have it. In a transaction, the first member has it. */
   mayBeSaved?: boolean;
 }
 
@@ -586,8 +586,8 @@ export interface ActionDefinition<Ids = any, Payload = any> {
   ): { type: WorkerErrorType; displayString?: string } | null;
   isActionObsolete?(params: { actionObject: ActionObject; queue: readonly ActionObject[] }): boolean;
   /**
-   * True where the identifiers name the very record that the action makes. When the service then says that it exists
-   * already, an earlier attempt has made it.
+   * True if the identifiers name the very record that the action creates. If the server then reports that it already exists, an
+   * earlier attempt has created it.
    */
   createsIdentifiedResource?: boolean;
   /** Sends consecutive queued actions for the same list as one request. `updateInMemoryDb` then gets all their records. */
@@ -639,7 +639,7 @@ export interface ActionTools {
   globals: BuildConstants;
   resourceHandlers: ResourceHandlers;
   tavrinFetch: TavrinFetch;
-  /** The service leaves this client out of the pushes that the request causes. */
+  /** The server excludes this client from the pushes that the request causes. */
   tavrinFetchPreventSockets: TavrinFetch;
 }
 
@@ -658,7 +658,7 @@ type ForwardedState =
   | 'ensureWorkspaceStateIsLoaded'
   | 'ensureStatesAreLoaded';
 
-/** The tree as the user sees it, the queue behind it, and the merging of what the service sends. */
+/** The tree as the user sees it, the queue behind it, and the merging of what the server sends. */
 export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, MergeHandlers {
   initialLoad: Promise<unknown>;
   isQueueEmpty(): boolean;
@@ -676,8 +676,8 @@ export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, Merge
   /** Goes on with the changes that were left behind: by tabs that are gone, and by the ended session of who signs in. */
   takeOverChanges(): Promise<void>;
   /**
-   * Changes that a page has sent and seen no answer to before it was left. Those that are queued or were done are passed over.
-   * Answers false when they are somebody else's: they wait for him.
+   * Takes over changes that a page sent before it was closed, without getting a response. Skips those that are queued or done.
+   * Returns false if they belong to another user: they are kept until that user signs in.
    */
   takeLeftChanges(params: { userId: number | null; actions: NewAction[] }): Promise<boolean>;
   revertAction(params: { uuid: Uuid }): Promise<{ removeFromSourceStack: Uuid[]; addToTargetStack: Uuid[] }>;
@@ -695,7 +695,7 @@ interface Arrival {
   publishChanges?: boolean;
 }
 
-/** Store what the service sent and announce what is new in it. */
+/** Store what the server sent and announce what is new in it. */
 export interface MergeHandlers {
   onListsArrived(params: { lists: List[]; user?: User | null }): Promise<unknown>;
   onListEntriesArrived(
@@ -725,7 +725,7 @@ export interface MergeHandlers {
 
 /* -------------------------------------------------- loaders, synchronization */
 
-/** The functions of one resource kind that the page can call; what they answer can be copied into a message. */
+/** The functions of one resource kind that the page can call. Their results are copied into a message. */
 export type Loader = Record<string, (identifiers: any, params?: any) => any>;
 /** By resource kind. */
 export type Loaders = Record<string, Loader>;
@@ -762,7 +762,7 @@ export interface ListSynchronization {
   nextWatermark?: Watermark | null;
   nextDeletedEntriesWatermark?: Watermark;
   nextActivitiesWatermark?: Watermark;
-  /** More follows after the watermark, whatever the stamps say: things that changed together have the same stamp. */
+  /** More follows after the watermark, regardless of timestamps: things that changed together have the same one. */
   hasMoreEntries?: boolean;
   hasMoreActivities?: boolean;
   nextElementWatermark?: Stamp;
@@ -875,7 +875,7 @@ export interface CommandTools {
 
 export type FollowList = (port: SdkPort, follower: { listId?: number; isOver?: boolean }) => void;
 
-/** The language in which the service is asked to answer; null until a page has set one. */
+/** The language in which the server is asked to answer; null until a page has set one. */
 export interface LanguageService {
   get(): string | null;
   set(language: string): string;

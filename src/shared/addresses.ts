@@ -1,6 +1,6 @@
 /**
  * Whether following a link may not run script or open a made-up page. Browsers skip blanks and control characters
- * in a scheme, so they are skipped here too. Schemes of other programs are fine.
+ * in a scheme, so they are skipped here too. Schemes of other applications are fine.
  */
 export function isSafeLink(address: unknown): boolean {
   return !/^(?:javascript|vbscript|data):/i.test(
@@ -20,7 +20,7 @@ export function encodePathSegment(value: string | number): string {
 export const path = (pieces: TemplateStringsArray, ...values: (string | number)[]): string =>
   pieces.map((piece, index) => (index ? encodePathSegment(values[index - 1]) : '') + piece).join('');
 
-/** Whether an address belongs to the service, so that the access token may go with a request to it. */
+/** Whether a URL belongs to the server, so that requests to it may contain the access token. */
 export function mayGetAccessToken(address: string, serverUrl: string): boolean {
   try {
     const service = new URL(serverUrl);
@@ -30,7 +30,7 @@ export function mayGetAccessToken(address: string, serverUrl: string): boolean {
   }
 }
 
-/** Whether the service may answer before anybody has asked it: one on this machine does so without a network too. */
+/** Whether the server may be reachable, before any request is made: one on this machine is, even without a network. */
 export function mayReach(serverUrl: string, navigator?: { onLine?: boolean }): boolean {
   return navigator?.onLine !== false || /^https?:\/\/(localhost|127\.0\.0\.1|\[::1\])(:\d+)?(\/|$)/.test(serverUrl);
 }

@@ -1,11 +1,11 @@
-/** A failure that the service or the data SDK reports. It is recognised by its `code` alone. */
+/** An error reported by the server or the data SDK. It is identified by its `code` alone. */
 export interface ErrorCodeRecord {
   /** Unique within the table; what crosses the wire. */
   readonly code: string;
   /** HTTP status. */
   readonly statusCode: number;
   readonly name: string;
-  /** A few hold the placeholders "$1" and "$2", which the service fills. */
+  /** A few hold the placeholders "$1" and "$2", which the server fills. */
   readonly description: string;
   readonly nameTranslateId?: string;
   readonly descriptionTranslateId?: string;
@@ -548,5 +548,5 @@ const table = {
 
 export type ErrorCodeKey = keyof typeof table;
 
-/** Every failure that the service and the data SDK report. The records are never changed; variants are copies. */
+/** All errors that the server and the data SDK report. The records are never changed; variants are copies. */
 export const TavrinErrorCodes: Readonly<Record<ErrorCodeKey, ErrorCodeRecord>> = table;

@@ -8,8 +8,8 @@ import { changedFirst } from './changes';
 type Merge = NonNullable<ActionDefinition['updateInMemoryDb']>;
 
 /**
- * The service answers a change of accesses with the one access and the people whom it concerns, while the pages hold all
- * accesses of a list, workspace or organization.
+ * The response to a change of access contains only that access and the people it concerns, while the pages hold all accesses of
+ * a list, workspace or organization.
  */
 export function makeAccessAnswers(resourceHandlers: ResourceHandlers, kind: ResourceKind) {
   const accesses = resourceHandlers[kind];

@@ -35,8 +35,8 @@ export const action = <const Ids extends ParameterDescriptions, const Payload ex
 ) => definition as ActionDefinition & Validates<Payload>;
 
 /**
- * The payload as the queue has it, from the dispatch on. Stamps are ISO texts everywhere, also where a page gives a date. A
- * key without a value says nothing: it is not sent, so it must not blank what is shown either.
+ * The payload in the form that the queue stores, from the dispatch on. Timestamps are ISO strings everywhere, even if a page
+ * passes a date. Keys with an undefined value are dropped: they are not sent, so they must not clear what is shown either.
  */
 export const toQueuedPayload = <Payload>(payload: Payload): Payload =>
   replaceValuesThatMatchRecursively({
@@ -146,7 +146,7 @@ export function isOverwrittenByLaterAction(params: InQueue): boolean {
 /** Infrastructure refuses longer headers; what does not fit is written whole. */
 const LONGEST_HEADER = 60_000;
 
-/** The header that goes with a request which writes lists whole: see `getFormerValues`. */
+/** Builds the header for requests that write whole lists: see `getFormerValues`. */
 export function tellFormerValues(formerValues: Record<string, unknown> | undefined) {
   const text = formerValues && encodeURIComponent(JSON.stringify(formerValues));
   return { 'tavrin-former-values': text && text.length <= LONGEST_HEADER ? text : undefined };
@@ -190,8 +190,8 @@ export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTool
     isUserViewCached: isHeld('USER_VIEW'),
 
     /**
-     * Sends one file. `uuid` is the client's own name for it, under which an earlier attempt is recognised. The answer is
-     * then the record of the file; `readStored` reads something else where an upload answers something else.
+     * Uploads one file. `uuid` is chosen by the client, so that the server recognises a repeated attempt. The response to a
+     * repetition is the record of the file; pass `readStored` for uploads that return something else.
      */
     async uploadFile(
       url: string,

@@ -12,7 +12,7 @@ export function presentValuesAndSettingsOf(record: any, change: { settings?: any
 /** Settings are merged with the changes of others. */
 export const overwrittenKeysOf = (change: object): string[] => Object.keys(change).filter((key) => key !== 'settings');
 
-/** Settings are sent by changed keys, and the service puts them among the others alike. */
+/** Only changed settings are sent, and the server merges them into the others in the same way. */
 export const withChangedSettings = (record: { settings?: any }, change: { settings?: any }) => ({
   ...record.settings,
   ...change.settings,

@@ -52,7 +52,7 @@ test('what the user sees at once is what the service makes of a change', async (
   const wrappers = [{ entry: entry(f, 'F') }, { entry: entry(g, 'G'), targetDepth: 2 }];
   const move = (behind: string, targetDepth: number) => ({ beforeAnchorAllId: behind, elementAllId: parts, targetDepth, connected: false });
 
-  /** The entries by uuid. The service alone knows the place of a new subentry in the manual order. */
+  /** The entries by uuid. The server alone knows the place of a new subentry in the manual order. */
   const view = (entries: any[], { withPlaces }: { withPlaces: boolean }) =>
     Object.fromEntries(
       entries.map((seen) => [

@@ -75,7 +75,7 @@ test('everything new is made once when the connection is cut before the answer',
   const view = { name: 'Board', type: 1 };
   const belowParent = { listId, uuid: parent.uuid };
   const [copyOfField, firstView] = [createUuid(), (await ask('GET', views))[0].uuid];
-  // name, identifiers, payload, where the service has it afterwards
+  // name, identifiers, payload, where the server has it afterwards
   const cases: [ActionName, object, object, string][] = [
     ['CREATE_LIST_ENTRIES_BULK', { listId }, { entries: [{ uuid: createUuid(), [title]: 'Moss' }] }, 'entries'],
     ['CREATE_SUBENTRY', belowParent, { subentry: { uuid: createUuid(), listId }, listElementUuid: subentries }, 'entries'],
@@ -148,7 +148,7 @@ test('copies and rules are made once when the connection is cut before the answe
     const held: any[] = await ask('POST', `lists/${id}/entries/filter`, { filter: null, limit: 100 });
     return held.map(({ displayString }) => displayString).sort();
   };
-  /** The service does it, and nobody hears of it. */
+  /** The server does it, and nobody hears of it. */
   const dispatch = async (action: ActionName, identifiers: object, payload: object) => {
     const disturbances = ['POST', 'PUT'].map((method) => ({ request: `${method} /api/v1/`, kind: 'cut', times: 1 }));
     await user.request('PUT', '/test/disturbances', { disturbances });

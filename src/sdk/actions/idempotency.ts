@@ -31,8 +31,8 @@ export function withIdempotencyKey(client: TavrinFetch, { key, isLookUp = false 
 }
 
 /**
- * Whether an error proves that no attempt has taken effect. The server answers a key that it knows before it checks anything
- * but the session and the rate limit. Errors without a status, and 5xx, may come from the way there.
+ * Whether an error proves that no attempt has taken effect. If the server knows the key, it repeats its response before it
+ * checks anything but the session and the rate limit. Errors without a status, and 5xx, may come from the network in between.
  */
 export function isDefiniteRefusal(error: unknown): boolean {
   const status = (error as { statusCode?: number } | null | undefined)?.statusCode ?? 0;

@@ -35,7 +35,7 @@ function kindOfChange(record: { deprecated_at?: unknown }, held: { deprecated_at
   return held?.deprecated_at ? 'CHANGED' : 'REMOVED';
 }
 
-/** Records by what became of them, in the order in which the pages hear of it. */
+/** Records grouped by kind of change, in the order in which the pages are notified. */
 const makeGroups = <Value>(): Record<Kind, Value[]> => ({ ADDED: [], CHANGED: [], REMOVED: [] });
 const inOrder = <Value>(groups: Record<Kind, Value[]>) => Object.entries(groups) as [Kind, Value[]][];
 
@@ -54,8 +54,8 @@ function belongsToList({ id, created_in, listEntryUUID }: Activity): boolean {
 }
 
 /**
- * How records of the service enter the state, from loaders, synchronization, pushes and answers of transactions. The pages
- * are told what is new in them, as the user sees it: with the changes on top that still wait in the queue.
+ * Merges records from the server into the state: from loaders, synchronization, pushes and responses to transactions. The pages
+ * are notified of what changed as the user sees it: with the queued changes on top.
  */
 export function makeOptimisticStateResourceHandlers(dependencies: Dependencies): MergeHandlers {
   const { inMemoryDb, resourceHandlers, getOptimisticData, isResourceAffectedByOptimisticUpdates } = dependencies;
@@ -63,7 +63,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
   const held = (kind: string, identifiers: Identifiers) => resourceHandlers[kind].get(inMemoryDb.getData(), identifiers);
   const shown = (kind: string, identifiers: Identifiers) => resourceHandlers[kind].get(getOptimisticData(), identifiers);
 
-  /** An answer can be overtaken on its way by a change that was made after it was read. */
+  /** Drops items that were changed after the server read them for this response. */
   function withoutOutdated<Item extends { uuid: string; updated_at?: unknown }>(
     collection: string,
     identifiers: Identifiers,
@@ -390,7 +390,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         .map((notification) => pick(notification, minimalNewNotificationColumns));
       const read = notifications.filter(({ isNew }) => isNew === false);
       await inMemoryDb.modify('MINIMAL_NEW_NOTIFICATIONS', {}, (known) => differenceBy(changedFirst(arrived, known, 'id'), read, 'id'));
-      // without those that the user has just read, which the service may not know yet
+      // without those that the user has just read, which the server may not know yet
       const resource = shown('MINIMAL_NEW_NOTIFICATIONS', {});
       resourceHandlers.MINIMAL_NEW_NOTIFICATIONS.publish({ identifiers: {}, publishType: 'CHANGED', resource });
       return null;

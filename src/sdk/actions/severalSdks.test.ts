@@ -3,7 +3,7 @@ import { makeStore, startSdk, type TestSdk } from '../testing';
 
 const running: TestSdk[] = [];
 let isOnline = false;
-/** The ids of the tags that the service was asked to put on an entry. */
+/** The ids of the tags that the server was asked to put on an entry. */
 let received: number[] = [];
 
 beforeEach(() => {

@@ -20,7 +20,7 @@ export interface SentRequest {
   url: string;
   /** For a form: its fields. */
   body?: any;
-  /** The service keeps the push that the request causes from this client. */
+  /** The server keeps the push that the request causes from this client. */
   isSilent: boolean;
 }
 
@@ -139,7 +139,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     undo,
     /** Why there is none. */
     undoFailure,
-    /** Whether the change is shown before the service has it. */
+    /** Whether the change is shown before the server has it. */
     isPossible,
     /** The tree that the user sees after the dispatch. */
     shown,
@@ -180,7 +180,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     /** The result of the save; `error` if it was rejected. */
     saved,
     error,
-    /** The tree of the service's data after the merge. */
+    /** The tree of the server's data after the merge. */
     merged: confirmed,
     /** The events that the pages received for the response. */
     mergeEvents: takeEvents(),
@@ -217,7 +217,7 @@ export type Case = [
   answer: unknown,
   /** 'put lists/1 {"name":"New"}' */
   request: string,
-  /** The tree at once, as `describe` tells it; `waits` for what is not shown before the service has answered. */
+  /** The tree at once, as `describe` tells it; `waits` for what is not shown before the server has answered. */
   shown: unknown,
   /** 'VIEWS {"listId":1} changed: a b' */
   told: string,

@@ -13,7 +13,7 @@ export default (tools: LoaderTools): Loaders => {
   const { loaders, inMemoryDb, optimisticState, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
 
-  /** Answers name the people and groups; these are kept for whoever asks for them later. */
+  /** Responses contain the people and groups, which are stored for later requests. */
   async function askServer(
     kind: Kind,
     identifiers: Identifiers,

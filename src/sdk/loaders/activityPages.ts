@@ -15,7 +15,7 @@ export function makeActivityTest({ filter, query = '' }: { filter: number; query
 export const sortActivities = (activities: Activity[]): Activity[] =>
   orderBy(activities, [(activity) => Date.parse(activity.origin_created_at ?? activity.created_at), 'id'], ['desc', 'desc']);
 
-/** One page of sorted activities. With `includeParentActivities` also the comments that those of the page answer. */
+/** Returns one page of sorted activities. `includeParentActivities` adds the comments that those of the page reply to. */
 export function toActivityPage(
   activities: Activity[],
   { skip, limit, includeParentActivities = false }: { skip: number; limit: number; includeParentActivities?: boolean },

@@ -1,8 +1,8 @@
 import type { InMemoryDb } from '../types';
 
 /**
- * Asks the service at once and stores its answer, but only while the same user is signed in. Whatever arrives after signing
- * out is not stored: the emptied state would hold data of somebody who has left.
+ * Sends the request at once and stores the response, but only while the same user is signed in. Responses that arrive after
+ * signing out are not stored: the cleared state would then hold data of the previous user.
  */
 export async function askAndStore<Answer>(
   inMemoryDb: Pick<InMemoryDb, 'initialLoad' | 'getData'>,

@@ -38,8 +38,8 @@ export default (tools: LoaderTools): Loaders => {
   const luceneSearchComments = makeLuceneSearchComments(tools);
 
   /**
-   * Answers what is held, and tells the pages when the service has sent the present state. Both with the changes that still
-   * wait to be sent: a setting must not jump back when the page is loaded again.
+   * Returns the stored user, and notifies the pages when the server has sent the current one. Both include changes that are
+   * still queued: a setting must not jump back when the page is reloaded.
    */
   async function loadCurrentUser(): Promise<CurrentUser> {
     const refreshed = rules.askAndStore<CurrentUser>(

@@ -37,7 +37,7 @@ export default (tools: LoaderTools): Loaders => {
           await optimisticState.initialLoad;
           if (inMemoryDb.isListAvailableOffline({ listId })) return await rules.readFromList('LIST_FILTER', { listId, uuid });
         } catch {
-          // the service may know it
+          // the server may know it
         }
         return rules.askAndKeep<ListFilter>(
           () => tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId/filters/:filterAllId', { listAllId: listId, filterAllId: uuid })),

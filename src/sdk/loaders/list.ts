@@ -37,14 +37,14 @@ export default (tools: LoaderTools): Loaders => {
   const addressInWorkspace = (workspaceId: number, path = '') =>
     tavrinFetch.buildUrl(`workspaces/:workspaceAllId${path}`, { workspaceAllId: workspaceId });
 
-  /** As the service has confirmed it: without the changes that still wait to be sent. */
+  /** As the server has confirmed it: without the changes that still wait to be sent. */
   async function loadRecord<Record>(kind: 'LIST' | 'WORKSPACE', id: number, askServer: () => Promise<Record>): Promise<Record> {
     try {
       await inMemoryDb.initialLoad;
       const held = resourceHandlers[kind].get(inMemoryDb.getData(), { id });
       if (held) return held;
     } catch {
-      // the service knows it too
+      // the server knows it too
     }
     return askServer();
   }

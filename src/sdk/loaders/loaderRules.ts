@@ -2,25 +2,25 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Identifiers, LoaderTools } from '../types';
 import { askAndStore } from './askAndStore';
 
-/** The two ways to an answer. Only the one that is needed is called, and the other one after it where the rule says so. */
+/** The two ways to load data. Only the one that is needed is called, and then the other one if the rule says so. */
 interface Ways<Answer> {
   offline(): Answer | Promise<Answer>;
   server(): Answer | Promise<Answer>;
 }
 
-/** Says whether the answer can be had offline: name the list or the workspace, or test it yourself. */
+/** Tells whether the data is available offline: pass the list or the workspace, or a test of your own. */
 interface Place {
   listId?: number;
   workspaceId?: number;
   /** In place of the two, for instance for activities, which can be missing in a list that is held offline. */
   isAvailableOffline?(): boolean;
-  /** The state answers whatever it holds. */
+  /** Reads from the state, whatever it holds. */
   loadFromCache?: boolean;
   /** Does not wait for the start of the SDK, at which nothing is available offline yet. */
   atOnce?: boolean;
   /** The lists whose entries the offline way reads. While a long one is still being read from the store, the server is asked too. */
   entriesOf?: number[];
-  /** Changes of values that wait in the queue leave the server's answer as it is, or the server way brings them in. */
+  /** Queued changes of values do not affect the server's response, or `server` applies them itself. */
   allowsQueuedValues?: boolean;
   /** Milliseconds that the server then has before the entries are read as well. */
   headStart?: number;
@@ -29,7 +29,7 @@ interface Place {
 type Tools = Pick<LoaderTools, 'inMemoryDb' | 'optimisticState' | 'resourceHandlers' | 'connectionChecker' | 'AbortRequestService'>;
 
 /**
- * How a loader chooses between what is held here and the service. A loader checks its parameters, then follows one rule:
+ * How a loader chooses between what is held here and the server. A loader checks its parameters, then follows one rule:
  *
  *     const rules = makeLoaderRules(tools);
  *
@@ -184,7 +184,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     },
 
     askAndStore: <Answer>(ask: () => Promise<Answer>, store: (answer: Answer) => Promise<unknown>) => askAndStore(inMemoryDb, ask, store),
-    /** For answers that are good without being kept: nobody waits for the store, which reports its own failures. */
+    /** For responses that can be used before they are stored: callers do not wait for the store, which reports its own failures. */
     async askAndKeep<Answer>(ask: () => Promise<Answer>, keep: (answer: Answer) => Promise<unknown>): Promise<Answer> {
       const { answer } = await askAndStore(inMemoryDb, ask, async (arrived) => {
         keep(arrived).catch(() => {});

@@ -126,7 +126,7 @@ test('entries: what is not held here is asked for', async () => {
   answers[`lists/1/entriesViaUUIDs?${query}allowDeprecated=true`] = [entries[0]];
   expect(idsOf(await load('loadViaUUID', { uuids, allowDeprecated: true }))).toEqual([12]);
 
-  // a new entry has no id by which the service could find it
+  // a new entry has no id by which the server could find it
   const filter = { AND: { TERMS: [{ elementId: categoryOf('Number').id, modus: CODES.filterTermModi.GREATER_OR_EQUAL, numberFrom: 1 }] } };
   const given = [makeEntry(1, { Number_number: 1 }), makeEntry(2), { ...makeEntry(3, { Number_number: 1 }), id: undefined }];
   expect(await load('applyFilter', { listEntries: given, filter })).toEqual([given[0], given[2]]);
@@ -316,7 +316,7 @@ test('activities of an entry, a list and a workspace', async () => {
     parentActivitiesByUuid: { [makeUuid(1)]: activities[0] },
   });
 
-  // only comments of the list are held: the service is asked for more, and what it cannot tell is answered from here
+  // only comments of the list are held: the server is asked for more, and what it cannot tell is answered from here
   expect(idsOf((await ask('LIST', { id: 1 }, {}, 'loadActivities')).activities)).toEqual([4, 2, 3, 1]);
   expect(asked).toEqual(['lists/1/activities?filter=0&skip=0&limit=25']);
   expect(await ask('LIST', { id: 1 }, { filter: 77 }, 'loadActivities')).toContain('filter did not pass custom check');

@@ -2,10 +2,7 @@ import { isEqual, unionBy } from 'lodash-es';
 import type { OrganizationGroup, User } from '../../shared/records';
 import type { InMemoryDb } from '../types';
 
-/**
- * Many answers bring the people and groups that they name, often at the same time, and all go into the one list of people
- * whom the user knows.
- */
+/** Adds the people and groups of a response to those that the user knows. Many responses contain some, often at the same time. */
 export async function mergePeople(inMemoryDb: InMemoryDb, { users, groups }: { users?: User[]; groups?: OrganizationGroup[] }) {
   const merge = <Item extends { id: number }>(kind: 'USERS' | 'GROUPS', arrived: Item[] = []) =>
     inMemoryDb.modify(kind, {}, (held: Item[] | undefined) => {

@@ -11,7 +11,7 @@ import { startSdk, type TestSdk } from '../testing';
 
 /*
  * The same question about a list with every type of field, once to an SDK that holds the list and has lost its connection,
- * once to one that must ask the service.
+ * once to one that must ask the server.
  */
 
 let service: TestService;

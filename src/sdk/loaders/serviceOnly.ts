@@ -6,7 +6,7 @@ import { getValidationForActivityLoader } from '../../shared/workerUtils/activit
 import type { Loaders, LoaderTools } from '../types';
 import { makeLoaderRules } from './loaderRules';
 
-/** Never answered from what is held here: the service is asked every time. */
+/** Never read from the offline store: the server is asked every time. */
 export default (tools: LoaderTools): Loaders => {
   const { optimisticState, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
@@ -33,7 +33,7 @@ export default (tools: LoaderTools): Loaders => {
     },
 
     CATEGORY_SORT_ORDER: {
-      /** The service answers those of all fields, and all are kept. */
+      /** The server returns the sort orders of all fields, and all are stored. */
       async load({ listId, elementId }) {
         const { answer } = await rules.askAndStore<CategorySortOrder[]>(
           () => tavrinFetch.post(tavrinFetch.buildUrl('lists/:listAllId/category-sort-orders', { listAllId: listId }), {}),

@@ -2,9 +2,9 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { Identifiers, Loaders, LoaderTools } from '../types';
 
 /**
- * The form of every file here: its default export makes the loaders of one or more kinds of resource, by kind. The pages
- * call their functions by name with the identifiers of the resource and a record of options. They answer plain data,
- * which can be copied into a message, or reject. A loader that needs another one asks the table: `loaders.VIEWS.load(…)`.
+ * The structure of every file in this folder: the default export creates the loaders of one or more resource kinds, by kind. The
+ * pages call their functions by name, with the identifiers of the resource and an options object. They return plain data that
+ * can be copied into a message, or reject. A loader that needs another one uses the table: `loaders.VIEWS.load(…)`.
  */
 export default ({ optimisticState, resourceHandlers }: LoaderTools): Loaders => {
   const read = (resource: string, identifiers: Identifiers) => resourceHandlers[resource].get(optimisticState.getData(), identifiers);

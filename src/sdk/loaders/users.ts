@@ -26,14 +26,14 @@ const COLLABORATORS_PER_PAGE = 500;
 
 const lowerCaseName = ({ fullname }: User) => (fullname ?? '').toLowerCase();
 
-/** The people whom the user works with. Whoever is named in an answer of the service joins them. */
+/** The people whom the user works with. People named in a response of the server are added to them. */
 export default (tools: LoaderTools): Loaders => {
   const { loaders, inMemoryDb, optimisticState, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
 
   const getUsers = (): User[] => rules.peek('USERS') ?? [];
 
-  /** The users of an answer, which is good without them being kept. */
+  /** Requests users, and returns them without waiting for the store. */
   const askForUsers = async (ask: () => Promise<User[]>): Promise<User[]> =>
     rules.askAndKeep(ask, (users) => mergePeople(inMemoryDb, { users }));
 

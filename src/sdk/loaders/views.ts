@@ -76,7 +76,7 @@ export default (tools: LoaderTools): Loaders => {
       const { viewType, autoCreatePreferredViewType } = wanted;
       if (viewType === 'any' || view.type === viewType || !autoCreatePreferredViewType) return view;
     } catch {
-      // the service may know another one
+      // the server may know another one
     }
     return pickOnServer(listId, wanted);
   }

@@ -2,7 +2,7 @@ import type { Commands, CommandTools } from '../types';
 
 /**
  * Every file of the folder has a default export that makes commands. A command takes one value and returns what can be
- * copied into a message; whoever fails throws or rejects.
+ * copied into a message; on failure it throws or rejects.
  *
  *     // commands/greetings.ts
  *     export default ({ tavrinFetch }: CommandTools): Commands => ({

@@ -6,8 +6,8 @@ const patience = 20_000;
 export type WatchConnection = () => { signal: AbortSignal; end(): void };
 
 /**
- * A connection that dies on the way, as when a device changes its network, answers no more, and nobody tells. When the server
- * was out of reach during a request and can be reached again, the request is given up after a while, so that it can be repeated.
+ * A connection can die unnoticed, for example when a device changes its network. If the server was unreachable during a request
+ * and can be reached again, the request is aborted after a while, so that it can be repeated.
  */
 export const makeWatchConnection =
   ({ onConnectionChanged }: Pick<ConnectionChecker, 'onConnectionChanged'>): WatchConnection =>

@@ -35,7 +35,7 @@ export function makeSocketClient({ url, WebSocket }: Options) {
     timer = setTimeout(action, delay);
   };
 
-  /** Forgets the socket: what it still says does not count. */
+  /** Closes the socket and ignores its further events. */
   function drop() {
     clearTimeout(timer);
     const dropped = socket;
@@ -116,7 +116,7 @@ export function makeSocketClient({ url, WebSocket }: Options) {
     },
     /** Since when nothing has come, also from the connection before: it can be dead for long until somebody notices. */
     getLastSignOfLife: () => lastSignOfLife,
-    /** Lost while there is no connection: whoever needs something after an opening says it then. */
+    /** Messages are lost while there is no connection: callers must send what they need after each opening. */
     write(message: Record<string, unknown>) {
       if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message));
     },

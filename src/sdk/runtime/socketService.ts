@@ -16,7 +16,7 @@ interface InternalEvent {
 }
 
 const graceForLosses = 30_000;
-/** A connection that lives says something more often. */
+/** A live connection receives something more often than this. */
 const longestSilence = 100_000;
 const rejoinDelay = 10_000;
 const patienceForId = 50;

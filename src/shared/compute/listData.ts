@@ -11,7 +11,7 @@ import { type EntrySortingHandler, getListEntrySortingHandler, sortUnlessInOrder
 export interface ListData extends FilterContext {
   /** All of the list by id, removed ones too. */
   listEntries: readonly ListEntry[];
-  /** Results by query, oldest use first. Whoever gives one drops it when anything else here changes. */
+  /** Results by query, least recently used first. Callers that pass a cache must drop it when anything else here changes. */
   cache?: Map<string, unknown>;
   /** All live entries in an order, `order` being what the handler sorts by. Given where that order is kept up to date. */
   sortLive?(order: unknown, handler: EntrySortingHandler): readonly ListEntry[];
@@ -54,7 +54,7 @@ export function findLiveMatches(data: ListData, filter?: FilterTree | null): rea
   });
 }
 
-/** How many live entries match. Whoever has found them already says so. */
+/** Counts the live entries that match. Pass `found` if they are known already. */
 export const countLiveMatches = (data: ListData, filter?: FilterTree | null, found?: readonly ListEntry[]): number =>
   remember(data, ['total', filter], () => (found ?? findLiveMatches(data, filter)).length);
 

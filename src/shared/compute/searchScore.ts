@@ -79,7 +79,7 @@ interface Hit {
   score: number;
 }
 
-/** Entries that the service does not have yet come last. */
+/** Entries that the server does not have yet come last. */
 const byAge = ({ entry: one }: Hit, { entry: other }: Hit) => (one.id ?? Number.MAX_VALUE) - (other.id ?? Number.MAX_VALUE);
 
 /** The entries of one list that fit, in the order in which they were made: the stored one differs from place to place. */

@@ -46,7 +46,7 @@ export const userAddons = {
 /** Parts of an incoming e-mail that can be mapped to fields. */
 export const emailFields = CODES.emailFields;
 
-/** Where the service takes mail for lists, by environment. */
+/** Where the server takes mail for lists, by environment. */
 export const listEmailHosts = {
   development: 'lists.localhost',
   staging: 'lists.staging.tavrin.example',

@@ -32,7 +32,7 @@ export interface Access {
   resourceId?: number;
   roleId: RoleId;
   provider?: AccessProvider | null;
-  /** PASSWORD only. The password itself never leaves the service. */
+  /** PASSWORD only. The password itself never leaves the server. */
   providerData?: { name: string; expires_at: Stamp | null } | null;
   elementRestrictions?: ElementRestrictions | null;
   entryRestrictions?: EntryRestrictions | null;

@@ -28,7 +28,7 @@ interface ValueKeyDefinition {
   type: 'text' | 'float' | 'datetime' | 'boolean' | 'array' | 'object';
   /** Exactly one key of a category that is not static. */
   primary?: true;
-  /** The client may send the key with a new entry; others are computed by the service. */
+  /** The client may send the key with a new entry; others are computed by the server. */
   createColumnInDatabase: boolean;
 }
 
@@ -228,7 +228,7 @@ export interface ElementData {
   /** Categories. */
   predefinedCategories?: PredefinedCategory[];
   allowInlineCreation?: boolean;
-  /** References: sent by the client; the service resolves it to the next three. */
+  /** References: sent by the client; the server resolves it to the next three. */
   childListUUID?: Uuid | null;
   childList?: Pick<List, 'id' | 'uuid' | 'shortId' | 'name'>;
   childListElements?: ListElement[];

@@ -15,9 +15,9 @@ export interface FileRecord {
   isImage: boolean;
   /** Bytes; null for a link. */
   size: number | null;
-  /** Set: only a link, never fetched by the service. */
+  /** Set: only a link, never fetched by the server. */
   provider: ValueOf<typeof CODES.fileProviders> | null;
-  /** Address of a link; else the address at the service. */
+  /** The URL of a link, or else of the file on the server. */
   fileUrl: string;
   /** Pixels and seconds. */
   metadata: { width?: number; height?: number; duration?: number };

@@ -1,7 +1,7 @@
 import type { Uuid } from './scalars';
 import type { User } from './users';
 
-/** From the service to the client. */
+/** From the server to the client. */
 export interface PushMessage {
   messagetype: 'push' | 'sync' | 'broadcast' | 'error' | 'connection' | 'heartbeat';
   /** With `connection`: the id for the header tavrin-spark-id. */
@@ -20,7 +20,7 @@ export interface PushMessage {
   error?: unknown;
 }
 
-/** From the client to the service. */
+/** From the client to the server. */
 export interface RoomsMessage {
   messagetype: 'rooms';
   action: 'join' | 'leave';

@@ -4,7 +4,7 @@ export type Stamp = string;
 export type Day = string;
 /** Number, blank, unit in the singular: "3 day", "-1 hour". Units: minute hour day week month year. */
 export type Duration = string;
-/** Version-4 UUID. Where the client sends one with a new record, the service keeps it. */
+/** Version-4 UUID. Where the client sends one with a new record, the server keeps it. */
 export type Uuid = string;
 /** 7 to 14 letters and digits, at least one letter; used in addresses. */
 export type ShortId = string;

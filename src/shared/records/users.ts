@@ -7,12 +7,12 @@ export interface User {
   shortId: ShortId;
   username: string;
   fullname: string;
-  /** fullname, else username, else the address. */
+  /** fullname, else username, else the e-mail address. */
   displayname: string;
   initials: string;
-  /** Primary address; left out for strangers. */
+  /** Primary e-mail address; left out for strangers. */
   email?: string;
-  /** How many addresses the user has; 0: never invited by mail. */
+  /** Number of the user's e-mail addresses; 0: never invited by mail. */
   emailCount: number;
   /** Address of the picture, or null. */
   imageLink: string | null;
@@ -28,7 +28,7 @@ export interface User {
 
 export interface Email {
   id: number;
-  /** Stands in the link that verifies the address. */
+  /** Part of the link that verifies the e-mail address. */
   shortId: ShortId;
   email: string;
   /** Exactly one per user. */
@@ -94,7 +94,7 @@ export interface CurrentUser extends User {
   settings: UserSettings;
   appInstances: AppInstance[];
   providers: UserAuthProvider[];
-  /** The service made the password: forms then send an empty one. */
+  /** The server made the password: forms then send an empty one. */
   isPasswordGenerated: boolean;
   isTwoFactorAuthenticationEnabled: boolean;
   /** 8 letters or digits, a hyphen, 32 letters or digits. */

@@ -27,7 +27,7 @@ export interface Workspace extends Timestamps {
 
 export type WorkspaceWithLists = Workspace & { lists: List[] };
 
-/** Written by the service when a calendar is connected. */
+/** Written by the server when a calendar is connected. */
 export interface CalendarSyncSettings {
   provider: string;
   profileId: string;

@@ -37,7 +37,7 @@ export function splitDurationString(text: string | null | undefined): DurationPa
   return [isNegative && amount !== 0 ? -amount : amount, unit];
 }
 
-/** The text as the service stores it: "3 day". Empty for a text that is no duration. */
+/** The text as the server stores it: "3 day". Empty for a text that is no duration. */
 export function normalizeDurationString(text: string | null | undefined): Duration {
   return splitDurationString(text)?.join(' ') ?? '';
 }

@@ -1,4 +1,4 @@
 import type { Stamp } from '../records';
 
-/** The stamp of this moment. */
+/** The current time as an ISO timestamp. */
 export const now = (): Stamp => new Date().toISOString();

@@ -165,7 +165,7 @@ export function getTaskStatusForEntry({
 
 /* -------------------------------------------------------- mail to the list */
 
-/** Mail to this address becomes entries of the list, assigned to the assignee if there is one. Both are user names. */
+/** E-mails to this address become entries of the list, assigned to the assignee if there is one. Both people are given by username. */
 export function buildListEmailAddress({
   creator,
   assignee,

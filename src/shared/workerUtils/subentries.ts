@@ -13,7 +13,7 @@ function toSegment(index: number): string {
   return segments[index];
 }
 
-/** Entries that say nothing come first, then those that are connected. */
+/** Entries without a value come first, then those that are connected. */
 const rankOf = (connected: unknown) => (connected === true ? 1 : connected === false ? 2 : 0);
 /** Missing values sort last. */
 const toNumber = (value: unknown) => (value === undefined || value === null || Number.isNaN(Number(value)) ? Infinity : Number(value));

@@ -27,7 +27,7 @@ export function makeAffectedEntries({
   const isListed = ({ filter, invert }: Selection) => invert !== true && isFilterEmpty(filter);
 
   return {
-    /** Null when only the service can tell. */
+    /** Null when only the server can tell. */
     getAffectedListEntryUuids({
       preFilterListEntries = (entries) => entries,
       ...selection

@@ -8,7 +8,7 @@ import { type MirrorReferences, withoutReference } from './mirrorReferences';
 import type { StoredEntries } from './storedEntries';
 import { getAllChildrenOfListEntry, type SubentryPaths, treeKeysOf } from './subentryPaths';
 
-/** How entries come and go before the service knows of it, with everything that depends on them. */
+/** How entries come and go before the server knows of it, with everything that depends on them. */
 export function makeCreateDeprecateRestore({
   resourceHandlers: { CURRENT_USER },
   findEntry,
@@ -33,8 +33,8 @@ export function makeCreateDeprecateRestore({
   }
 
   /**
-   * The entry that the service will make of the given values, all but its place. It stands unconnected in the trees, as
-   * there: one that says nothing would come first, and push all others down until the answer.
+   * Builds the entry that the server will create from the given values, except for its position. It is unconnected in the trees,
+   * as on the server: without that value it would come first, and push all others down until the response arrives.
    */
   function makeNewEntry(data: StateTree, identifiers: { listId: number; uuid: Uuid }, entryPrototype: Entry): Entry {
     const { listId, uuid } = identifiers;

@@ -135,7 +135,7 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
     }
   }
 
-  /** The values of an entry with everything that the service will make of them: names, texts for the search, records of files. */
+  /** The values of an entry with everything that the server will make of them: names, texts for the search, records of files. */
   function computeListEntryPropertiesForOptimisticUpdate(data: StateTree, identifiers: Identifiers, payload: Entry): Entry {
     const elements: Record<Uuid, ListElement> = LIST_ELEMENTS.get(data, { listId: identifiers.listId }) ?? {};
     const result: Entry = {};

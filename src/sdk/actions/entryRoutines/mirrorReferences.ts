@@ -12,7 +12,7 @@ export const withoutReference = (entry: Entry, elementUuid: Uuid, uuid: Uuid): E
   [`${elementUuid}_references_sort`]: (entry[`${elementUuid}_references_sort`] ?? []).filter((record: Entry) => record.uuid !== uuid),
 });
 
-/** Where the entries that a field names say who names them: a field of their own list. */
+/** Returns the list and field in which the referenced entries store the reference back. */
 const mirrorOf = ({ elementData }: ListElement) => {
   const listId = elementData?.childList?.id;
   const elementUuid = elementData?.mirrorElementUUID;

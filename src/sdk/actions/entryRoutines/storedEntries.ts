@@ -40,7 +40,7 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
   const _markListEntryAsUpdated: typeof _markNewVersionAsUpdated = (data, entry, publishType, markResourceAsUpdated) =>
     _markNewVersionAsUpdated(data, { ...entry }, publishType, markResourceAsUpdated);
 
-  /** Entries that the service has sent, of any list. */
+  /** Entries that the server has sent, of any list. */
   async function updateEveryEntrySeperately({
     listEntries,
     inMemoryDb,

@@ -25,7 +25,7 @@ export const treeKeysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
   sortOrder: `${uuid}_sortOrder`,
 });
 
-/** A new first entry renumbers the whole tree: beyond this, pages that hold the tree are told only the new paths. */
+/** Adding an entry at the top renumbers the whole tree. Above this number, pages that hold the tree get only the new paths. */
 const MOST_MARKED_SINGLY = 100;
 
 /** All entries below this one, each once: the direct children first, then those of each. */
@@ -39,7 +39,7 @@ export function getAllChildrenOfListEntry({
   findListEntry: (uuid: Uuid) => Entry | undefined;
 }): Entry[] {
   const { children } = treeKeysOf(subentriesElement);
-  // a circle, which the service does not make, must not hold up the client
+  // a circle, which the server does not make, must not hold up the client
   const found = new Set<Uuid>([parentEntry.uuid]);
   const collect = (parent: Entry): Entry[] => {
     const direct: Entry[] = [];
@@ -241,13 +241,13 @@ export function makeSubentryPaths({
     }
   }
 
-  /** Works out what was put off for the list. Whoever reads paths or the order at the top calls it first. */
+  /** Runs the postponed computation for the list. Call it before reading paths or the order at the top level. */
   const completeSubentryPaths = (data: StateTree, listId: number) => complete(data, nameOf(listId));
 
   /**
-   * Computes the paths of one Subentries field, over all live entries of its list. A hundred queued changes ask for it a
-   * hundred times, so it is done at their end, or when somebody needs the paths. The ancestors of entries must be right
-   * until then: whoever changes them asks for it `atOnce`.
+   * Computes the paths of one Subentries field, over all live entries of its list. A hundred queued changes would request this a
+   * hundred times, so it is postponed until they are all applied or the paths are needed. The ancestors of entries must be right
+   * until then: callers that change them pass `atOnce`.
    */
   function evaluateSubentryPathsForElement(evaluation: Evaluation & { listElement: ListElement; atOnce?: boolean }): StateTree {
     const { data, listElement, markResourceAsUpdated, topLevelOrderWasAffected, atOnce = false } = evaluation;
@@ -302,7 +302,7 @@ export function makeSubentryPaths({
     return true;
   }
 
-  /** Stores what the service has answered, and the paths that follow from it, before anybody hears of a change. */
+  /** Stores the entries of a response, and the paths that follow from them, before any change is announced. */
   async function updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
     listId,
     listEntries,
@@ -323,7 +323,7 @@ export function makeSubentryPaths({
     await updateEveryEntrySeperately({ listEntries, inMemoryDb, triggerChange: false });
     const stored = inMemoryDb.getData();
     const [listElement] = getElementsOfCategory(stored, listId, 'Subentries');
-    // else the state does not hold the whole list, and the service knows better
+    // else the state does not hold the whole list, and the server knows better
     if (listElement && !isFollowed && isListAvailableOffline(stored, { id: listId }) && inMemoryDb.areEntriesLoaded({ listId })) {
       try {
         /** With their timestamps: with that of this device, changes of others that are on their way would seem outdated. */

@@ -94,7 +94,7 @@ export const told = (events: ResourceChange[]): string[] =>
     return resource === 'LIST_ENTRIES' ? texts.join() : `${resource} ${texts}`;
   });
 
-/** A tree of entries: "1(2,3(4)),5" with the keys of the Subentries field as the service computes them. */
+/** A tree of entries: "1(2,3(4)),5" with the keys of the Subentries field as the server computes them. */
 export function makeTree(text: string, values: Record<number, object> = {}): ListEntry[] {
   const entries: ListEntry[] = [];
   let rest = text;

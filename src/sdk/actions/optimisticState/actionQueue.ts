@@ -57,7 +57,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
   /** Appended and shown, but not stored yet. */
   let arriving: Queue = [];
   let timesCleared = 0;
-  /** Actions that the store has refused and that are sent all the same, each with whoever waits for it to be safe. */
+  /** Actions that the store rejected but that are sent all the same, each with the callers that wait until it is safe. */
   const unstored = new Map<Uuid, Waiter[]>();
   const { onChange, triggerChange } = ChangeCallbackMixin<Queue>();
   // The pages take what they see in the queue as kept. They see an unstored action once the user has to decide on it.
@@ -312,7 +312,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
 
     waitForActionResponse(uuid: Uuid): Promise<any> {
       const answer = new Promise((resolve, rejectAnswer) => waiters.set(uuid, { resolve, reject: rejectAnswer }));
-      // whoever waits hears of it; a dispatch that has failed by then does not
+      // callers that wait get the error; a dispatch that has failed by then does not wait
       answer.catch(() => {});
       return answer;
     },

@@ -50,7 +50,10 @@ const requestDescription = {
   ownValues: { type: ['object', 'undefined'] },
 } as const;
 
-/** The one way in which the client changes data: shown at once, kept until the service has it, and taken back if it refuses. */
+/**
+ * All changes of data by the client go through here: they are shown at once, kept until the server has them, and reverted if it
+ * refuses.
+ */
 export function makeOptimisticState(tools: OptimisticStateTools): OptimisticState {
   const { actionHandlers, resourceHandlers, inMemoryDb, connectionChecker, tavrinFetch, emitEvent } = tools;
 
@@ -82,7 +85,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     },
   });
   const optimisticData = makeOptimisticData({ inMemoryDb, getQueue: queue.getShownQueue, getHandlers });
-  // the first subscriber: whoever hears of a change later finds it in the data
+  // must subscribe first, so that later observers find the change in the data
   inMemoryDb.onChange(() => optimisticData.update());
   queue.onChange(() => optimisticData.update());
   optimisticData.update();
@@ -174,7 +177,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
 
   const isShownAtOnce = ({ availableOffline, waitForServerResponse }: ActionObject) => availableOffline && waitForServerResponse !== true;
 
-  /** The pages are told before the store has the change: storing takes several times as long as everything else. */
+  /** Notifies the pages before the change is stored: storing takes several times as long as everything else. */
   async function append(given: ActionObject): Promise<ActionObject> {
     const { uuid, identifiers, payload } = given;
     // Its transaction may have ended while the action waited for its data.
@@ -374,7 +377,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     flushInTheBackground();
   }
 
-  /** After a lost response the server may have the change: the user is told so instead of seeing it vanish and come back. */
+  /** After a lost response the server may have the change: the user is told so, instead of seeing it disappear and come back. */
   async function dropAction({ uuid }: { uuid: Uuid }): Promise<DropOutcome> {
     const action = findQueued(uuid);
     const together = goesWith(action, queue.getQueue());

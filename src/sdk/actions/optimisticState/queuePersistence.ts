@@ -16,7 +16,7 @@ const REMEMBERED = 500;
 
 /**
  * `keptBy` names the SDK that stored the action and sends it. `keptFor` is the user whose session ended before it was sent: the
- * action waits for his next sign-in.
+ * action waits until they sign in again.
  */
 type StoredAction = ActionObject & { keptBy?: string; keptFor?: number };
 

@@ -21,7 +21,7 @@ export const withoutPasswords = <Action extends Pick<NewAction, 'payload'>>(acti
 export const printable = <Action extends Pick<NewAction, 'payload'>>(action: Action): Action =>
   withoutKeys(action, ['password', 'trello_token', 'token']);
 
-/** A restart loses the password, and without one the service would let everybody in. The user has to set it up again. */
+/** A restart loses the password, and without one the server would let everybody in. The user has to set it up again. */
 export function assertHasItsPassword({ action, payload }: NewAction): void {
   if (action !== 'CREATE_LIST_ACCESS' || payload?.provider !== accessProviders.PASSWORD || payload.providerData?.password) return;
   throw passwordWasNotKept;

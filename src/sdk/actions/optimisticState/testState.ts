@@ -24,7 +24,7 @@ interface Options {
   isOnline?: boolean;
   /** Answers the requests of the actions: the name of the action, its identifiers and its payload. */
   service?: (name: string, identifiers: any, payload: any) => any;
-  /** Further actions beside `CREATE`, `UPDATE`, `REMOVE` (of entries) and `ASK`, which cannot be shown without the service. */
+  /** Further actions beside `CREATE`, `UPDATE`, `REMOVE` (of entries) and `ASK`, which cannot be shown without the server. */
   definitions?: ActionDefinitions;
   tavrinFetch?: Partial<TavrinFetch>;
   locks?: LockManager;

@@ -29,7 +29,7 @@ export function goesWith(action: ActionObject, queue: readonly ActionObject[]): 
 }
 
 /**
- * Changes that the service applies together or not at all. Until the commit they are shown, but neither stored nor sent.
+ * Changes that the server applies together or not at all. Until the commit they are shown, but neither stored nor sent.
  */
 export function makeTransactions(dependencies: Dependencies) {
   const {

@@ -34,7 +34,7 @@ interface Dependencies {
   overtaken: OvertakenCheck;
   /** For an undo that has left some newer values of others. */
   warnOfKeptValues(): void;
-  /** Takes the actions out of the queue in one step, and answers who waits for them with the error. */
+  /** Removes the actions from the queue in one step, and rejects their callers with the error. */
   takeBack(actions: ActionObject[], error: unknown): Promise<void>;
   dispatch(action: NewAction): Promise<unknown>;
   /** An action that was dispatched before: its payload is in the form that the queue keeps. */

@@ -258,7 +258,7 @@ export default (tools: FamilyTools) => {
       resource: 'LIST_ENTRIES',
       publishType: 'ADDED',
       payloadValidation: { listEntryUuids: array, shouldCopyAll: flag, filter },
-      // by the uuid the service knows a request that comes again, and answers with the copies that it has made
+      // by the uuid the server knows a request that comes again, and answers with the copies that it has made
       save: (_data, { listId }, payload, _updatePayload, { uuid }) =>
         tavrinFetch.post(urlOf(listId, 'entries/copy/filter'), { ...payload, uuid }),
       ...mergesEntries,

@@ -25,7 +25,7 @@ const { TYPE, CREATED_IN } = activityTypes;
 const string = { type: 'string' } as const;
 const object = { type: 'object' } as const;
 
-/** Names for what the service has not named yet. They change with every change of the queue: nothing may keep them. */
+/** Temporary uuids for records that do not have one from the server yet. They change with every change of the queue: never store them. */
 let lastLocalUuid = 0;
 const makeLocalUuid = () => `optimistic-uuid-${++lastLocalUuid}`;
 

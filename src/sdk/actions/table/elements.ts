@@ -84,7 +84,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
         const element = LIST_ELEMENT.get(data, identifiers);
         const categories = ELEMENTCATEGORIES.get(data, {})?.find(({ name }: any) => name === 'Categories');
         if (!element || !categories) return false;
-        // entries name a category by the id that the service gives it
+        // entries name a category by the id that the server gives it
         const predefined: any[] = payload.elementData?.predefinedCategories ?? [];
         return element.elementcategory !== categories.id || predefined.every(({ id }) => id);
       },

@@ -28,7 +28,7 @@ describe('new entries', () => {
     const trial = await tryAction(name, { identifiers, payload, before: holdLists({ entries }), answer: server(9, { id: 90 }) });
 
     expect(brief(trial.response)).toMatchObject({ listId: 1, displayString: 'Milk', Textfield_text: 'Milk', sortOrder: -3 });
-    // behind the others until the service says more, so that nothing else changes
+    // behind the others until the server says more, so that nothing else changes
     expect(drawTree(trial.shown)).toBe('1,2(3),9');
     expect(told(trial.events)).toEqual(['added 9']);
     expect(trial.requests).toEqual([{ method: 'post', url, body: sent, isSilent: false }]);

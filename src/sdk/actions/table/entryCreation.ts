@@ -26,12 +26,12 @@ interface SubentryWrapper {
 const anchor = { type: ['string', 'null', 'undefined'] } as const;
 const place = { listElementUuid: { type: 'string' }, beforeAnchorUuid: anchor } as const;
 
-/** The address has no empty value for "at the start". */
+/** The query of a URL has no empty value for "at the start". */
 const placeQuery = (beforeAnchorUuid: Uuid | null | undefined) => ({
   beforeAnchorUuid: beforeAnchorUuid === null ? 'null' : beforeAnchorUuid,
 });
 
-/** New entries. The page names them, so that the service's records take the place of those shown until then. */
+/** Creates entries. The page chooses their uuids, so that the server's records replace those shown until then. */
 export default (tools: FamilyTools) => {
   const { resourceHandlers, tavrinFetch, areListElementsCached } = tools;
   const { ELEMENTCATEGORIES, LIST_ELEMENT } = resourceHandlers;
@@ -43,7 +43,7 @@ export default (tools: FamilyTools) => {
 
   /* ----------------------------------------------------------------- requests */
 
-  /** Turns new entries into what the service takes of them. */
+  /** Returns a function that reduces new entries to the values that the server accepts. */
   async function makeReducer(data: StateTree, listId: number): Promise<(entry: Entry) => Entry> {
     const cached = listElementsOf(data, listId);
     // without the fields every value would be left out

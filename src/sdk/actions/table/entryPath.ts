@@ -122,7 +122,7 @@ export default (tools: FamilyTools) => {
         targetDepth: { type: 'number' },
         connected: { type: 'boolean' },
       },
-      /** The next move says the whole place, if it is one of the same entry in the same tree. */
+      /** A move contains the complete position, so the next move of the same entry in the same tree replaces this one. */
       isActionObsolete({ actionObject, queue }) {
         const position = queue.findIndex(({ uuid }) => uuid === actionObject.uuid);
         if (position < 0) {

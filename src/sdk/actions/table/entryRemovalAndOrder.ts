@@ -28,7 +28,7 @@ function findSortOrder(
   { uuid, beforeAnchorUuid, shouldBeLastInGroup }: { uuid: Uuid; beforeAnchorUuid: Uuid | null; shouldBeLastInGroup: boolean },
 ): number {
   const anchor = beforeAnchorUuid ? entries.find((entry) => entry.uuid === beforeAnchorUuid) : undefined;
-  // the service gives a new subentry the last place: until then it has none
+  // the server gives a new subentry the last place: until then it has none
   if (anchor && placeOf(anchor) === Infinity) return findSortOrder(entries, { uuid, beforeAnchorUuid: null, shouldBeLastInGroup: true });
   const start = beforeAnchorUuid ? placeOf(anchor ?? {}) : -Infinity;
   let [first, second, last] = [Infinity, Infinity, -Infinity];

@@ -234,7 +234,7 @@ export default (tools: FamilyTools) => {
       resource: 'LIST_ENTRY',
       publishType: 'CHANGED',
       isOptimisticUpdatePossible: isListEntryCached,
-      // without a new stamp: the others must not take it for a change of a value
+      // without a new timestamp: the others must not take it for a change of a value
       optimistic: (data, identifiers, checklists) =>
         storeEntry(data, identifiers, { ...findEntry(data, identifiers.listId, identifiers.uuid), checklists }),
       getFormerValues: (data, { listId, uuid }) => ({ checklists: findEntry(data, listId, uuid)?.checklists ?? [] }),

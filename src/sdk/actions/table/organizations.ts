@@ -19,7 +19,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
   const urlOfAccesses = (path: string, { organizationId }: any, payload?: any) =>
     buildUrl(`organizations/:organizationId/accesses${path}`, { organizationId, accessAllId: payload?.uuid });
 
-  /** Everybody is in the group of all users: only the service changes it. */
+  /** Everybody is in the group of all users: only the server changes it. */
   const changeableGroup = (data: StateTree, identifiers: any): OrganizationGroup | undefined => {
     const group = GROUP.get(data, identifiers);
     return group?.isAllUsers ? undefined : group;

@@ -7,7 +7,7 @@ const number = { type: 'number' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;
 const textOrNull = { type: ['string', 'null'], default: null } as const;
 
-/** Reminders, repeated entries and the order of the columns of a board: only the service knows what comes of them. */
+/** Reminders, repeated entries and the order of the columns of a board: only the server can tell their effects. */
 export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   const { LIST } = resourceHandlers;
   const { buildUrl } = tavrinFetch;

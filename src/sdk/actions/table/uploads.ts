@@ -5,17 +5,17 @@ const aFile = { type: 'object' } as const;
 const optionalText = { type: ['string', 'undefined'] } as const;
 const number = { type: 'number' } as const;
 
-/** Some uploads answer a list of one. */
+/** Some uploads return an array with one item. */
 const firstOf = (answer: any) => [answer].flat()[0];
 
 /** Files that belong to no entry yet, and the pictures of people, organizations, workspaces and lists. */
 export default ({ tavrinFetch, uploadFile }: FamilyTools) => {
   const { buildUrl } = tavrinFetch;
 
-  /** The answer is the record that the picture belongs to. When an earlier attempt got through, a push brings it. */
+  /** Returns the record that the picture belongs to. If an earlier attempt succeeded, a push delivers it instead. */
   const uploadPicture = (url: string, payload: any) => uploadFile(url, { ...payload, readStored: async () => null });
 
-  /** Sending and removing a picture at one address. */
+  /** Builds the actions that upload and remove a picture at one URL. */
   function makePictureActions(resource: string, path: string) {
     const urlOf = ({ id }: Identifiers) => buildUrl(path, { id });
     return {

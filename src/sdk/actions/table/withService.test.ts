@@ -32,7 +32,7 @@ async function ask(path: string) {
   return body;
 }
 
-/** What whoever reads anew gets from the service, without what was removed. */
+/** What whoever reads anew gets from the server, without what was removed. */
 const read = async (listId: number, workspaceId: number) => ({
   workspaces: byId(await ask('users/me/workspacesWithLists')),
   user: await ask('users/me'),

@@ -31,7 +31,7 @@ export const parameters = {
 const patience = 10;
 const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
 
-/** Finds entries of all lists by the words in them: the service does, or without a connection this does in what is held here. */
+/** Finds entries of all lists by the words in them: the server does, or without a connection this does in what is held here. */
 export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult) => Promise<unknown>) {
   const { globals, inMemoryDb, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);

@@ -7,7 +7,7 @@ import type { Download } from './records';
 
 /** Helpers shared by the synchronization of lists and workspaces. */
 
-/** The service sends no more items at once. */
+/** The server sends no more items at once. */
 const PAGE_SIZE = 5000;
 
 const stamp = { type: 'string', customCheck: (text: string) => !Number.isNaN(Date.parse(text)) } as const;
@@ -25,7 +25,7 @@ export function shouldSyncResource({ timestamp, watermark }: { timestamp?: Stamp
   return Date.parse(timestamp) > Date.parse(watermark);
 }
 
-/** Which stamp says whether there are activities to fetch: comments alone are a part of them. */
+/** Returns the timestamp that tells whether there are new activities. Copies with comments only use that of the comments. */
 export const activitiesStamp = (
   { activitiesFilter }: { activitiesFilter?: ActivityFilter },
   { activities, comments }: { activities?: Stamp | null; comments?: Stamp | null },
@@ -37,7 +37,7 @@ export function getExcludeBefore(created_at: Stamp | undefined, watermark: Water
   return stamps.length ? new Date(Math.min(...stamps)).toISOString() : undefined;
 }
 
-/** The fields that say how far a copy has come, each with the one that says that the last page was not the end. */
+/** The watermarks of a sync record, each with the field that tells whether more pages follow. */
 const hasMore = { nextWatermark: 'hasMoreEntries', nextActivitiesWatermark: 'hasMoreActivities' } as const;
 
 interface Pages<Record, Item> {
@@ -50,13 +50,13 @@ interface Pages<Record, Item> {
   /** The key of the items in the response. */
   items: string;
   store(items: Item[], answer: Readonly<globalThis.Record<string, any>>): Promise<unknown>;
-  /** An answer without items can still move the watermark: past changes that do not concern the copy. */
+  /** A response without items can still move the watermark, past changes that do not affect the copy. */
   canSkip?: boolean;
 }
 
 /**
- * Page after page, each stored before the record says so: after a cut connection or a restart it goes on where it was.
- * Resolves with the last response, or with nothing when the download is no longer wanted.
+ * Downloads page after page. Each is stored before the sync record moves on, so that an interrupted download continues where it
+ * was. Resolves with the last response, or with nothing when the download is no longer wanted.
  */
 export async function downloadPages<Record extends ListSynchronization | WorkspaceSynchronization, Item>(
   pages: Pages<Record, Item>,
@@ -88,7 +88,7 @@ export async function downloadPages<Record extends ListSynchronization | Workspa
 
 interface Whole<Record, Answer> {
   download: Download<Record>;
-  /** The field of the record that then holds the stamp for which the kind was read. */
+  /** The field of the sync record that stores the timestamp up to which this kind was read. */
   mark: keyof Record;
   updatedAt: unknown;
   getHeld(): unknown;

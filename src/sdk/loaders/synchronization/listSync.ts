@@ -142,7 +142,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     });
 
   /**
-   * An own change may have counted an entry that was already deleted. The service sees no reason to send the paths behind it
+   * An own change may have counted an entry that was already deleted. The server sees no reason to send the paths behind it
    * again: they are right there.
    */
   async function closeGaps(listId: number) {
@@ -204,7 +204,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       });
       const { publish } = resourceHandlers.LIST_ENTRIES;
       if (known.length) publish({ identifiers: { listId }, publishType: 'REMOVED', resource: known });
-      // the service names them by their uuid alone
+      // the server names them by their uuid alone
       publish({ identifiers: { listId }, publishType: 'DELETED', resource: listEntries.map((entry) => ({ ...entry, listId })) });
       if (isAvailable(listId) && known.some(({ deprecated_at }) => !deprecated_at)) {
         // entries that are still to come may be needed for it: they bring their own paths
@@ -292,7 +292,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
   /* --------------------------------------------------------- the whole list */
 
-  /** The downloads of everything that the service has changed since. */
+  /** The downloads of everything that the server has changed since. */
   function startDueDownloads(download: ListDownload, timestamps: Partial<ListTimestamps>): Promise<unknown>[] {
     const { record } = download;
     const isDue = (timestamp: Stamp | null | undefined, watermark: Stamp | undefined) => shouldSyncResource({ timestamp, watermark });
@@ -322,7 +322,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
   /**
    * From the first completion on the list is read from the store. By then it must hold what is newer than the copy: what
-   * the user has changed, or read from the service, since the download passed it.
+   * the user has changed, or read from the server, since the download passed it.
    */
   async function storeWhatIsNewer({ id: listId, record }: ListDownload) {
     const newerThan = (kind: ResourceKind, stamp: Stamp | undefined): any[] =>
@@ -420,7 +420,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     await records.replace(listId, () => ({ listId, deactivated_at: now() }));
   }
 
-  /** The service does not know the list any more, or does not show it to this user. */
+  /** The server does not know the list any more, or does not show it to this user. */
   async function removeList(listId: number) {
     const list = held('LIST', { id: listId });
     await Promise.all([

@@ -61,7 +61,7 @@ export default ({
       await postUnlessOffline('auth/logout', params, 'Logout is not available offline.');
       return commands.internalLogout();
     },
-    /** `keepsChanges`: the user did not ask for it here, and what he has changed is sent when he signs in again. */
+    /** `keepsChanges`: for a sign-out that the user did not request here. Unsent changes are then kept until they sign in again. */
     async internalLogout({ keepsChanges = false } = {}) {
       const { currentUser } = inMemoryDb.getData();
       await optimisticState.clearQueue(keepsChanges && currentUser ? { keptFor: currentUser.id } : {});

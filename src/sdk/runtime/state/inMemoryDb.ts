@@ -245,7 +245,7 @@ export function makeInMemoryDb({
     triggerChange();
   }
 
-  /** The end of the start. When the server did not answer, whoever needs the state next begins another one. */
+  /** Resolves once the state is loaded. If the server did not respond, the next caller tries again. */
   function load(): Promise<void> {
     if (loading) return loading;
     loading = start();
@@ -267,7 +267,7 @@ export function makeInMemoryDb({
     return writing;
   }
 
-  /** Ends when no `clear` is under way. */
+  /** Resolves when no `clear` is running. */
   let clearing: Promise<unknown> = Promise.resolve();
   let isClearing = false;
 
@@ -309,7 +309,7 @@ export function makeInMemoryDb({
   // the `clear` of the moment of the call: one that is called later ends later
   const whenReady = () => Promise.all([load(), clearing]);
 
-  /** A reading that is under way would put what was stored before in the place of what is written meanwhile. */
+  /** Keeps a read that is in progress from overwriting newly written values with older ones from the store. */
   async function writeWhenReady<Result>(
     { kind, targets, mayRemove }: { kind: string; targets: Identifiers[]; mayRemove: boolean },
     write: () => Promise<Result>,
