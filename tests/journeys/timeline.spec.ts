@@ -360,6 +360,11 @@ test('the background pans, and settings, columns, filter and dialogs work in the
   await page.locator('tavrin-filter-terms input').first().fill('Build');
   await expect(page.getByRole('row')).toHaveCount(1);
   await expect(page.locator('.tavrin-gantt-view__stored-arrows > g')).toHaveCount(0);
+  await page.keyboard.press('Escape');
+  const line = page.getByRole('textbox', { name: 'Add an entry' });
+  await line.fill('Sweep');
+  await line.press('Enter');
+  await expect(page.locator('.tavrin-ui-toast')).toContainText('“Sweep” was added, but the filter hides it.');
 });
 
 test('offline, bars are moved and linked; the server gets that later and refuses a cycle', async ({ page, service }) => {

@@ -127,6 +127,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
           list,
           listElements: listElements$.getValue(),
           entryPrototype: { ...getTreeDefaults(), ...date },
+          filterTree: rows.selectedFilterTree$.getValue(),
         });
         if (await ignoreCancel(created)) scrollToEnd();
       }
@@ -223,6 +224,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
           (list) => !$injector.get('EntryService').useDialogForCreationOfEntriesInList({ list }),
         ),
         addEntryInDialog,
+        getFilterTree: () => rows.selectedFilterTree$.getValue(),
         onListEntriesCreated: scrollToEnd,
         createListEntryPrototype({ text }: { text: string }) {
           const dateElement = dateElement$.getValue();
