@@ -33,7 +33,7 @@ module('tavrin.addons').factory(
       appConfig,
       AuthenticationService,
       { appType },
-      { makeDialog },
+      { load, makeDialog },
       TavrinStore,
       ToastService,
     ): TavrinAddonService => {
@@ -97,8 +97,11 @@ module('tavrin.addons').factory(
         getSettingsDialogForListAddon,
         openSettingsForListAddon: (list, addon, containerKey) => open(getSettingsDialogForListAddon(list, addon), containerKey),
         disableListAddon(list, { id, key }) {
-          if (id === CALENDAR_SYNC.id)
-            return $injector.get('TavrinCalendarSyncAddonService').disconnectCalendarFromList({ listAllId: list.id });
+          if (id === CALENDAR_SYNC.id) {
+            return load('tavrin.dialogs', ['TavrinCalendarSyncAddonService']).then(({ TavrinCalendarSyncAddonService }) =>
+              TavrinCalendarSyncAddonService.disconnectCalendarFromList({ listAllId: list.id }),
+            );
+          }
           const model = TavrinStore.list({ id: list.id });
           return TavrinStore.dispatch(
             id === THEMES.id

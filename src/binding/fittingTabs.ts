@@ -51,13 +51,18 @@ export function makeFittingTabs<View extends Tab>(
 
 /** A click on the tab of the view on screen opens its settings, and the next one closes them. */
 export function makeSettingsToggle() {
+  let isOpen = false;
   let settings: DialogHandle | undefined;
-  const forget = () => {
+  return async (toggleElement: Element, makeSettings: () => PromiseLike<DialogHandle>) => {
+    if (isOpen) return settings?.submit(reasonsToCloseDialog.toggleButtonClicked);
+    isOpen = true;
+    try {
+      settings = await makeSettings();
+      await settings.open({ mode: 'dropdown', toggleElement });
+    } catch {
+      // cancelled, or the loader has told of its failure
+    }
+    isOpen = false;
     settings = undefined;
-  };
-  return (toggleElement: Element, makeSettings: () => DialogHandle) => {
-    if (settings) return settings.submit(reasonsToCloseDialog.toggleButtonClicked);
-    settings = makeSettings();
-    settings.open({ mode: 'dropdown', toggleElement }).then(forget, forget);
   };
 }

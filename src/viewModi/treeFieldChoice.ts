@@ -17,7 +17,7 @@ export function makeTreeFieldChoice({ $injector, view, list$, listElements$, sub
   return {
     element$: subentriesElement$,
     getDialog: () =>
-      $injector.get('SelectOrCreateElementDialog')({
+      $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectOrCreateElementDialog')({
         list: list$.getValue(),
         elements: listElements$.getValue().filter(({ elementcategory }) => categories.some(({ id }) => id === elementcategory)),
         validElementcategories: categories,

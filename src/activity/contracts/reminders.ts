@@ -35,8 +35,7 @@ export interface ReminderService {
     elementId: number;
     entryId: number;
   }): ActionParams | null;
-  ReminderModal(parameters: ReminderModalParameters): DialogHandle;
-  openReminderModal(parameters: ReminderModalParameters): PromiseLike<unknown>;
+  ReminderModal(parameters: ReminderModalParameters): angular.IPromise<DialogHandle>;
   /** `timeToPostpone` is a duration or "forever". */
   postponeReminder(uuid: Uuid, options: { timeToPostpone: string }): PromiseLike<unknown>;
   markReminderAsDone(reminder: Reminder): PromiseLike<unknown>;
@@ -90,8 +89,8 @@ export interface ListEntryReminders {
   isUpdateInProgress(parameters: { reminder: Reminder; reminderUuidsWithPendingUpdate: Uuid[] }): boolean;
   isDeletionInProgress(parameters: { reminder?: Reminder; reminderUuidsWithPendingDeletion: Uuid[] }): boolean;
   getTitleForReminder(reminder: Reminder): string;
-  CreateAbsoluteReminderDialog(parameters?: { initialDateForAbsoluteReminder?: MomentInput }): DialogHandle;
-  EditAbsoluteReminderDialog(reminder: Reminder): DialogHandle;
+  CreateAbsoluteReminderDialog(parameters?: { initialDateForAbsoluteReminder?: MomentInput }): angular.IPromise<DialogHandle>;
+  EditAbsoluteReminderDialog(reminder: Reminder): angular.IPromise<DialogHandle>;
   toggleReminderChecked(event: Preventable, reminder: Reminder): Promise<void>;
   deleteReminder(parameters: { event?: Preventable; reminder: Reminder }): Promise<void>;
   destroy(): void;
@@ -102,6 +101,7 @@ declare module '../../framework/injectables' {
     ReminderService: ReminderService;
     ReminderToastService: ReminderToastService;
     ReminderTemplateService: ReminderTemplateService;
+    ReminderDialog: (parameters: ReminderModalParameters) => DialogHandle;
     ReminderTemplateDialog: (parameters: ReminderTemplateModalParameters) => DialogHandle;
     ListEntryRemindersLogic: (parameters: { listEntry$: Observable<ListEntry>; list$: Observable<List> }) => ListEntryReminders;
   }

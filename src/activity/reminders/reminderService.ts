@@ -8,7 +8,6 @@ import { normalizeDurationString } from '../../shared/utils/durations';
 import type { ReminderService } from '../contracts';
 import { onUserChange } from '../onUserChange';
 import { onFieldsGone } from './onFieldsGone';
-import { makeReminderModal } from './reminderModal';
 
 const reloadWait = 1000;
 
@@ -97,8 +96,7 @@ module('tavrin.reminders').factory(
           return updatedReminder && !isEmpty(updatedReminder) ? model.update({ reminder: updatedReminder }) : model.deprecate();
         },
 
-        ReminderModal: (parameters) => makeReminderModal($injector, parameters),
-        openReminderModal: (parameters) => service.ReminderModal(parameters).open(),
+        ReminderModal: (parameters) => $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'ReminderDialog')(parameters),
 
         postponeReminder(uuid, { timeToPostpone }) {
           const text = timeToPostpone.trim();

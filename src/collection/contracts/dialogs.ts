@@ -26,6 +26,10 @@ interface SelectOrCreateElementParameters {
 
 declare module '../../framework/injectables' {
   interface Injectables {
+    /** For a list that an import or a copy still fills. */
+    ListImportInProgressDialog: (parameters: { list: List }) => DialogHandle;
+
+    // of the lazy module "tavrin.dialogs"
     SwitchViewDialog: (parameters: {
       list$: Observable<List>;
       views$?: Observable<View[]>;
@@ -39,10 +43,6 @@ declare module '../../framework/injectables' {
       offerDelete?: boolean;
     }) => DialogHandle<ViewModel | null>;
     SelectOrCreateElementDialog: (parameters: SelectOrCreateElementParameters) => DialogHandle<ListElement | null>;
-    /** For a list that an import or a copy still fills. */
-    ListImportInProgressDialog: (parameters: { list: List }) => DialogHandle;
-
-    // of the lazy module "tavrin.dialogs"
     SelectedFilterDialog: (parameters: {
       list: List;
       listElements: readonly ListElement[];

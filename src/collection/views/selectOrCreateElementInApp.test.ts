@@ -14,8 +14,8 @@ test('the field picker lists the allowed fields, survives a cancelled creation a
   const [list, elements] = [await store.list({ id: made.id }).load(), await store.elements({ listId: made.id }).load()];
   await expect.poll(() => app.get('CollectionService').getList()?.id).toBe(made.id);
   const validElementcategories = Object.values(store.getEcMap()).filter(({ name }) => name === 'Date');
-  const open = () =>
-    app.get('SelectOrCreateElementDialog')({ list, elements, validElementcategories, nullable: true, dialogTitle: 'Dates' }).open();
+  const { SelectOrCreateElementDialog } = await app.get('tavrinLazyLoad').load('tavrin.dialogs', ['SelectOrCreateElementDialog']);
+  const open = () => SelectOrCreateElementDialog({ list, elements, validElementcategories, nullable: true, dialogTitle: 'Dates' }).open();
   const [picker, creation] = ['Dates', 'New field'].map((name) => page.getByRole('dialog', { name }));
 
   const created = open();

@@ -22,13 +22,11 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
       '$rootScope',
       '$scope',
       'CollectionService',
-      'CreateListViewDialog',
-      'SwitchViewDialog',
       'TavrinGlobalEventService',
       'TavrinStore',
       'TavrinUrlService',
-      'ViewSettingsDialog',
       'tavgularComponentBindings',
+      'tavrinLazyLoad',
       'utils',
     ],
     (
@@ -36,13 +34,11 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
       $rootScope,
       $scope,
       CollectionService,
-      CreateListViewDialog,
-      SwitchViewDialog,
       TavrinGlobalEventService,
       TavrinStore,
       TavrinUrlService,
-      ViewSettingsDialog,
       tavgularComponentBindings,
+      { makeDialog },
       utils,
     ) => {
       const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', selectedView$: '<' } as const);
@@ -140,16 +136,21 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
             switchToView(view);
             return;
           }
-          toggleSettings(event.currentTarget, () => ViewSettingsDialog({ view: activeView, list: list$.getValue() }));
+          void toggleSettings(event.currentTarget, () =>
+            makeDialog('tavrin.dialogs', 'ViewSettingsDialog')({ view: activeView, list: list$.getValue() }),
+          );
         },
 
         getSwitchViewDialog: () =>
-          SwitchViewDialog({
+          makeDialog(
+            'tavrin.dialogs',
+            'SwitchViewDialog',
+          )({
             list$,
             views$: invisibleViews$,
             defaultBeforeAnchorUuid$: lastVisibleUuid$,
           }),
-        getCreateListViewDialog: () => CreateListViewDialog({ list: list$.getValue() }),
+        getCreateListViewDialog: () => makeDialog('tavrin.dialogs', 'CreateListViewDialog')({ list: list$.getValue() }),
       });
     },
   ),
@@ -165,13 +166,13 @@ module('tavrin.viewModi').component('tavrinListViewSelectionToggle', {
       <i class="tvi tvi-arrow-open"></i>
     </button>`,
   controller: inject(
-    ['$attrs', '$scope', 'SwitchViewDialog', 'tavgularComponentBindings'],
-    ($attrs, $scope, SwitchViewDialog, tavgularComponentBindings) => {
+    ['$attrs', '$scope', 'tavgularComponentBindings', 'tavrinLazyLoad'],
+    ($attrs, $scope, tavgularComponentBindings, tavrinLazyLoad) => {
       const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', selectedView$: '<' } as const);
       expose($scope, {
         ...bindings,
         lists$: computed($scope, [bindings.list$], asRows),
-        SwitchViewDialog,
+        SwitchViewDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'SwitchViewDialog'),
       });
     },
   ),

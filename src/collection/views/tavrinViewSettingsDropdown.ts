@@ -6,8 +6,8 @@ import { module } from '../../framework/modules';
 module('tavrin.viewModi').component('tavrinViewSettingsDropdown', {
   templateUrl: '/templates/viewModi/tavrin-view-settings-dropdown',
   controller: inject(
-    ['$attrs', '$scope', 'ViewSettingsDialog', 'tavgularComponentBindings'],
-    ($attrs, $scope, ViewSettingsDialog, tavgularComponentBindings) => {
+    ['$attrs', '$scope', 'tavgularComponentBindings', 'tavrinLazyLoad'],
+    ($attrs, $scope, tavgularComponentBindings, tavrinLazyLoad) => {
       const { list$, view$, showName$, offerDelete$ } = tavgularComponentBindings($scope, $attrs, {
         list$: '<',
         view$: '<',
@@ -16,7 +16,10 @@ module('tavrin.viewModi').component('tavrinViewSettingsDropdown', {
       });
       expose($scope, {
         getViewSettingsDialog: () =>
-          ViewSettingsDialog({
+          tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'ViewSettingsDialog',
+          )({
             list: list$.getValue(),
             view: view$.getValue(),
             showName: showName$?.getValue() ?? true,

@@ -50,8 +50,6 @@ test('own views stand first; a click switches, opens a new tab, or the settings 
     modules: ['tavrin.viewModi', 'tavgular', 'tavrin.ui'],
     provide: {
       CollectionService: { getView: () => selectedView$.getValue() },
-      CreateListViewDialog: {},
-      SwitchViewDialog: {},
       TavrinGlobalEventService: { didUserIntentToOpenContentInANewTab: () => isNewTab },
       TavrinStore: {
         currentUser: () => ({ setupObservablePermissions: () => () => () => {} }),
@@ -70,7 +68,7 @@ test('own views stand first; a click switches, opens a new tab, or the settings 
         getViewHref: () => '/href',
         openInNewTab: call('tab'),
       },
-      ViewSettingsDialog: () => ({ open: settings }),
+      tavrinLazyLoad: { makeDialog: () => async () => ({ open: settings }) },
       utils: { getIconClassNamesForViewType: () => 'icon' },
       ...silent,
     },
@@ -98,7 +96,8 @@ test('own views stand first; a click switches, opens a new tab, or the settings 
   tab('Own').click();
   expect(calls.pop()).toEqual(['entry', { viewShortId: 's2' }]);
   tab('Board').click();
-  expect([calls.length, settings.mock.calls.length]).toEqual([1, 1]);
+  await vi.waitFor(() => expect(settings).toHaveBeenCalledTimes(1));
+  expect(calls).toHaveLength(1);
 
   state$.setValue({ name: 'list', params: {} });
   isNewTab = true;

@@ -1,5 +1,5 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
-import type { Checklist, List, ListElement, ListEntry, Uuid, WorkspaceWithLists } from '../../shared/records';
+import type { Checklist, List, ListElement, ListEntry, RecurrenceRule, Uuid, WorkspaceWithLists } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { FilterOrTree, SetValueResult } from '../../workspaces/contracts';
 
@@ -76,6 +76,7 @@ declare module '../../framework/injectables' {
       numberOfSelectedListEntries: number;
       filteredItemCount: number;
     }) => DialogHandle<SetValueResult>;
+    RecurrenceRuleDialog: (parameters: { list: List; rule: RecurrenceRule; entry: ListEntry }) => DialogHandle;
     CreateRecurrenceRuleDialog: (parameters: {
       list: List;
       elements: readonly ListElement[];

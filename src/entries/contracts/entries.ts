@@ -110,7 +110,7 @@ export interface RecurrenceService {
   /** Spelled so by every caller. */
   stringifyRecurreceRule(rule: RecurrenceRule): string;
   getNextOccurrenceMoment(rule: RecurrenceRule, from: any, included: boolean): angular.IPromise<any>;
-  getRecurrenceDialog(parameters: { list: List; rule: RecurrenceRule; entry: ListEntry }): DialogHandle;
+  getRecurrenceDialog(parameters: { list: List; rule: RecurrenceRule; entry: ListEntry }): angular.IPromise<DialogHandle>;
 }
 
 /** The recurrence of one entry, as `ListEntryRecurrenceLogic` makes it. */
@@ -120,7 +120,7 @@ export interface ListEntryRecurrence {
   ruleAsText$: Observable<string | null>;
   errorMessage$: Observable<string | null>;
   getCreateRuleDialog(parameters?: { dateElement?: ListElement }): angular.IPromise<DialogHandle | undefined>;
-  getRecurrenceDialog(parameters?: { event?: any; [more: string]: unknown }): DialogHandle | undefined;
+  getRecurrenceDialog(parameters?: { event?: any; [more: string]: unknown }): angular.IPromise<DialogHandle> | undefined;
   deleteRecurrenceRule(parameters?: { event?: any; deprecateEntries?: boolean }): angular.IPromise<any>;
   deleteOccurrence(parameters?: { event?: any; occurrence?: Occurrence }): angular.IPromise<any> | undefined;
   isOccurrenceDone(occurrence: Occurrence | null | undefined): boolean;

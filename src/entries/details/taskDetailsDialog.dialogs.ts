@@ -137,10 +137,11 @@ const makeController = (parameters: DetailsParameters) =>
         createTaskTagElement,
         uploadFilesForEntry,
         firstReminders$: computed($scope, [common.absoluteRemindersLogic.absoluteReminders$], (reminders) => reminders?.slice(0, 1) ?? []),
-        addReminder() {
+        async addReminder() {
           const dueDate = getEntryValue(listEntry$.getValue(), fields$.getValue().dueDate, 'date');
           const initialDateForAbsoluteReminder = proposeReminderDate(dueDate, moment());
-          return ignoreCancel(common.absoluteRemindersLogic.CreateAbsoluteReminderDialog({ initialDateForAbsoluteReminder }).open());
+          const dialog = await common.absoluteRemindersLogic.CreateAbsoluteReminderDialog({ initialDateForAbsoluteReminder });
+          return ignoreCancel(dialog.open());
         },
       });
     },

@@ -6,7 +6,6 @@ import type { ListEntry, RecurrenceRule } from '../../shared/records';
 import { createRRule } from '../../shared/utils/recurrence';
 import { flag, validateParameters } from '../../shared/utils/validateParameters';
 import type { RecurrenceService } from '../contracts';
-import { makeRuleDialog } from './ruleDialog';
 import * as rules from './rules';
 
 const id = { type: 'number' } as const;
@@ -32,7 +31,8 @@ module('tavrin.collection.entry').factory(
         getISOWeekday: rules.getISOWeekday,
         getWeekdays: rules.getWeekdays,
         stringifyRecurreceRule: (rule) => rules.stringifyRule(rule, $translate.instant),
-        getRecurrenceDialog: (parameters) => makeRuleDialog($injector, parameters),
+        getRecurrenceDialog: (parameters) =>
+          $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'RecurrenceRuleDialog')(parameters),
 
         getRecurrenceRule: (parameters) =>
           attempt(() => {

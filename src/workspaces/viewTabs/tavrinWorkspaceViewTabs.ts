@@ -71,7 +71,9 @@ module('tavrin.workspaces').component('tavrinWorkspaceViewTabs', {
         onViewClicked(event: JQuery.TriggeredEvent, view: View) {
           if (openInNewTab(event, view)) return;
           if (view.id !== selectedView$.getValue()?.id) return switchToView(view);
-          toggleSettings(event.currentTarget, () => $injector.get('ViewSettingsDialog')({ view }));
+          void toggleSettings(event.currentTarget, () =>
+            $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'ViewSettingsDialog')({ view }),
+          );
         },
         getMoreViewsDialog: () =>
           $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectWorkspaceViewDialog')({

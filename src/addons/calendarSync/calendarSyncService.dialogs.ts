@@ -1,6 +1,6 @@
 import { isPlainObject } from 'lodash-es';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { path } from '../../shared/addresses';
 import { listAddons } from '../../shared/constants/addons';
 import { moment } from '../../shared/dateTime';
@@ -52,7 +52,7 @@ const { UNKNOWN_ERROR } = TavrinErrorCodes;
 const serverErrorOf = (failure: unknown): ServerError =>
   (failure as { data?: { error?: ServerError } } | undefined)?.data?.error ?? UNKNOWN_ERROR;
 
-module('tavrin.addons').factory(
+lazyModule('tavrin.dialogs').factory(
   'TavrinCalendarSyncAddonService',
   inject(
     ['$q', '$translate', 'globals', 'TavrinRest', 'TavrinStore', 'TavrinUrlService', 'ToastService', 'utils'],

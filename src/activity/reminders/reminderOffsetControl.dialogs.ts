@@ -2,7 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { DurationUnitRecord } from '../../controls/contracts';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { splitDurationString } from '../../shared/utils/durations';
 
 const directions = {
@@ -12,7 +12,7 @@ const directions = {
 type Direction = typeof directions.BEFORE;
 
 /** Edits an offset, which is positive before the date and negative after it. It is null while the amount is invalid. */
-module('tavrin.reminders').component('reminderOffsetControl', {
+lazyModule('tavrin.dialogs').component('reminderOffsetControl', {
   templateUrl: '/templates/notifications/reminder-offset-control',
   bindings: { offset: '=' },
   controller: inject(

@@ -1,6 +1,7 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { type Injector, inject, local } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry, RecurrenceRule } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entryValue';
@@ -22,7 +23,7 @@ async function findNextOccurrence($injector: Injector, { rule, entry }: ShownRul
 }
 
 /** Shows a rule. A rule cannot be changed, only deleted. */
-export function makeRuleDialog($injector: Injector, shown: ShownRule) {
+function makeRuleDialog($injector: Injector, shown: ShownRule) {
   const { list, rule, entry } = shown;
   const { instant } = $injector.get('$translate');
   const resolve = {
@@ -87,3 +88,8 @@ export function makeRuleDialog($injector: Injector, shown: ShownRule) {
     ),
   });
 }
+
+lazyModule('tavrin.dialogs').factory(
+  'RecurrenceRuleDialog',
+  inject(['$injector'], ($injector) => (shown) => makeRuleDialog($injector, shown)),
+);

@@ -1,7 +1,8 @@
 import { isEmpty } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
-import { type Injector, inject } from '../../framework/injectables';
+import { inject } from '../../framework/injectables';
+import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement } from '../../shared/records';
 import { splitDurationString } from '../../shared/utils/durations';
@@ -108,20 +109,23 @@ const makeController = ({ listElement, listEntry, listId, reminder, initialDateF
   );
 
 /** Adds, changes or deletes one reminder of an entry. */
-export function makeReminderModal($injector: Injector, parameters: ReminderModalParameters) {
-  const { mode, listEntry, listId, listElement, reminder } = parameters;
-  validateParameters(
-    { mode, listEntry, listId },
-    { mode: { customCheck: isMode }, listEntry: { type: 'object' }, listId: { type: 'number' } },
-  );
-  if (mode === 'change' && isEmpty(reminder)) throw new Error('Reminder to edit required');
-  const isAbsolute = !listElement?.id;
-  return $injector.get('TavrinUiDialogService').createDialog({
-    title: $injector.get('$translate').instant(headers[mode]),
-    templateUrl: '/templates/notifications/reminder-modal',
-    dialogClassNames: ['tavrin-reminder-modal', ...(isAbsolute ? ['tavrin-ui-dialog--small'] : [])],
-    isForm: true,
-    resolve: { picker: isAbsolute && $injector.get('tavrinLazyLoad').load('tavrin.controls.dateTimePicker') },
-    controller: makeController({ ...parameters, reminder: mode === 'change' ? reminder : null }),
-  });
-}
+lazyModule('tavrin.dialogs').factory(
+  'ReminderDialog',
+  inject(['$translate', 'TavrinUiDialogService', 'tavrinLazyLoad'], ($translate, TavrinUiDialogService, tavrinLazyLoad) => (parameters) => {
+    const { mode, listEntry, listId, listElement, reminder } = parameters;
+    validateParameters(
+      { mode, listEntry, listId },
+      { mode: { customCheck: isMode }, listEntry: { type: 'object' }, listId: { type: 'number' } },
+    );
+    if (mode === 'change' && isEmpty(reminder)) throw new Error('Reminder to edit required');
+    const isAbsolute = !listElement?.id;
+    return TavrinUiDialogService.createDialog({
+      title: $translate.instant(headers[mode]),
+      templateUrl: '/templates/notifications/reminder-modal',
+      dialogClassNames: ['tavrin-reminder-modal', ...(isAbsolute ? ['tavrin-ui-dialog--small'] : [])],
+      isForm: true,
+      resolve: { picker: isAbsolute && tavrinLazyLoad.load('tavrin.controls.dateTimePicker') },
+      controller: makeController({ ...parameters, reminder: mode === 'change' ? reminder : null }),
+    });
+  }),
+);

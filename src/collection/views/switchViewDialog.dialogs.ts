@@ -1,6 +1,6 @@
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
 import type { View } from '../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
@@ -9,7 +9,7 @@ import type { ViewModel } from '../../workspaces/contracts';
 /** The settings of a view open as the next page of the list of views. */
 const containerKey = 'tavrin-view-settings-dialog';
 
-module('tavrin.viewModi').factory(
+lazyModule('tavrin.dialogs').factory(
   'SwitchViewDialog',
   inject(
     ['$translate', 'TavrinUiDialogService'],

@@ -1,9 +1,9 @@
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { View } from '../../shared/records';
 
-module('tavrin.viewModi').factory(
+lazyModule('tavrin.dialogs').factory(
   'CreateListViewDialog',
   inject(
     ['$translate', 'TavrinUiDialogService'],

@@ -1,10 +1,10 @@
 import { followRight } from '../../binding/followRight';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 
 /** From one list of a workspace to the next. */
-module('tavrin.workspaces').factory(
+lazyModule('tavrin.dialogs').factory(
   'WorkspaceListsDialog',
   inject(
     ['TavrinUiDialogService', 'WorkspacesAndListsLiveCache'],

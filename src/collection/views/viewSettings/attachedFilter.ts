@@ -1,8 +1,8 @@
-import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { computed } from '../../binding/screen';
-import type { Injector } from '../../framework/injectables';
-import type { ViewModel } from '../../workspaces/contracts';
-import type { ListFilter } from '../contracts';
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { computed } from '../../../binding/screen';
+import type { Injector } from '../../../framework/injectables';
+import type { ViewModel } from '../../../workspaces/contracts';
+import type { ListFilter } from '../../contracts';
 
 type NamedFilter = Pick<ListFilter, 'id' | 'name'>;
 

@@ -1,9 +1,9 @@
-import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
-import type { Permission } from '../../shared/roles';
-import type { ViewModel } from '../../workspaces/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
+import { inject } from '../../../framework/injectables';
+import { lazyModule } from '../../../framework/modules';
+import type { Permission } from '../../../shared/roles';
+import type { ViewModel } from '../../../workspaces/contracts';
 import { followAttachedFilter } from './attachedFilter';
 
 const containerKey = 'tavrin-view-settings-dialog';
@@ -140,7 +140,7 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
  * The settings of a list, workspace or user view. The view on screen adds its own through the portal "tavrin-view-settings".
  * All of them change the view in memory only: closing saves it, Cancel and Escape reset it.
  */
-module('tavrin.viewModi').factory(
+lazyModule('tavrin.dialogs').factory(
   'ViewSettingsDialog',
   inject(
     ['$injector', '$translate', 'TavrinUiDialogService', 'ViewModel'],

@@ -3,13 +3,13 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
-import { module } from '../../framework/modules';
+import { lazyModule } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
 
 const createCustomElement = 'create-custom-element';
 
 /** Picks one field of the allowed categories for a view's setting, or creates one on the spot. */
-module('tavrin.viewModi').factory(
+lazyModule('tavrin.dialogs').factory(
   'SelectOrCreateElementDialog',
   inject(
     ['$translate', 'CollectionService', 'TavrinStore', 'TavrinUiDialogService', 'appConfig', 'tavrinLazyLoad'],
