@@ -58,7 +58,7 @@ const visitor: Caller = {
   origin: '',
 };
 
-/** How many long lists a request may wait for, each of which runs it anew. The others are read at once. */
+/** Limits how many long lists a request may wait for, since it restarts for each one. Further lists are read at once. */
 const MAXIMAL_WAITS = 30;
 
 /** The request handlers without an HTTP server. The caller passes on the requests and upgrades of its own. */
@@ -70,7 +70,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
   answering(visitor, () =>
     database.transaction(() => {
       for (const family of families) family.seed?.();
-      // only the client leads there
+      // only the client links to it
       if (indexHtml) seedDocumentation();
     }),
   );
@@ -88,7 +88,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
   }, 1000);
   clock.unref();
 
-  /** Everything that the request changes is stored before anybody hears of it. */
+  /** Runs a request. All its changes are stored before anybody is notified. */
   function run(request: IncomingMessage, response: ServerResponse, match: Match, given: Given, canWaitFor: (listId: number) => boolean) {
     const { caller, result, pushes } = database.transaction(() => {
       const caller = identify(request, match.route);
@@ -116,7 +116,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     }
   }
 
-  /** Asked before a long body is read. A visitor who may upload files for a form is known by that right. */
+  /** Called before a long body is read. Visitors who may upload files for a form count as known. */
   const isKnown = (request: IncomingMessage, { route, params }: Match) =>
     database.transaction(() => {
       const caller = identify(request, route);
@@ -136,7 +136,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
 
     const file = method === 'GET' && clientFile?.(url.pathname, request.headers);
     if (file) return file;
-    // whoever asks for a template or a picture must not get a page in its place
+    // requests for a template or an image must not get an HTML page
     const isNavigation = request.headers.accept?.includes('text/html') && !url.pathname.startsWith('/api/');
     const wantsPage = method === 'GET' && (isNavigation || url.pathname === '/');
     if (wantsPage && indexHtml) return indexPage(await indexHtml(url.pathname), url.pathname, request.headers.host ?? '');
@@ -155,7 +155,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
         await disturbance?.after(request);
         send(response, await compress(reply, request.headers));
       } catch (error) {
-        // whoever breaks off in the middle of a request did not want it done
+        // do not log requests that the client has aborted
         if (!toFailure(error) && request.complete) console.error(`${request.method} ${request.url?.split('?')[0]}`, error);
         const body = errorBody(error);
         if (response.headersSent) response.destroy();
@@ -181,7 +181,7 @@ function formerValuesOf({ headers }: IncomingMessage): unknown {
   return parseJson(decodeLeniently(String(text)), () => failure('BAD_REQUEST', 'The header "tavrin-former-values" cannot be read.'));
 }
 
-/** Keys that are repeated become lists. */
+/** Converts repeated keys to arrays. */
 function queryOf({ searchParams }: URL) {
   const keys = [...new Set(searchParams.keys())];
   return Object.fromEntries(

@@ -24,13 +24,13 @@ export interface TestList {
   /** Key of the title in an entry. */
   title: string;
   add(text: string, values?: object): Promise<any>;
-  /** All entries, removed ones too. */
+  /** Returns all entries, removed ones included. */
   all(): Promise<any[]>;
-  /** All live entries by title. */
+  /** Returns all live entries by title. */
   byTitle(): Promise<Record<string, any>>;
 }
 
-/** A list in a workspace of its own, or in the given one. */
+/** Creates a list in a new workspace, or in the given one. */
 export async function makeList(
   user: TestUser,
   elements: object[] = [],
@@ -65,7 +65,7 @@ export async function startWith<const Names extends readonly string[]>(
   return [service, ...people] as never;
 }
 
-/** The token that the button "Allow" of a stand-in's consent page hands over. */
+/** Returns the token that the button "Allow" on a stand-in's consent page sends. */
 export async function consent({ url }: TestService, { token }: TestUser, path: string): Promise<string> {
   const page = await (await fetch(url + path, { headers: { cookie: `access_token=${token}` } })).text();
   return /<button[^>]* value="([^"]+)"/.exec(page)![1];

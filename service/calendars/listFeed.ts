@@ -13,7 +13,7 @@ const escapeText = (text: string) => text.replace(/[\\;,]/g, '\\$&').replace(/\r
 const toDay = (date: Moment) => date.format('YYYYMMDD');
 const toTime = (date: Moment | string) => moment.utc(date).format('YYYYMMDD[T]HHmmss[Z]');
 
-/** Long lines continue behind a space, and never break inside a character. */
+/** Folds long lines: they continue on the next line after a space, and are never split inside a character. */
 function fold(line: string): string {
   let folded = '';
   let bytes = 0;
@@ -38,7 +38,7 @@ function spanOf(entry: StoredEntry, listElement: ListElement): string[] {
   return [`DTSTART:${toTime(start)}`, ...(end.isAfter(start) ? [`DTEND:${toTime(end)}`] : [])];
 }
 
-/** The list in the iCalendar format: an event for each entry with a date. */
+/** Writes the list in the iCalendar format, with an event for each entry that has a date. */
 export function writeFeed(list: List, filterUuid?: string): string {
   const settings = found(list.settings?.iCalLink);
   const elements = elementsOf(list.id);

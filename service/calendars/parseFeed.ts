@@ -28,7 +28,7 @@ function toICalEvent({ summary, start, end, datetype, rrule }: VEvent): ICalEven
   };
 }
 
-/** The events of an iCalendar text. Recurrence rules are left unexpanded. */
+/** Parses the events of an iCalendar text. Recurrence rules are left unexpanded. */
 export function parseFeed(text: string): ICalEvent[] {
   return Object.values(loadParser().sync.parseICS(text)).flatMap((component) =>
     component.type === 'VEVENT' && component.start instanceof Date ? toICalEvent(component) : [],

@@ -1,4 +1,4 @@
-/** Boards and projects are imported in two steps: the request makes the list, which is filled when the server's clock next ticks. */
+/** Boards and projects are imported in two steps: the request creates the list, and the server fills it in the background. */
 import { groupBy, mapValues, pick } from 'lodash-es';
 import type { List, TrelloImportData, Uuid, Workspace } from '../../src/shared/records';
 import { grantOf } from '../access/rights';
@@ -22,7 +22,7 @@ interface StoredImport {
 
 const imports = table<StoredImport>('listImports', { columns: ['listId', 'userId', 'service', 'state'] });
 
-/** Imports bypass the client's data store, which therefore has to hear of the list like everybody else. */
+/** Imports bypass the client's data store, so the sender has to be notified of the list like everybody else. */
 export function tellSender(list: List): List {
   pushList('create', list, { toSender: true, to: { users: [caller().user!.id] } });
   return list;
@@ -51,7 +51,7 @@ export function finishImports(): void {
   }
 }
 
-/** The caller's earlier imports that still exist, by the id of what was imported. */
+/** Returns the caller's earlier imports that still exist, by the id of the imported board or project. */
 export function importedLists(service: TaskService): TrelloImportData['existingListsByBoardId'] {
   const { user, holder } = caller();
   return mapValues(groupBy(imports.where({ userId: user!.id, service }), 'sourceId'), (group) =>

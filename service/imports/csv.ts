@@ -38,7 +38,7 @@ function parseRows({ csvString, delimiter }: CsvSource) {
   return { data, delimiter: meta.delimiter };
 }
 
-/** The preview's rows are keyed by these names, so no two are the same. */
+/** The preview's rows are keyed by column name, so names have to be unique. */
 function nameColumns(header: readonly string[], count: number): string[] {
   const names = new Set<string>();
   for (let index = 0; index < count; index++) {
@@ -67,7 +67,7 @@ function readTable(source: CsvSource) {
       { settings, timezone },
     ),
   );
-  // titles are texts: without a text column the first one becomes one
+  // titles are texts: if there is no text column, the first column becomes one
   const primary = Math.max(0, types.indexOf(textColumn));
   types[primary] = textColumn;
   return { delimiter, rows, columns: types.map((type, index): Column => ({ ...type, name: names[index], isPrimary: index === primary })) };

@@ -11,7 +11,7 @@ type Values = Record<string, string | number | boolean | null>;
 export interface ColumnType {
   category: 'Textfield' | 'Number' | 'Date';
   elementData: Pick<ElementData, 'currencyFormat' | 'format'>;
-  /** Undefined for a cell that is not of this type. */
+  /** Returns undefined for a cell that is not of this type. */
   read(cell: string): Values | undefined;
 }
 
@@ -26,7 +26,7 @@ export const textColumn: ColumnType = {
   read: (cell) => ({ text: unescapeFormula(cell), textType: 'plain' }),
 };
 
-/** Leading zeros and more digits than a number holds belong to codes, which stay text. */
+/** Numbers with leading zeros, or with too many digits to be stored exactly, are codes and stay text. */
 const numberStyles = [
   { pattern: /^-?(?:0|[1-9]\d{0,14}|[1-9]\d{0,2}(?:,\d{3}){1,4})(?:\.\d{1,15})?$/, group: ',' },
   { pattern: /^-?(?:0|[1-9]\d{0,14}|[1-9]\d{0,2}(?:\.\d{3}){1,4})(?:,\d{1,15})?$/, group: '.' },
@@ -47,7 +47,7 @@ function numberColumns(firstCell: string, { settings }: Reader): ColumnType[] {
 
 const MAXIMAL_DATE_LENGTH = 64;
 
-/** One order of day and month holds for the whole column; the user's own is tried first. */
+/** All dates of a column use the same order of day and month. The user's own order is tried first. */
 function dateColumns({ settings, timezone }: Reader): ColumnType[] {
   const inZone = getUniversalMoment(timezone);
   const days = uniq([settings.dateFormat ?? dateFormats.MDY_SLASH, 'YYYY-MM-DD', ...Object.values(dateFormats)]);
@@ -66,7 +66,7 @@ function dateColumns({ settings, timezone }: Reader): ColumnType[] {
         const [startText, endText, ...rest] = cell.trim().split(' - ');
         const start = readDate(startText);
         if (!start || rest.length) return undefined;
-        // an end on the same day is written as a time alone
+        // an end on the same day is written without a date
         const end = endText ? (readDate(endText) ?? readDate(`${startText.slice(0, day.length)} ${endText}`)) : null;
         if (end === undefined || (end && end.hasTime !== start.hasTime)) return undefined;
         return { date: start.value, endDate: end?.value ?? null, hasTime: start.hasTime };

@@ -1,4 +1,4 @@
-/** One list builder for all task services. The edition says which tags the list, its fields and its stages get. */
+/** Builds lists for imports from all task services. The edition determines the tags of the list, its fields and its stages. */
 import { castArray } from 'lodash-es';
 import { apps } from '../../src/shared/editions';
 import { CODES, type List, type ResourceTag, type Uuid, type Workspace } from '../../src/shared/records';
@@ -24,7 +24,7 @@ export interface ImportedTask {
 
 export interface ImportedList {
   name: string;
-  /** The columns of a board. Without them a task is to do or done. */
+  /** The columns of a board. Without them, a task is either to do or done. */
   stages?: string[];
   tasks: ImportedTask[];
 }
@@ -39,7 +39,7 @@ function tagsOf(service: TaskService, ...kinds: string[]): ResourceTag[] {
   return kinds.flatMap((kind) => castArray(mapping[kind] ?? [])).map((tag) => ({ appType, tag }));
 }
 
-/** The list with its fields; `fillTaskList` adds the tasks. */
+/** Creates the list with its fields. `fillTaskList` adds the tasks. */
 export function makeTaskList(
   workspace: Omit<Workspace, 'lists'>,
   service: TaskService,

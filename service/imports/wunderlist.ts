@@ -20,7 +20,7 @@ export interface ExportedList extends ImportedList {
   folder?: { directoryPath: string; title: string } | null;
 }
 
-/** Due dates are days, which the export writes with a time. */
+/** Due dates are days, but the export adds a time. */
 function toDay(dueDate: string | null | undefined) {
   const day = dueDate?.slice(0, 10);
   return moment(day, 'YYYY-MM-DD', true).isValid() ? day : undefined;

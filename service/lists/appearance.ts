@@ -1,6 +1,6 @@
 import { optional, orNull, text } from '../http/parameters';
 
-/** By what people recognise a list, workspace or organization besides its name: what may be changed, */
+/** The changeable properties that determine how a list, workspace or organization looks, besides its name. */
 export const appearance = {
   description: optional(orNull(text)),
   iconClassNames: optional(orNull(text)),
@@ -8,7 +8,7 @@ export const appearance = {
   iconBackgroundColor: optional(orNull(text)),
 };
 
-/** and how a new one looks. */
+/** The appearance of a new list, workspace or organization. */
 export const plainAppearance = {
   description: null,
   iconClassNames: null,

@@ -3,7 +3,7 @@ import { table } from '../db/database';
 
 type StoredOrder = CategorySortOrder & { id: number };
 
-/** In which order users have put the columns and sections of boards: one record for each field. */
+/** The order that users have given to the columns and sections of boards, with one record for each field. */
 export const boardOrders = table<StoredOrder>('boardOrders', { columns: ['listId', 'elementId'], dated: ['listId'] });
 
 export const toSortOrder = ({ listId, elementId, sortedCategoryIds }: StoredOrder): CategorySortOrder => ({

@@ -15,7 +15,7 @@ export const boardDataOf = (list: List): Omit<BoardOptions, 'elementIdX'> => ({
   workspaceAccesses: accesses.where({ workspaceId: list.workspaceId }).map(toAccess),
 });
 
-/** Stores the order of the columns or sections that a field makes. */
+/** Stores the order of the columns or sections that are based on a field. */
 export function storeBoardOrder(listId: number, elementId: number, sortedCategoryIds: number[][]): number[][] {
   const known = boardOrders.first({ listId, elementId });
   const order = known ? boardOrders.update(known.id, { sortedCategoryIds }) : boardOrders.insert({ listId, elementId, sortedCategoryIds });

@@ -35,7 +35,7 @@ interface Replacements {
 
 const uuids = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
 
-/** Settings name fields, options and entries in many places; which kind of id a number is, its key tells. */
+/** Replaces the ids of fields, options and entries anywhere in settings. The key of a number tells which kind of id it is. */
 function translate<Value>(value: Value, replacements: Replacements, key = ''): Value {
   const { elements, options, texts } = replacements;
   const inText = (text: string) => texts.get(text) ?? text.replace(uuids, (uuid) => texts.get(uuid) ?? uuid);
@@ -52,7 +52,7 @@ function translate<Value>(value: Value, replacements: Replacements, key = ''): V
   return work(value, key) as Value;
 }
 
-/** A field as it is made anew, with its options. */
+/** Returns the values to create a copy of a field with, including its options. */
 function prototypeOf(element: ListElement, texts: Map<string, string>): NewElement {
   const { uuid, name, description, elementcategory, isPrimary, businessData, elementData, resourceTags } = element;
   const options = elementData.predefinedCategories;
@@ -77,7 +77,7 @@ function prototypeOf(element: ListElement, texts: Map<string, string>): NewEleme
   };
 }
 
-/** The live entries that the caller may see, with their files. */
+/** Copies the live entries that the caller may see, with their files. */
 function copyEntriesOf(list: List, copy: List, pairs: readonly [ListElement, ListElement][], replacements: Replacements): void {
   const grant = found(grantOf(caller().holder, 'list', copy.id));
   const entries = visibleOf(
@@ -86,7 +86,7 @@ function copyEntriesOf(list: List, copy: List, pairs: readonly [ListElement, Lis
   );
   for (const { uuid } of entries) replacements.texts.set(uuid, crypto.randomUUID());
 
-  // entries that name each other have to be there first
+  // entries that refer to each other have to exist first
   const isInner = ([from]: [ListElement, ListElement]) =>
     isOfCategory('Subentries', 'Dependencies')(from) || from.elementData.childList?.id === list.id;
   const given = entries.map((entry): GivenEntry => {

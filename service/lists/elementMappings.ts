@@ -5,13 +5,13 @@ import { categoryOf, elementsOf, isVisible, toElement } from './elements';
 
 type SuggestionsMap = Record<Uuid, Uuid | '' | null>;
 
-/** Which field took which when entries of one list were moved or copied to another last, and when that was. */
+/** The field mapping that was last used to move or copy entries from one list to another, and when. */
 export const mappings = table<{ id: number; listId: number; targetListId: number; suggestionsMap: SuggestionsMap; updated_at: Stamp }>(
   'elementMappings',
   { columns: ['listId', 'targetListId', 'updated_at'] },
 );
 
-/** The first free field of the same type; trees stay in their list, references only fit where they lead to the same list. */
+/** Maps each field to the first free one of the same type. Trees are not mapped, and references only if they refer to the same list. */
 export function matchByType(sources: readonly ListElement[], targets: readonly ListElement[]): Record<Uuid, Uuid | null> {
   const taken = new Set<Uuid>();
   const fits = (source: ListElement, target: ListElement) =>

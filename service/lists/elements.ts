@@ -36,7 +36,7 @@ import {
 import { formulaFailure, functionBlocks, type Names, operandsOf, parseFormula, readStored } from './formulas';
 import { givenTag } from './resourceTags';
 
-/** The fields of lists. Options of a field are records of their own, so that each has an id that stays. */
+/** The fields of lists. Options of a field are separate records, so that each keeps its id. */
 export const elements = table<ListElement>('elements', {
   columns: ['uuid', 'shortId', 'listId', 'elementcategory', 'deprecated_at'],
   dated: ['listId'],
@@ -57,7 +57,7 @@ export const isOfCategory =
 const known = new Map<number, ListElement[]>();
 let knownFor = '';
 
-/** All fields of a list in their order, removed ones included, each with its options. */
+/** Returns all fields of a list in their order, removed ones included, each with its options. */
 export function allElementsOf(listId: number): readonly ListElement[] {
   const state = `${elements.version()} ${options.version()}`;
   if (state !== knownFor) known.clear();
@@ -83,7 +83,7 @@ function withOptions(element: ListElement): ListElement {
 let referring: Record<number, ListElement[]> = {};
 let referringFor = -1;
 
-/** The fields of any list that refer to entries of this one. */
+/** Returns the fields of any list that refer to entries of this one. */
 export function elementsReferringTo(listId: number): readonly ListElement[] {
   if (referringFor !== elements.version()) {
     const references = elements.where({ elementcategory: idOfCategory('References'), deprecated_at: null });
@@ -93,14 +93,14 @@ export function elementsReferringTo(listId: number): readonly ListElement[] {
   return referring[listId] ?? [];
 }
 
-/** The field of that id, uuid or short id. */
+/** Finds a field by id, uuid or short id. */
 export function findElement(listId: number, allId: string | number, { removed = false } = {}): ListElement {
   const element = found(elements.find(allId));
   if (element.listId !== listId || (element.deprecated_at && !removed)) throw failure('NOT_FOUND');
   return found(allElementsOf(listId).find(({ id }) => id === element.id));
 }
 
-/** The fields of its own list whose values a formula shows, also through other formulas. */
+/** Returns the fields of the same list whose values a formula reveals, also through other formulas. */
 function sourcesOf(formula: ListElement): Set<ListElement> {
   const sources = new Set([formula]);
   for (const { elementData } of sources) {
@@ -112,8 +112,8 @@ function sourcesOf(formula: ListElement): Set<ListElement> {
 }
 
 /**
- * Titles and system fields are never withheld. With a field go the formulas over it, since its values can be read from
- * theirs, except where the formula itself is among the allowed fields.
+ * Titles and system fields are never withheld. Hiding a field also hides the formulas that read it, since they reveal its values, unless
+ * the formula itself is among the allowed fields.
  */
 export function isVisible(element: ListElement, { elementRestrictions }: Pick<Grant, 'elementRestrictions'>) {
   if (!elementRestrictions || element.isPrimary || categoryOf(element).isStatic) return true;
@@ -122,17 +122,17 @@ export function isVisible(element: ListElement, { elementRestrictions }: Pick<Gr
   return ![...sourcesOf(element)].some(({ id }) => elementIds.includes(id));
 }
 
-/** The field of that id, uuid or short id, unless it is withheld. */
+/** Finds a field by id, uuid or short id, unless it is withheld. */
 export function findVisibleElement(listId: number, allId: string | number, grant: Grant): ListElement {
   const element = findElement(listId, allId);
   if (!isVisible(element, grant)) throw failure('NOT_FOUND');
   return element;
 }
 
-/** A field as the caller may see it: of the list that it refers to, nobody learns more than they may see there. */
+/** Converts a field for the caller, who gets only those details of the referenced list that they may see there. */
 export const toElement = (element: ListElement): ListElement => withChildList(element, true);
 
-/** An old mind map repeats the titles of its entries. Whoever may not read all of them gets the bare map, and draws what they may see. */
+/** Old mind maps contain the titles of their entries. Callers who may not read all entries get the map without titles. */
 function withoutCaptions(element: ListElement): ListElement {
   const { mindmapData } = element.elementData;
   if (!mindmapData) return element;
@@ -200,7 +200,7 @@ const knownDefaults = fields({
   milestone: orEmpty(boolean),
   tags: orEmpty(fields({})),
 });
-/** The values with which new entries start: a malformed one would make every later entry fail. */
+/** The default values of new entries. They are validated, since a malformed one would make every later entry fail. */
 const defaults: Check<Record<string, unknown>> = (value, name) => ({ ...record(value, name), ...knownDefaults(value, name) });
 
 export const categoryIdOf = (name: (typeof ELEMENT_CATEGORIES)[number]['name']) =>
@@ -227,8 +227,8 @@ const checkDescription = (description: string | null | undefined) => {
 };
 
 /**
- * Stores the options in the given order. Whoever removes one says so with `deprecated_at`: those that are missing were added by
- * somebody else meanwhile, and come last.
+ * Stores the options in the given order. Clients remove an option by setting `deprecated_at`. Missing ones were added by somebody else
+ * in the meantime, so they are kept and come last.
  */
 function storeOptions(element: ListElement, given: unknown): void {
   const stored = options.where({ elementId: element.id });
@@ -256,14 +256,14 @@ function storeOptions(element: ListElement, given: unknown): void {
   });
 }
 
-/** Gives an option an edition's tag, or takes it away. */
+/** Adds or removes an edition's tag of an option. */
 export const changeOptionTags = (id: number, change: (tags: ResourceTag[]) => ResourceTag[]) => {
   const { resourceTags, elementId } = found(options.get(id));
   options.update(id, { resourceTags: change(resourceTags) });
   elements.update(elementId, {});
 };
 
-/** Defaults name options as the client knows them: new ones by uuid. */
+/** Clients refer to new options by uuid in default values. Replaces these uuids by ids. */
 function storeDefaults(element: ListElement): ListElement {
   const chosen = element.businessData.categories;
   if (!Array.isArray(chosen)) return element;
@@ -285,7 +285,7 @@ function resolveChildList({ childList: _, mirrorElementUUID: __, formulaWithIds:
   return { ...elementData, childList: { id, uuid, shortId, name } };
 }
 
-/** The field of the other list that holds the references back. Who may not make it there goes without. */
+/** Creates the mirrored field in the other list, if the caller may create fields there. */
 function makeMirror(element: ListElement, list: List): void {
   const child = element.elementData.childList;
   if (!child || element.elementData.mirrorElementUUID) return;
@@ -328,7 +328,7 @@ function insertElement(
 
 /* ---------------------------------------------------------------- formulas */
 
-/** The elements to which a reference leads: those of the other list that the caller may see, or those of the own one in a tree. */
+/** Returns the fields that a formula can read through a reference: those of the other list that the caller may see, or of the same list. */
 function elementsBehind(reference: ListElement): readonly ListElement[] {
   const child = reference.elementData.childList;
   if (!child) return elementsOf(reference.listId);
@@ -337,7 +337,7 @@ function elementsBehind(reference: ListElement): readonly ListElement[] {
   return grant ? elementsOf(child.id).filter((element) => isVisible(element, grant)) : [];
 }
 
-/** Finds fields by the names that users write, or by uuid. */
+/** Finds fields by name, as users write them, or by uuid. */
 function namesIn(listId: number): Names {
   const own = elementsOf(listId);
   const find = (elements: readonly ListElement[], name: string, ...types: ElementCategory['name'][]) =>
@@ -362,7 +362,7 @@ function namesIn(listId: number): Names {
   };
 }
 
-/** Fields that a formula reads. Summing up itself over its subentries is fine: trees have an end. */
+/** Returns the fields that a formula reads. A formula may sum itself over its subentries, since trees have an end. */
 function operandsIn({ uuid, listId, elementData }: ListElement): string[] {
   if (!elementData.formulaWithIds) return [];
   const isTree = (reference: string) =>
@@ -373,7 +373,7 @@ function operandsIn({ uuid, listId, elementData }: ListElement): string[] {
   });
 }
 
-/** Checks the formula that a user wrote, and keeps it with the uuids of its fields. */
+/** Validates the formula that a user has written, and stores it with the uuids of its fields. */
 function settleFormula(element: ListElement): void {
   const { formula } = element.elementData;
   if (!isOfCategory('Formula')(element) || !formula) return;
@@ -405,14 +405,14 @@ export function formulaBuildingBlocks(listId: number): FormulaBuildingBlock[] {
   return [...functionBlocks, ...numbers, ...references];
 }
 
-/** Makes a field that a user asks for. */
+/** Creates a field from a user's request. */
 export function makeElement(list: List, values: NewElement, { isLast = true } = {}): ListElement {
   const category = categoriesById[values.elementcategory];
   if (category?.isStatic) throw failure('CANNOT_UPDATE_STATIC_LIST_ELEMENT');
   const elementData = resolveChildList((values.elementData ?? {}) as ElementData);
   const element = insertElement(list, { ...values, isPrimary: false, elementData });
   if (category?.name === 'References') makeMirror(element, list);
-  // of several new fields a formula may name one that comes after it
+  // a formula may refer to a new field that is created after it
   if (isLast) settleFormula(element);
   return findElement(list.id, element.id);
 }
@@ -436,7 +436,7 @@ export function changeElement(element: ListElement, changes: Partial<Omit<NewEle
   return findElement(element.listId, element.id, { removed: true });
 }
 
-/** To which list a field refers, and through which field it is held there, is settled when it is made. */
+/** Keeps the referenced list and the mirrored field, which cannot be changed after the field was created. */
 function keepLinks({ elementData }: ListElement, given: ElementData): ElementData {
   const { childList, childListUUID, mirrorElementUUID, formula, formulaWithIds } = elementData;
   const linked = childList ? { ...given, childList, childListUUID, mirrorElementUUID } : resolveChildList(given);
@@ -461,7 +461,7 @@ const systemFields: Partial<Record<ElementCategory['name'], string>> = {
 
 const titleField: NewElement = { name: 'Title', elementcategory: 1 };
 
-/** Gives a new list its fields: the first text that is marked, else the first one, is the title. */
+/** Creates the fields of a new list. The first text field marked as primary, else the first text field, is the title. */
 export function makeFirstElements(list: List, given: readonly NewElement[] = [titleField]): void {
   const texts = given.filter(({ elementcategory }) => categoriesById[elementcategory]?.name === 'Textfield');
   const title = texts.find(({ isPrimary }) => isPrimary) ?? texts[0];

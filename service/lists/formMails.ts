@@ -18,7 +18,7 @@ interface MailPart {
 
 const markdown = new MarkdownIt({ breaks: true, linkify: true });
 
-/** Markup that an author has typed as HTML is told as text: mails are shown without a sanitizer. */
+/** HTML typed by an author is sent as plain text, since mails are shown without a sanitizer. */
 const toHtml = ({ text, textType }: MailPart) =>
   textType === CODES.textTypes.MARKDOWN ? markdown.render(text) : escapeMarkup(toLines({ text, textType })).replaceAll('\n', '<br>');
 
@@ -40,7 +40,7 @@ function fillMail({ text, textType }: MailPart, convert: (part: MailPart) => str
   });
   return convert({ text: masked, textType }).replace(/(<p>)?\ue000(\d+)\ue001(<\/p>)?/g, (_whole, start = '', index, end = '') => {
     const part = held[Number(index)] ?? '';
-    // a paragraph holds no other
+    // paragraphs cannot be nested
     return start && end && part.startsWith('<') ? part : start + part + end;
   });
 }

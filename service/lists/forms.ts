@@ -10,7 +10,7 @@ import { failure, found } from '../http/errors';
 import { categoryOf, elementsOf, visibleElements } from './elements';
 import { views, visibleViews } from './views';
 
-/** The form of a list with that id, if the caller may see it. */
+/** Finds a form of a list, if the caller may see it. */
 export function findForm(listId: number, allId: string): FormSettings {
   const view = found(views.find(allId));
   const isForm = view.type === CODES.viewTypes.FORM && visibleViews({ listId }).some(({ id }) => id === view.id);
@@ -20,7 +20,7 @@ export function findForm(listId: number, allId: string): FormSettings {
 
 const solved = new WeakSet<object>();
 
-/** Visitors prove that they are people, once for all that a request holds. */
+/** Requires visitors to solve a captcha, once per request. */
 export function demandFormCaptcha({ captcha = CODES.captchaOptions.tavrin }: FormSettings): void {
   const { user, session, captcha: given } = caller();
   if (user || session || captcha === CODES.captchaOptions.none || solved.has(given)) return;

@@ -3,8 +3,8 @@ import type { Uuid } from '../../src/shared/records';
 import { Failure } from '../http/errors';
 
 /**
- * Formulas of fields. Users write names, `Hours * {Net price} + sum({Tasks:Effort})`; what is stored has the uuids of the
- * fields in their place, so that a formula outlives new names.
+ * Formulas of fields. Users write names, `Hours * {Net price} + sum({Tasks:Effort})`. They are stored as uuids, so that formulas still
+ * work after a field is renamed.
  */
 
 export type Formula =
@@ -28,7 +28,7 @@ const aggregations = {
 };
 type Aggregation = keyof typeof aggregations;
 
-/** Functions with the number of their parameters; -1: any. */
+/** Functions with their number of parameters; -1 means any number. */
 const functions = {
   avg: { count: -1, compute: average },
   min: { count: -1, compute: choose(Math.min) },
@@ -46,7 +46,7 @@ export const functionBlocks = [
   ...['sum', 'count'].map((name) => ({ name: `${name}()`, type: 'Aggregation' as const, parametersCount: 1 })),
 ];
 
-/** `$1` and `$2` of the text stand for what is wrong. */
+/** Fills in `$1` and `$2` in the error text. */
 export function formulaFailure(key: ErrorCodeKey, ...details: (string | number)[]): Failure {
   const record = TavrinErrorCodes[key];
   const description = details.reduce<string>(
@@ -93,7 +93,7 @@ function tokenize(text: string): Token[] {
   return tokens;
 }
 
-/** How names become fields. For formulas that are stored, names are uuids already. */
+/** Resolves names to fields. In stored formulas, the names are already uuids. */
 export interface Names {
   field(name: string): Uuid;
   reference(name: string): Uuid;
@@ -105,7 +105,7 @@ const MAXIMAL_DEPTH = 100;
 
 const unbraced = (text: string) => text.replace(/^\{|\}$/g, '').trim();
 
-/** Reads a formula, and writes it with the uuids of its fields. */
+/** Parses a formula, and returns it also as text with the uuids of its fields. */
 export function parseFormula(text: string, names: Names): { formula: Formula; withIds: string } {
   if (text.length > MAXIMAL_LENGTH) throw formulaFailure('FORMULA_UNKNOWN_CHARACTER', MAXIMAL_LENGTH + 1, text[MAXIMAL_LENGTH]);
   const tokens = tokenize(text);
@@ -185,7 +185,7 @@ export function parseFormula(text: string, names: Names): { formula: Formula; wi
     }
   }
 
-  /** A comma between digits is a decimal one, except between the parameters of a function. */
+  /** A comma between digits is a decimal separator, except between the parameters of a function. */
   function readNumber(token: Token): number {
     const [comma, rest] = tokens.slice(index, index + 2);
     const isDecimal =
@@ -229,7 +229,7 @@ export function parseFormula(text: string, names: Names): { formula: Formula; wi
 const stored: Names = { field: (name) => name, reference: (name) => name, fieldOf: (_, name) => name };
 const known = new Map<string, Formula>();
 
-/** A formula as it is stored. */
+/** Parses a stored formula. */
 export function readStored(withIds: string): Formula {
   if (!known.has(withIds)) {
     if (known.size > 1000) known.clear();
@@ -238,7 +238,7 @@ export function readStored(withIds: string): Formula {
   return known.get(withIds)!;
 }
 
-/** Everything that a formula reads. */
+/** Returns all fields that a formula reads. */
 export function operandsOf(formula: Formula): Extract<Formula, { kind: 'field' | 'aggregation' }>[] {
   switch (formula.kind) {
     case 'field':
@@ -257,7 +257,7 @@ export function operandsOf(formula: Formula): Extract<Formula, { kind: 'field' |
 
 /* --------------------------------------------------------------- evaluating */
 
-/** Where the values come from. An empty field counts as 0, and not at all in what is computed over many entries. */
+/** Provides the values of fields. An empty field counts as 0, but is skipped in aggregations. */
 export interface Source {
   valueOf(field: Uuid): number | null;
   valuesOf(reference: Uuid, field: Uuid): (number | null)[];

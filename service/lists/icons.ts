@@ -12,7 +12,7 @@ interface Icon extends IconHit {
   words: string;
 }
 
-/** Drawings that the client always has, by their own names there. */
+/** Icons that are always included in the client, by the names that they have there. */
 const general = new Map(Object.entries(icons.fa).map(([icon, drawing]) => [drawing, `fa-${icon}`]));
 
 let all: readonly Icon[] | undefined;
@@ -27,7 +27,7 @@ function readIcons(): readonly Icon[] {
   }));
 }
 
-/** Every word of the query begins a word of the icon's name or of what it is found by. Names come first. */
+/** Finds icons for which every word of the query is the beginning of a word in their name or search terms. Matches by name come first. */
 export function findIcons(query: string): IconHit[] {
   all ??= readIcons();
   const words = query.toLowerCase().split(/\s+/).filter(Boolean);

@@ -37,7 +37,7 @@ export function receiveMail({ to, from, subject, text, attachment }: InboundMail
 
   seenBy(creator, () => {
     const values: Record<string, unknown> = {};
-    /** `byCategory` gives the value for each category of field that can hold this part of the mail. */
+    /** `byCategory` returns the value for each type of field that can store this part of the mail. */
     function put(mailField: string, byCategory: Record<string, (element: ListElement) => Record<string, unknown>>) {
       const element = elementsOf(list.id).find(({ id }) => id === settings.elementIds?.[mailField]);
       if (!element || !isVisible(element, grant)) return;

@@ -15,7 +15,7 @@ function hiddenSettings(holder: Holder, listId: number): string[] {
   return [...(readsAll ? [] : ['iCalLink']), ...(adds ? [] : ['emails'])];
 }
 
-/** The JSON of a response or push for one receiver. Lists occur in many of them, so their secrets are taken out here. */
+/** Serializes a response or push message for one receiver. Lists occur in many of them, so their secrets are removed here. */
 export function stringifyFor(holder: Holder, value: unknown): string {
   const text = JSON.stringify(value);
   if (!MAY_HOLD_SECRETS.test(text)) return text;

@@ -39,7 +39,7 @@ export const newList = fields({
 });
 type NewList = ReturnType<typeof newList>;
 
-/** Makes the last list of a workspace with everything that a list has from the start. */
+/** Creates a list at the end of a workspace, with everything that a new list needs. */
 export function makeList(workspace: Omit<Workspace, 'lists'>, values: NewList, givenElements?: readonly NewElement[]): List {
   const { user } = caller();
   if (!user) throw failure('UNAUTHENTICATED');
@@ -72,7 +72,7 @@ export function makeList(workspace: Omit<Workspace, 'lists'>, values: NewList, g
   return list;
 }
 
-/** Changes the given values; of the settings only the given keys. */
+/** Changes the given values of a list. Of the settings, only the given keys are changed. */
 export function changeList(list: List, { settings, ...values }: Partial<List>): List {
   const changed = lists.update(list.id, { ...values, ...(settings ? { settings: { ...list.settings, ...settings } } : {}) });
   pushList('update', changed);
@@ -97,7 +97,7 @@ export function restoreList(list: List): List {
   return restored;
 }
 
-/** Deletes a removed list for good, with everything that belongs to it. */
+/** Permanently deletes a removed list, with everything that belongs to it. */
 export function deleteList(list: List): List {
   if (!list.deprecated_at) throw failure('NOT_ELIGIBLE', 'Only removed lists can be deleted.');
   const users = userIdsOf({ listId: list.id });
@@ -117,7 +117,7 @@ export const allVisibleLists = (workspaceId: number) =>
     .filter((list) => grantOf(caller().holder, 'list', list.id))
     .sort(bySortOrder);
 
-/** Puts a list behind another one of its workspace (-1: first) and numbers all of them anew. */
+/** Moves a list after another one of its workspace (-1: to the start), and renumbers all of them. */
 export function sortList(workspaceId: number, listId: number, anchorId: number): void {
   const order = lists.where({ workspaceId, deprecated_at: null }).sort(bySortOrder);
   if (!order.some(({ id }) => id === listId)) throw failure('NOT_FOUND');

@@ -56,14 +56,14 @@ export function makeNotesList(workspace: StoredWorkspace, values: ListValues): L
   return notes;
 }
 
-/** Gives a new workspace of the notes edition its lists. */
+/** Creates the lists of a new workspace in the notes edition. */
 export function fillNotebook<Made extends StoredWorkspace>(workspace: Made): Made {
   if (!findByResourceTag([workspace], { appType, isOwner: true })) return workspace;
   makeNotesList(workspace, { name: 'Notes' });
   return { ...workspace, lists: visibleLists(caller().holder, workspace.id) };
 }
 
-/** Nothing is made for a user who has a notebook, or may not make workspaces. */
+/** Creates a user's first notebook, unless they have one already or may not create workspaces. */
 export function makeFirstNotebook(user: StoredUser): void {
   const { holder } = caller();
   const { organizationId } = user;

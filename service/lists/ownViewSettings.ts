@@ -3,7 +3,7 @@ import type { View } from '../../src/shared/records';
 import { type Grant, grantOf } from '../access/rights';
 import { table } from '../db/database';
 
-/** Settings by name: what the reader has chosen, and what the view had for everybody at that time. */
+/** Settings by name: the reader's own value, and the shared value at the time when it was set. */
 type Choices = Record<string, { own?: unknown; shared?: unknown }>;
 
 /**
@@ -15,24 +15,24 @@ const ownSettings = table<{ id: number; listId: number; viewId: number; userId: 
   { columns: ['listId', 'viewId', 'userId'] },
 );
 
-/** Readers hold the right to update views for their own settings: what others see takes the right to add views. */
+/** The right to update views lets readers change only their own settings. Changing them for everybody takes the right to add views. */
 export const maySetForAll = ({ permissions }: Grant) => permissions.includes('createListViews');
 
-/** A view of a list as the user has set it. */
+/** Returns a view of a list with the user's own settings. */
 export function asSetBy(userId: number | null | undefined, view: View): View {
   if (!userId || !view.isPublic || !view.listId) return view;
   const found = ownSettings.first({ viewId: view.id, userId });
   const grant = found && grantOf({ userId }, 'list', view.listId);
   if (!found || !grant) return view;
   const updated_at = [found.updated_at, view.updated_at].sort()[1];
-  // Clients that hold the own version would take an earlier one for outdated.
+  // Keep the later timestamp: clients with the user's own version would ignore an earlier one as outdated.
   if (maySetForAll(grant)) return { ...view, updated_at };
   const current = pickBy(found.choices, ({ shared }, name) => isEqual(shared, view.settings[name]));
   const settings = pickBy({ ...view.settings, ...mapValues(current, ({ own }) => own) }, (value) => value !== undefined);
   return { ...view, settings, updated_at };
 }
 
-/** `view` is as everybody has it. */
+/** Stores the user's own settings. `view` must have the shared ones. */
 export function storeOwnSettings(userId: number, { id: viewId, listId, settings: shared }: View, settings: View['settings']): void {
   const names = Object.keys({ ...shared, ...settings }).filter((name) => !isEqual(settings[name], shared[name]));
   const choices = Object.fromEntries(names.map((name) => [name, { own: settings[name], shared: shared[name] }]));
@@ -41,7 +41,7 @@ export function storeOwnSettings(userId: number, { id: viewId, listId, settings:
   else ownSettings.insert({ listId: listId!, viewId, userId, choices });
 }
 
-/** When the user has last changed own settings of a list. */
+/** Returns when the user last changed their own settings in a list. */
 export const ownSettingsStamp = (listId: number, userId: number | null): string | null =>
   (userId &&
     ownSettings

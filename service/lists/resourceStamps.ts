@@ -43,7 +43,7 @@ function syncIdOf({ id, uuid }: List, grant: Grant): string {
   return `${uuid}-${hash.digest('hex').slice(0, 16)}`;
 }
 
-/** Own settings of views come and go with the role. */
+/** A changed role can add or remove the user's own settings of views, so changes of accesses count too. */
 function ownViewsStamp({ id, workspaceId }: List): Stamp | null {
   const own = ownSettingsStamp(id, caller().holder.userId);
   return own && newest(own, accesses.changedAt('listId', id), accesses.changedAt('workspaceId', workspaceId));

@@ -3,14 +3,14 @@ import type { AppType, ResourceTag } from '../../src/shared/records';
 import { caller } from '../http/caller';
 import { boolean, type Check, fields, oneOf, optional, text } from '../http/parameters';
 
-/** The edition of a tag; without one it is that of the request. */
+/** The edition of a tag. The default is the edition that sends the request. */
 export const appTypes = oneOf(...(Object.keys(apps) as AppType[]));
 
 const members = fields({ appType: optional(appTypes), tag: text, isOwner: optional(boolean) });
 /** A tag as it is sent with a resource. */
 export const givenTag: Check<ResourceTag> = (value, name) => ({ appType: caller().appType, ...members(value, name) });
 
-/** How each edition marks what is made in it. Without its tag it does not show a workspace or list. */
+/** The tags by which each edition recognizes its workspaces and lists. It does not show any without them. */
 const defaultTags: Record<AppType, { workspace: string; list: string }> = {
   fendra: { workspace: 'workspace', list: 'list' },
   pemmo: { workspace: 'folder', list: 'list' },
@@ -27,7 +27,7 @@ export const defaultTag = (kind: 'workspace' | 'list', appType: AppType): Resour
   isOwner: true,
 });
 
-/** The tags of a new workspace or list: the given ones, of which one names the edition that owns it. */
+/** Returns the tags of a new workspace or list. One of them marks the edition that owns it. */
 export function firstTags(kind: 'workspace' | 'list', given: readonly ResourceTag[] | null | undefined): ResourceTag[] {
   if (!given?.length) return [defaultTag(kind, caller().appType)];
   const hasOwner = given.some(({ isOwner }) => isOwner);

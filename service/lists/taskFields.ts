@@ -1,10 +1,10 @@
 import type { List } from '../../src/shared/records';
 import { categoryIdOf, changeElement, elementsOf, makeElement } from './elements';
 
-/** In these editions every list is one of tasks, and their screens find its fields by tag. */
+/** Editions in which every list is a task list. Their screens find its fields by tag. */
 const taskEditions = ['pemmo', 'corvano'] as const;
 
-/** Gives a new list of such an edition the fields of a task, unless it came with them, as a copy or an import does. */
+/** Adds the task fields to a new list of such an edition, unless it has them already, like a copy or an import. */
 export function addTaskFields(list: List): void {
   const appType = taskEditions.find((type) => list.resourceTags?.some((tag) => tag.appType === type && tag.isOwner));
   if (!appType) return;

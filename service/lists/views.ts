@@ -12,20 +12,20 @@ export const views = table<View>('views', {
   dated: ['listId', 'workspaceId'],
 });
 
-/** Views over many lists belong to their user alone. */
+/** Returns a user's views across lists, which nobody else can see. */
 export const viewsOfUser = (userId: number) =>
   views.where({ userId, listId: null, workspaceId: null, deprecated_at: null }).sort(bySortOrder);
 
 type Place = { listId: number } | { workspaceId: number };
 
-/** The views of a list or workspace that the caller may see, in their order: private ones are for their maker. */
+/** Returns the views of a list or workspace that the caller may see, in their order. Private ones are visible only to their owner. */
 export const visibleViews = (place: Place, { withRemoved = false } = {}) =>
   views
     .where(withRemoved ? place : { ...place, deprecated_at: null })
     .filter((view) => view.isPublic || (view.userId != null && view.userId === caller().user?.id))
     .sort(bySortOrder);
 
-/** The form through which somebody adds entries who may not read any. Null: the list has none, or the role may do more. */
+/** Returns the form for users who may add entries but not read them. Null if the list has none, or if the role may read entries. */
 export function formOfSubmitter(list: List, { permissions }: Pick<Grant, 'permissions'>): View | null {
   if (permissions.includes('getListEntries')) return null;
   const forms = views
@@ -71,11 +71,11 @@ const names: Partial<Record<ViewType, string>> = {
   [CODES.viewTypes.USER_KANBAN]: 'Board',
 };
 
-/** The system's fields are as old as the list, so their six columns would stand before every field of the user's. */
+/** Hides the system fields. They are the oldest, so their six columns would come before all fields of the user. */
 const hideSystemFields = (listId: number) =>
   Object.fromEntries(elementsOf(listId).flatMap((element) => (categoryOf(element).isStatic ? [[element.uuid, { isHidden: true }]] : [])));
 
-/** Makes the last view of a list, a workspace or a user. */
+/** Creates a view at the end of those of a list, a workspace or a user. */
 export function makeView(owner: Place | { userId: number }, { uuid, type, name, ...values }: Partial<View> & Pick<View, 'type'>): View {
   const siblings = 'userId' in owner ? viewsOfUser(owner.userId) : views.where(owner);
   const last = Math.max(-1, ...siblings.map(({ sortOrder }) => sortOrder));
@@ -96,7 +96,7 @@ export function makeView(owner: Place | { userId: number }, { uuid, type, name, 
   });
 }
 
-/** Puts a view behind another one, or first, and numbers all of them anew. */
+/** Moves a view after another one, or to the start, and renumbers all of them. */
 export function sortViews(all: readonly View[], moved: View, anchor: View | null): void {
   if (anchor && !all.some(({ id }) => id === anchor.id)) throw failure('NOT_FOUND');
   const order = all.filter(({ id }) => id !== moved.id);

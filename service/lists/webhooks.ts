@@ -4,14 +4,14 @@ import type { StoredActivity } from '../activity/activities';
 import { table } from '../db/database';
 import { activityAdded } from '../events';
 
-/** URLs that want to hear of a list. */
+/** URLs that are called when a list changes. */
 export const webhooks = table<Webhook>('webhooks', { columns: ['uuid', 'listId'] });
 
-/** Nothing is sent: each call is kept here and shown on the page /webhook-deliveries. Anybody can open it, so it holds ids only. */
+/** Nothing is sent. Calls are stored and shown on the page /webhook-deliveries, which anybody can open, so they contain only ids. */
 export interface Delivery {
   id: number;
   webhookId: number;
-  /** The rest of the URL is the receiver's secret. */
+  /** Only the host is stored: the rest of the URL is the receiver's secret. */
   host: string;
   triggerType: TriggerType;
   listId: number;
@@ -39,7 +39,7 @@ activityAdded.listen((activity) => {
   const triggers = triggersOf(activity);
   if (!listId || triggers.length === 0) return;
   for (const { id: webhookId, triggerType, url, created_by } of webhooks.where({ listId })) {
-    // A webhook falls silent when its creator has left the list.
+    // Skip webhooks whose creator has left the list.
     if (!triggers.includes(triggerType) || !may({ userId: created_by }, 'getListEntries', 'list', listId)) continue;
     deliveries.insert({ webhookId, host: new URL(url).host, triggerType, listId, listEntryId });
   }

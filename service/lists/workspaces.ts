@@ -9,14 +9,14 @@ import { plainAppearance } from './appearance';
 import { firstTags } from './resourceTags';
 import { withFormOfSubmitter } from './views';
 
-/** The lists of a workspace that the holder can see, in their order; removed ones are left out. */
+/** Returns the lists of a workspace that the holder can see, in their order, without removed ones. */
 export const visibleLists = (holder: Holder, workspaceId: number) =>
   lists
     .where({ workspaceId, deprecated_at: null })
     .filter((list) => grantOf(holder, 'list', list.id))
     .sort(bySortOrder);
 
-/** All that the holder can see. The workspace around a single shared list holds that list alone. */
+/** Returns all workspaces and lists that the holder can see. If only a single list is shared, its workspace contains just that list. */
 export function workspacesWithLists(holder: Holder): WorkspaceWithLists[] {
   const held = effectiveAccesses(holder);
   const ids = held.flatMap(({ workspaceId, listId }) => workspaceId ?? lists.get(listId)?.workspaceId ?? []);

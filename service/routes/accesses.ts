@@ -54,7 +54,7 @@ function give(
   throw failure('MISSING_PARAMETERS', '"userUUID" or "groupUUID" is missing.');
 }
 
-/** Everybody may give back what is their own. */
+/** Users may always give up their own access. */
 const isOwnAccess = ({ id }: StoredUser, { accessAllId }: Record<string, string>) => accesses.find(accessAllId)?.userId === id;
 const isOperator = ({ isSuperAdmin }: StoredUser) => isSuperAdmin;
 
@@ -167,7 +167,7 @@ export default [
     alsoFor: (user, params) => isOperator(user) || mayTransfer(user, params),
     handle({ workspace, params, user }) {
       const heir = transfer({ workspaceId: workspace.id }, params.userAllId);
-      // who has no part in the organization that pays takes the workspace along, unless others keep lists in it to themselves
+      // a new owner from outside the organization takes the workspace along, unless it contains lists that the new owner cannot see
       const stays =
         user?.isSuperAdmin ||
         (workspace.organizationId && grantOf({ userId: heir.id }, 'organization', workspace.organizationId)) ||

@@ -48,7 +48,7 @@ function findLiveUser(id: string | number | undefined) {
   return user && !user.deprecated_at ? user : undefined;
 }
 
-/** An operator sees an account, but not the secrets with which one could act as its owner. */
+/** Operators see an account, but not the secrets that would let them act as its owner. */
 const toInspectedUser = (user?: { id: number }) => withHeaders(user ? { ...toCurrentUser(user.id), api_key: null, tokens: {} } : null, {});
 
 const publicImage: Check<string> = (value, name) => {

@@ -104,7 +104,7 @@ const providerFlags = {
 } as const;
 const providerQuery = { redirectUrl: optional(text), language: optional(text) };
 
-/** The token is sent there, so it must be this server, under any of its names. */
+/** The token is sent to this URL, so it must belong to this server, under any of its host names. */
 function toReturnUrl(redirectUrl = '/login'): URL {
   const { origin } = caller();
   const target = URL.canParse(redirectUrl, origin) ? new URL(redirectUrl, origin) : null;
@@ -113,7 +113,7 @@ function toReturnUrl(redirectUrl = '/login'): URL {
   return target;
 }
 
-/** Stands in for the provider's own page. Its form posts to the same URL. */
+/** Returns a page that replaces the provider's own one. Its form posts to the same URL. */
 function providerPage(provider: Provider, target: URL) {
   const name = upperFirst(provider);
   return plainPage(
@@ -125,7 +125,7 @@ function providerPage(provider: Provider, target: URL) {
   );
 }
 
-/** Everybody who comes through a provider is the same person. */
+/** Everybody who signs in through a provider gets the same account. */
 function signInThrough(provider: Provider, target: URL) {
   demandOwnPage();
   const email = `${provider}@providers.localhost`;

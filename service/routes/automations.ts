@@ -16,7 +16,7 @@ import { route } from '../http/route';
 
 const { activityTypes } = CODES;
 
-/** Every run stores a copy of its automation. */
+/** Limited, since every run stores a copy of its automation. */
 const MAXIMAL_SIZE = 200_000;
 
 const invalid = (description: string) => describedFailure('API_VALIDATION_FAILED', description);

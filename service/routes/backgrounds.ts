@@ -27,7 +27,7 @@ const look = {
 };
 type Look = Partial<Pick<StoredBackground, 'style' | 'theme' | 'colorHex'>>;
 
-/** The background with that id, if it is an own image or one of a list that the caller may change. */
+/** Finds a background that the caller may change: their own image, or one of a list that they may change. */
 function ownBackground(id: string) {
   const background = found(backgrounds.find(id));
   if (background.listId) demand('updateList', 'list', background.listId);
@@ -44,7 +44,7 @@ function createBackground(
   const file = found(files.find(fileId));
   if (!mayReadFile(file)) throw failure('NOT_FOUND');
   if (!file.isImage) throw failure('FILETYPE_NOT_SUPPORTED');
-  // whoever sees the list loads the picture; the file itself may be somebody else's, and stays where it is
+  // everybody who sees the list loads the image, but the file may belong to somebody else: use a copy
   const picture = owner.listId ? copyFile(file, { listId: owner.listId, userId: caller().user?.id ?? null }) : file;
   const type = owner.listId ? 'listImage' : 'userImage';
   const given = { type, style, theme, colorHex, fileId: picture.shortId, previewFileShortId: null } as const;

@@ -71,7 +71,7 @@ function connect(list: List, calendar: SampleCalendar, body: Values<typeof conne
   const description = descriptionElementId === null ? null : findField(list, grant, descriptionElementId, 'Textfield');
   if (description === title) throw failure('API_VALIDATION_FAILED', 'Title and description need fields of their own.');
 
-  // a calendar that is connected again does not bring its events twice
+  // do not import the events again when a calendar is reconnected
   const entries = [...entriesOf(list.id).values()].filter(({ deprecated_at }) => !deprecated_at);
   const events = calendar.events
     .filter(({ start, end = start }) => !fromDate || !moment.utc(end).isBefore(fromDate))

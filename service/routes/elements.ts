@@ -155,7 +155,7 @@ export default [
         elements.update(former.id, { isPrimary: false, sortOrder: element.sortOrder });
         elements.update(element.id, { isPrimary: true, sortOrder: former.sortOrder });
         refreshTitles(list.id);
-        // The response holds only the fields, so the sender has to hear of the new titles too.
+        // The response contains only the fields, so the sender has to be notified of the new titles too.
         syncEntries(list.id, { toSender: true });
       }
       return changed(list.id);

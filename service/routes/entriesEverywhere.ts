@@ -22,7 +22,7 @@ const calendarSource = fields({ listId: integer, dateElementId: integer, filter 
 const MAXIMAL_SOURCES = 1000;
 const span = { sources: listOf(calendarSource, MAXIMAL_SOURCES), dateFrom: stamp, dateTo: stamp };
 
-/** A calendar is worked out day by day. */
+/** Limits the span, since calendars are computed day by day. */
 function demandShortSpan({ dateFrom, dateTo }: { dateFrom: string; dateTo: string }): void {
   const days = (Date.parse(dateTo) - Date.parse(dateFrom)) / (24 * 60 * 60 * 1000);
   if (days > 3660) throw failure('API_VALIDATION_FAILED', 'A calendar spans ten years at most.');
@@ -45,7 +45,7 @@ export default [
     handle: ({ query: { query = '', ...options } }) => searchEverywhere({ query, ...options }),
   }),
 
-  // visitors too: the page of a published list asks here
+  // public, since the page of a published list sends this for visitors too
   route('POST /api/v1/users/me/entries', 'public', {
     body: { sources: listOf(source, MAXIMAL_SOURCES), ...paging },
     handle: ({ body: { sources, ...page } }) => entriesOfSources(sources, page),

@@ -15,7 +15,7 @@ function readListFeed(listAllId: string, givenHash: string, filterUuid?: string)
   return writeFeed(list, filterUuid);
 }
 
-/** The feed of one of this server's lists, under any of its host names. The secret in the URL is the right to read it. */
+/** Returns the feed of a list on this server, under any of its host names. The secret in the URL gives the right to read it. */
 function findListFeed(url: string): string | undefined {
   const parsed = URL.parse(url);
   const [, listAllId, hash] = parsed?.pathname.match(/^\/api\/v1\/lists\/([\w-]+)\/ical\/([\w-]+)$/) ?? [];

@@ -41,7 +41,7 @@ function admitted(upload: Upload): Upload {
   return upload;
 }
 
-/** A visitor who cannot read the upload gets a claim id in place of its id, and names it by that in the form. */
+/** Visitors cannot read their upload, so they get a claim id instead of its id, and use that in the form. */
 function toUploadRecord(file: StoredFile): FileRecord {
   if (mayReadFile(file)) return toFileRecord(file);
   const claimId = randomInt(2 ** 47, 2 ** 48);
@@ -103,7 +103,7 @@ export default [
     query: { dl: optional(boolean) },
     handle: ({ params, query }) => sendFile(findFile(params.fileAllId), { asDownload: query.dl }),
   }),
-  // the original will do: the client scales what it shows
+  // return the original, since the client scales images itself
   route('GET /api/v1/files/:fileAllId/convert', 'public', {
     cookie: true,
     query: scaled,
@@ -118,7 +118,7 @@ export default [
   }),
   route('GET /api/v1/files/:fileAllId/model', 'public', { handle: ({ params }) => toFileRecord(findFile(params.fileAllId)) }),
   route('POST /api/v1/files', 'user', {
-    // what operators bring is for texts and pictures that everybody sees
+    // files of operators are used in texts and images that everybody sees
     handle: ({ user, file }) => [toFileRecord(storeFile(file, { audience: user.isSuperAdmin ? 'everybody' : 'owner' }))],
   }),
   route('DELETE /api/v1/files/:fileAllId', 'user', {
@@ -200,13 +200,13 @@ export default [
   route('DELETE /api/v1/lists/:listAllId/listentries/:entryAllId/elements/:elementAllId/files/:fileAllId', 'list: updateListEntries', {
     handle({ list, grant, params }) {
       const [{ uuid }, entry] = [findFilesField(list, grant, params.elementAllId), findReachable(list, grant, params.entryAllId)];
-      // an entry may name a file that is gone
+      // an entry may refer to a deleted file
       const id = files.find(params.fileAllId)?.id ?? Number(params.fileAllId);
       setFiles(list, grant, entry, uuid, (ids) => ids.filter((other) => other !== id));
     },
   }),
 
-  // visitors of a published list read its files here too
+  // public, since visitors of a published list read its files here too
   route('POST /api/v1/users/me/files', 'public', {
     body: {
       listIds: listOf(integer),

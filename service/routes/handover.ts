@@ -10,7 +10,7 @@ import { route } from '../http/route';
 
 const TICKET_LIFETIME = 60_000;
 
-/** The token itself stays out of URLs, and so out of the browser's history. A ticket is valid once. */
+/** Keeps the token out of URLs, and so out of the browser's history. Each ticket is valid once. */
 const tickets = new Map<string, { token: string; target: URL }>();
 
 export default [

@@ -33,7 +33,7 @@ function defaultWorkspace(): Target {
   return workspacesWithLists(holder).find(takesLists) ?? newWorkspace(DEFAULT_WORKSPACE);
 }
 
-/** The two routes of an import: into the named workspace, or into "default", which is only made when the handler asks for it. */
+/** Declares both routes of an import: into a given workspace, or into "default", which is created only when the handler needs it. */
 function intoWorkspace<Body>(name: string, check: Check<Body>, handle: (body: Body, getWorkspace: () => Target) => unknown) {
   const body: Check<unknown> = check;
   return [
@@ -69,7 +69,7 @@ function importFolders(workspace: Target, folders: ReturnType<typeof todoFolders
   });
 }
 
-/** A token goes nowhere but back to the phone app: never to a web site, and never into a script URL. */
+/** The token is sent only to the phone app, never to a web site or a script URL. */
 const appUrl: Check<string> = (value, name) => {
   const url = text(value, name);
   if (!/^[a-z][a-z\d.+-]*:\/\/\/integrations\/mstodo$/.test(url) || /^(https?|wss?|ftp|file|javascript|vbscript|data|blob):/.test(url)) {

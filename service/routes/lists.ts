@@ -26,7 +26,7 @@ function removePicture(list: List, key: Picture): List {
   return changeList(list, { [key]: null });
 }
 
-/** Another edition becomes the owner; its tag is made when the list has none of it. */
+/** Makes another edition the owner. Adds its tag if the list has none. */
 function transferTags(list: List, appType: List['resourceTags'][number]['appType']): List {
   const known = isOfEdition(list, appType);
   const all = known ? list.resourceTags : [...list.resourceTags, defaultTag('list', appType)];

@@ -46,7 +46,7 @@ const { activityTypes } = CODES;
 
 const selection = { listEntryUuids: listOf(uuid), filter: optional(orNull(filterTree)) };
 
-/** Every entry of the list that this request has changed. */
+/** Returns all entries of the list that this request has changed. */
 const allTouched = (list: List) => touchedPerList()[list.id] ?? [];
 
 function findTree(list: List, grant: Grant, allId: string | number) {
@@ -55,12 +55,12 @@ function findTree(list: List, grant: Grant, allId: string | number) {
   return element;
 }
 
-/** Which sibling comes before: absent means the last place, "null" the first. */
+/** The sibling to insert after. Absent means the last position, and "null" the first. */
 const anchor = { beforeAnchorUuid: optional(text) };
 const anchorOf = ({ beforeAnchorUuid }: { beforeAnchorUuid?: string }) =>
   beforeAnchorUuid === undefined ? undefined : beforeAnchorUuid === 'null' ? null : uuid(beforeAnchorUuid, 'beforeAnchorUuid');
 
-/** The path of an entry names all above it. */
+/** Limited, since the path of an entry contains all its ancestors. */
 const MAXIMAL_DEPTH = 200;
 const depth: Check<number> = (value, name) => {
   const levels = integer(value, name);

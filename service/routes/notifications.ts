@@ -15,7 +15,7 @@ const ofList = (listId: number) => ({ listId, filterId: null, listEntryId: null 
 const ofEntry = (listId: number, listEntryId: number) => ({ listId, filterId: null, listEntryId });
 const ofFilter = (listId: number, filterId: number) => ({ listId, filterId, listEntryId: null });
 
-/** A saved filter that the caller may see. */
+/** Finds a saved filter that the caller may see. */
 function filterIdOf(listId: number, allId: string): number {
   const filter = found(filters.find(allId));
   const isThere = filter.listId === listId && !filter.deprecated_at && (filter.isPublic || filter.userId === caller().user?.id);
@@ -28,7 +28,7 @@ const signedIn = (user: StoredUser | null): number => {
   return user.id;
 };
 
-/** Ids of what the caller no longer follows: it may be gone, or out of sight. */
+/** Finds a list to unfollow, even if it was removed or the caller can no longer see it. */
 const listIdOf = (allId: string) => found(lists.find(allId)).id;
 
 export default [

@@ -59,7 +59,7 @@ const settings = {
 };
 
 type Picture = 'imageId' | 'coverImageId';
-/** A picture of the organization is nobody's own: it stays when the account goes that brought it. */
+/** Images of the organization have no owner, so that they stay when the user who uploaded them deletes their account. */
 const storePicture = (file: Upload) => storeImage(file, { audience: 'users', userId: null }).id;
 const setPicture = (organization: StoredOrganization, key: Picture, id: number | null) => {
   deleteFile(organization[key]);
@@ -67,7 +67,7 @@ const setPicture = (organization: StoredOrganization, key: Picture, id: number |
 };
 
 const DAY = 24 * 60 * 60 * 1000;
-/** Works once: afterwards the user is managed by another organization, which is part of what is signed. */
+/** Valid once: it signs the user's current organization, which changes afterwards. */
 const acquisitionHash = ({ id, organizationId }: StoredUser, acquirerId: number, time: number) =>
   `${time}.${sign('acquisition', id, organizationId ?? 0, acquirerId, time)}`;
 function demandAcquisition(user: StoredUser, organizationId: string | number, hash: string): StoredOrganization {
@@ -79,7 +79,7 @@ function demandAcquisition(user: StoredUser, organizationId: string | number, ha
   return organization;
 }
 
-/** Members are added without being asked, so an organization changes the editions of managed users only. */
+/** Members can be added without their consent, so an organization may change the editions only of users whom it manages. */
 function findUserForApps(organization: StoredOrganization, userId: string): StoredUser {
   const user = found(users.find(userId));
   if (user.organizationId !== organization.id && accesses.first({ organizationId: organization.id, userId: user.id })) {
@@ -254,7 +254,7 @@ export default [
       const owner = found(accesses.where({ organizationId: organization.id }).find(({ roleId }) => roleId === 'organizationOwner'));
       if (owner.userId === user.id) throw failure('NOT_ELIGIBLE', 'The owner stays.');
       const heir = found(users.get(owner.userId));
-      // what belongs to the organization stays with it
+      // resources of the organization stay in it
       const isOurs = (workspaceId?: number | null) => workspaces.get(workspaceId)?.organizationId === organization.id;
       for (const { roleId, listId, workspaceId } of accesses.where({ userId: user.id })) {
         if (roleId === 'listOwner' && isOurs(lists.get(listId)?.workspaceId)) transferTo({ listId: listId! }, heir);

@@ -39,7 +39,7 @@ export default [
   route('GET /alive', 'public', { query: { nostatus: optional(text) }, handle: () => {} }),
 
   route('POST /api/v1/actions', 'public', {
-    // "made": of the entries only the new ones that the members name. What else has changed is pushed to the sender too.
+    // "made" returns only the new entries that the members name. All other changes are pushed to the sender too.
     query: { include: optional(oneOf('made')) },
     body: { actions: listOf(member) },
     handle: ({ query, body, findRoute }) =>

@@ -75,7 +75,7 @@ export default [
     body: rule,
     handle({ list, grant, params, user, body }) {
       if (!user) throw failure('UNAUTHENTICATED');
-      // its entries are made later, without anybody being asked
+      // its entries are created later, without a further check of rights
       demand('createListEntries', 'list', list.id);
       const [element, entry] = [findVisibleElement(list.id, params.elementId, grant), findReachable(list, grant, params.entryId)];
       if (!isOfCategory('Date')(element)) throw failure('API_VALIDATION_FAILED', 'Entries recur by their dates.');

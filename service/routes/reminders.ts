@@ -30,7 +30,7 @@ const newReminder = fields({
 });
 const template = fields({ uuid: optional(uuid), offset: text, listId: integer, elementId: integer });
 
-/** The caller's own reminder. */
+/** Finds one of the caller's own reminders. */
 function findOwn(user: StoredUser, uuid: string) {
   const reminder = found(reminders.first({ uuid }));
   if (reminder.userId !== user.id) throw failure('NOT_FOUND');
@@ -48,7 +48,7 @@ const readableList = (listId: number) => {
   return { list: found(lists.get(listId)), grant };
 };
 
-/** A date field that the caller may see. */
+/** Throws unless this is a date field that the caller may see. */
 function demandDate(listId: number, grant: Grant, elementId: number): void {
   if (!isOfCategory('Date')(findVisibleElement(listId, elementId, grant)))
     throw failure('API_VALIDATION_FAILED', 'Reminders follow dates.');
@@ -81,7 +81,7 @@ export default [
         return toReminder(makeReminder(user.id, { ...given, elementId, offset, alarmDate }));
       }),
   }),
-  // only what has gone off: nobody loses an alarm that is still to come
+  // affects only reminders that have gone off, so that nobody loses a future alarm
   route('PUT /api/v1/users/me/reminders', 'user', {
     body: { markAsDone: boolean },
     handle({ user, body }) {

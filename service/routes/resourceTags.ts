@@ -71,7 +71,7 @@ function edit(wanted: Change, change: Edit): void {
   else editOption(wanted, change);
 }
 
-/** Only one field of a list, and one of its options, can stand for something: the former bearer loses the tag. */
+/** Only one field of a list, and one option of a field, can have a tag. Removes it from the previous one. */
 function takeFromOthers(wanted: Change): void {
   const { listId, elementId, categoryId, resourceType } = wanted;
   if (resourceType === types.LIST_ELEMENT) {

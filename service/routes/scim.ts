@@ -12,7 +12,7 @@ import { route } from '../http/route';
 function authenticate(organizationId: string): StoredOrganization {
   const organization = organizations.find(organizationId);
   const secret = organization?.scimIsEnabled && organization.sealedScimSecret;
-  // hashes are compared, so the time that it takes says nothing about the secret
+  // compare hashes, so that the response time reveals nothing about the secret
   if (!secret || hashToken(unseal(secret)) !== hashToken(caller().unknownToken ?? '')) throw failure('UNAUTHENTICATED');
   return organization;
 }
@@ -29,7 +29,7 @@ const toScimUser = (user: StoredUser) => ({
 
 const reply = (value: object, status = 200) => new Reply(JSON.stringify(value), { 'content-type': 'application/scim+json' }, status);
 
-/** A deactivated user keeps the account, and loses the role, the groups, the accesses and the sessions. */
+/** Deactivated users keep their account, but lose their role, groups, accesses and sessions. */
 function setActive(params: { organizationId: string; userId: string }, active: boolean): StoredUser {
   const organization = authenticate(params.organizationId);
   const user = users.find(params.userId);

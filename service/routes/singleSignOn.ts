@@ -37,7 +37,7 @@ export default [
     query: { emailOrUsername: filledText },
     handle({ query }) {
       const organization = organizations.get(findUsers(query.emailOrUsername)[0]?.organizationId);
-      // the same for a name that nobody has: it tells nothing about who has an account
+      // same error as for unknown names, so that it does not reveal who has an account
       if (!organization?.samlIsEnabled) throw failure('FORBIDDEN');
       return [{ samlUrl: signInUrlOf(organization.id) }];
     },
@@ -54,7 +54,7 @@ export default [
       demandOwnPage();
       const organization = findWithSaml(params.organizationId);
       try {
-        // the same counters as for signing in with a password: this page gives no further tries
+        // share the counter with password sign-in, so that this page allows no extra attempts
         const forgetTries = limitTries(`login ${emailOrUsername.trim().toLowerCase()}`, 10, 10);
         limitTries(`login from ${caller().ip}`, 5000, 10);
         const user = findByPassword(emailOrUsername, password);

@@ -28,7 +28,7 @@ function stampsOf<Thing extends { id: number }, Stamps>(
   return Object.fromEntries(found);
 }
 
-/** New, changed and removed since then. */
+/** Returns what was created, changed and removed since then. */
 function deltaOf<Thing extends { created_at: string; updated_at: string; deprecated_at: string | null }>(
   things: readonly Thing[],
   since: string,
@@ -41,7 +41,7 @@ function deltaOf<Thing extends { created_at: string; updated_at: string; depreca
   };
 }
 
-/** Entries that changed so that the caller no longer sees them are told like removed ones, without their values. */
+/** Entries that the caller can no longer see after a change are reported as removed, without their values. */
 function changedFor({ id: listId }: List, changed: readonly StoredEntry[]) {
   const shown = visibleOf(listId, changed);
   const isShown = new Set(shown.map(({ id }) => id));

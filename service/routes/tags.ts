@@ -18,14 +18,14 @@ const tagsOf = (userId: number) =>
     .filter((tag) => !tag.deprecated_at)
     .sort(bySortOrder);
 
-/** The caller's own tag of that id. */
+/** Finds one of the caller's own tags. */
 function ownTag(user: StoredUser, allId: string | number) {
   const tag = found(userTags.find(allId));
   if (tag.userId !== user.id || tag.deprecated_at) throw failure('NOT_FOUND');
   return tag;
 }
 
-/** There is one record for each entry, whatever tags it has. */
+/** Changes the tags of an entry. All tags that a user has given to an entry are stored in one record. */
 function assign(user: StoredUser, listId: number, listEntryId: number, change: (tagIds: readonly number[]) => number[]): TagAssignment {
   const known = tagAssignments.first({ userId: user.id, listId, listEntryId });
   const tagIds = change(known?.tagIds ?? []);
@@ -99,7 +99,7 @@ export default [
       const tag = ownTag(user, params.tagAllId);
       const { id: listId } = found(lists.find(params.listAllId));
       const { id } = findEntry(listId, params.entryAllId);
-      // somebody who lost the list may still clear what is their own
+      // users who have lost access to the list can still remove their own tags
       found(tagAssignments.first({ userId: user.id, listId, listEntryId: id }));
       return assign(user, listId, id, (tagIds) => tagIds.filter((tagId) => tagId !== tag.id));
     },

@@ -264,7 +264,7 @@ export default [
       const isNewUser = email.isPrimary && !hasProvenAddress(email.userId) && Boolean(users.get(email.userId)?.registered_at);
       if (!email.isVerified) {
         const isSafe = isOwn || (isNewUser && hasSignedUpHere(email.userId));
-        // what was shared with an invited person goes to nobody who may have lured that person into a click
+        // do not give what was shared with an invited person to somebody who may have tricked that person into clicking the link
         if (!isSafe && (!isNewUser || isInvited(email.email))) throw failure('FORBIDDEN', 'Sign in to the account of this address.');
         if (isSafe) confirmEmail(email);
         else settleOwner(found(users.get(email.userId)));
@@ -308,7 +308,7 @@ export default [
   route('POST /api/v1/users/me/devices', 'user', {
     body: { deviceToken: filledText, operatingSystem: oneOf('iOS', 'Android') },
     handle({ user, body }) {
-      // a phone belongs to whoever signed in last
+      // a phone belongs to the user who signed in last
       for (const { id } of devices.where({ deviceToken: body.deviceToken })) devices.remove(id);
       devices.insert({ userId: user.id, ...body });
     },

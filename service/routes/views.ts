@@ -25,7 +25,7 @@ const changes = {
 };
 const order = { toSortAllId: allId, beforeAnchorAllId: optional(orNull(allId)) };
 
-/** The view with which each user opened each list last. */
+/** The view that each user last opened in each list. */
 const lastViews = table<{ id: number; userId: number; listId: number; viewId: number }>('lastViews', { columns: ['userId', 'listId'] });
 
 function rememberView(listId: number, viewId: number) {
@@ -36,7 +36,7 @@ function rememberView(listId: number, viewId: number) {
   else if (known.viewId !== viewId) lastViews.update(known.id, { viewId });
 }
 
-/** Settings that others have changed since the caller saw the view stay. */
+/** Changes a view, but keeps settings that others have changed since the caller loaded it. */
 const changeView = (view: View, { settings, ...values }: Partial<View>, formerValues: Readonly<Record<string, unknown>>) =>
   views.update(view.id, { ...values, ...(settings && { settings: mergeSettings(formerValues.settings, settings, view.settings) }) });
 
@@ -57,11 +57,11 @@ function changedForUser<Result>(userId: number, result: Result): Result {
   return result;
 }
 
-/** Every user has a view of each kind over many lists as soon as it is asked for. */
+/** Returns the user's view of this type across lists, and creates it on first use. */
 const ownViewOfType = (userId: number, type: ViewType) =>
   viewsOfUser(userId).find((view) => view.type === type) ?? changedForUser(userId, makeView({ userId }, { type }));
 
-/** Every role holds the right to update views. Clients send all values with each save, so only those that differ count. */
+/** Every role has the right to update views. Clients send all values with each save, so only changed ones are checked. */
 function demandMayChange(view: View, changedKeys: readonly string[], grant: Grant): void {
   const { user } = caller();
   const staysPrivate = !view.isPublic && !changedKeys.includes('isPublic');
@@ -102,7 +102,7 @@ export default [
       const wanted = type === 'any' ? undefined : type;
       const mayMake = autoCreatePreferredViewType && wanted !== undefined && grant.permissions.includes('createListViews');
       const make = (type: ViewType) => {
-        // Somebody who may not add views gets a private one if the list has none to show.
+        // Users who may not add views get a private one if the list has none that they can see.
         const view = makeView({ listId: list.id }, { type, isPublic: grant.permissions.includes('createListViews') });
         pushViews('create', list.id, [view]);
         return view;
@@ -151,7 +151,7 @@ export default [
         pushOwnView(userId, own);
         return own;
       }
-      // a view that becomes private belongs to whoever makes it so
+      // a view that becomes private belongs to the user who changed it
       const owner = before.isPublic && body.isPublic === false ? { userId: caller().user?.id ?? before.userId } : {};
       const view = changeView(before, { ...body, ...owner }, formerValues);
       pushViews('update', list.id, [view]);
@@ -183,7 +183,7 @@ export default [
       const answer = migrateMindMap(list, grant, findView({ listId: list.id }, params.viewAllId));
       pushViews('create', list.id, [answer.mindmapView]);
       syncElements(list.id);
-      // The response does not hold the entries that have got their places in the tree.
+      // The response does not contain the entries that were arranged in the tree.
       syncEntries(list.id, { toSender: true });
       return answer;
     },

@@ -36,7 +36,7 @@ export default [
     handle({ list, grant, user }) {
       const mayManage = grant.permissions.includes('createWebhooksForList');
       const isShown = ({ created_by }: Webhook) => mayManage || created_by === user?.id;
-      // whoever knows the whole URL can send to it: others learn only where it leads
+      // the complete URL is enough to send to it, so other users see only the host
       return webhooks
         .where({ listId: list.id })
         .map((webhook) => (isShown(webhook) ? webhook : { ...webhook, url: new URL(webhook.url).origin }));

@@ -34,8 +34,8 @@ function removePicture(workspace: StoredWorkspace, key: Picture): StoredWorkspac
 }
 
 /**
- * Administrators of an organization can take over everything in it. So its former one has to agree, or the owner, who would else gain
- * lists that others keep to themselves.
+ * Administrators of an organization can take over everything in it. So moving a workspace takes the consent of its former organization,
+ * or an owner who can see all its lists. Otherwise the owner would gain access to lists that others keep to themselves.
  */
 function demandMayMove({ id, organizationId }: StoredWorkspace, { roleId }: Grant): void {
   const { holder } = caller();
@@ -50,7 +50,7 @@ const listsOf = ({ id }: StoredWorkspace) => visibleLists(caller().holder, id).m
 const withLists = (workspace: StoredWorkspace) => ({ ...workspace, lists: listsOf(workspace) });
 
 export default [
-  // the token of a password-protected access may belong to no user, and still opens something
+  // public, since the token of a password-protected access may belong to no user
   route('GET /api/v1/users/me/workspacesWithLists', 'public', {
     handle() {
       if (!caller().session && !caller().user) throw failure('UNAUTHENTICATED');
@@ -100,7 +100,7 @@ export default [
   }),
   route('PUT /api/v1/workspaces/:workspaceAllId/restore', 'workspace: deprecateWorkspace', {
     handle({ workspace }) {
-      // the lists that were removed on their own stay removed
+      // lists that were removed individually stay removed
       const gone = workspace.deprecated_at ? lists.where({ workspaceId: workspace.id, deprecated_at: workspace.deprecated_at }) : [];
       for (const list of gone) lists.update(list.id, { deprecated_at: null });
       const restored = withLists(workspaces.update(workspace.id, { deprecated_at: null }));
