@@ -1,6 +1,6 @@
 /** Present without a value, "true", or its own name. */
 export function isAttributeTruthy(attributes: Record<string, any>, name: string): boolean {
-  // the framework gives some attributes of form fields as true
+  // AngularJS sets some attributes of form fields to `true`
   return ['', 'true', name].includes(String(attributes[name]));
 }
 

@@ -27,14 +27,14 @@ export interface DesktopBridge {
   icon?: { setOverlayIconFromDataURL?(image: string | null, description: string): void };
 }
 
-/** Older shells have the version and the download function beside the bridge. */
+/** Older shells expose the version and the download function directly on the window. */
 export const desktopWindow = window as {
   tavrinElectron?: DesktopBridge;
   electronAppVersion?: string;
   electronDownload?: DesktopBridge['download'];
 };
 
-/** Nothing outside the shell, and for an empty bridge. */
+/** Returns undefined outside the desktop shell, and for an empty bridge. */
 export function getDesktopBridge(): DesktopBridge | undefined {
   const bridge = desktopWindow.tavrinElectron;
   return bridge && Object.keys(bridge).length > 0 ? bridge : undefined;

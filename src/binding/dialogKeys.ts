@@ -1,14 +1,14 @@
 import { isTextField } from './focus';
 import { holdKeysDuring } from './typeAhead';
 
-/** Loading tells of a failure itself: this only ends the wait for a response that never comes. */
+/** Loading reports its own errors. This timeout only ends the wait for a response that never comes. */
 const longestLoad = 10_000;
 /** A dialog may have no field that the user can edit. */
 const longestWaitForField = 1500;
 
 interface OpeningDialog {
   closed: PromiseLike<unknown>;
-  /** Whether the dialog gives the focus to a text field. */
+  /** Whether the dialog focuses a text field when it opens. */
   hasField: boolean;
 }
 

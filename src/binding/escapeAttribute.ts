@@ -1,4 +1,4 @@
 import { escapeHtml } from '../shared/utils/html';
 
-/** For a value between double quotes; what is escaped already stays as it is. */
+/** Escapes a value for use between double quotes. Existing entities are not escaped again. */
 export const escapeAttribute = (value: string): string => escapeHtml(value).replaceAll('"', '&quot;');

@@ -10,7 +10,7 @@ interface Tab {
   name: string;
 }
 
-/** The views that fit side by side; the others are behind a last tab. The template tells how wide everything is. */
+/** Finds the views that fit side by side. The others move behind a last tab. The template provides the widths. */
 export function makeFittingTabs<View extends Tab>(
   scope: angular.IScope,
   views$: ReadOnlyObservableValue<readonly View[]>,

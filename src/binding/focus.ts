@@ -1,4 +1,4 @@
-/** Elements that can take the focus by Tab, unless they are hidden or have a negative `tabindex`. */
+/** Selector for elements that can be reached with Tab, unless they are hidden or have a negative `tabindex`. */
 export const focusableSelector =
   ':is(a[href], button, input, textarea, select, summary, [tabindex], [contenteditable]):not([disabled], [hidden], [contenteditable="false"])';
 
@@ -10,7 +10,7 @@ const controlSelector = [
 
 export const isTextField = (element: Element | null) => Boolean(element?.matches(':read-write'));
 
-/** Whether the element uses Enter itself, so that a shortcut must leave that key alone. */
+/** Whether the element handles Enter itself, so that shortcuts must ignore that key. */
 export const isControl = (target: unknown) => target instanceof Element && (isTextField(target) || target.matches(controlSelector));
 
 /** The Tab stops inside the element, in their order. */
@@ -20,7 +20,7 @@ export const findTabStops = (parent: Element) =>
       element.getAttribute('tabindex') !== '-1' && element.checkVisibility({ visibilityProperty: true }) && !element.closest('[inert]'),
   );
 
-/** Null when the focus has fallen to the body. */
+/** Returns null if only the body has the focus. */
 export const getFocused = () => (document.activeElement === document.body ? null : (document.activeElement as HTMLElement | null));
 
 let lastInput: Event | undefined;

@@ -5,7 +5,7 @@ import { computed } from './screen';
 
 type Place = Pick<PermissionQuery, 'listId' | 'workspaceId'>;
 
-/** Whether the user holds a right in the list or workspace that is shown at the time. False until that is known. */
+/** Whether the user has a permission in the current list or workspace. False until that is known. */
 export function followRight(
   scope: angular.IScope,
   store: Pick<TavrinStore, 'currentUser'>,

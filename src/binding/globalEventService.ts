@@ -81,7 +81,7 @@ function makeKeyListenerStack() {
   return members;
 }
 
-/** Where an event happened along an axis. Touches count by the first finger; nothing is left after the last. */
+/** Returns the position of an event along one axis. For touches, the first finger counts. Undefined after the last finger has left. */
 const makeGetClient = (axis: 'X' | 'Y') => (event: any) => {
   if (['touchmove', 'touchstart', 'touchend'].includes(event.type)) return nativeOf(event).touches?.[0]?.[`client${axis}`];
   if (['gesturestart', 'gesturechange', 'gestureend'].includes(event.type)) return nativeOf(event)[`page${axis}`];
@@ -166,14 +166,14 @@ module('kelbro.utils').factory(
           element$.setValue(activeElement && activeElement !== body ? (jQuery(activeElement as HTMLElement) as JQuery<any>) : null);
         };
         $document.on('focusin focusout click', update);
-        // Firefox does not tell that a field with the focus has left the page
+        // Firefox sends no event when a focused field is removed from the page
         const unsubscribe = $rootScope.$on('$viewContentLoaded', update);
         return () => {
           unsubscribe();
           $document.off('focusin focusout click', update);
         };
       });
-      // the phone app has neither focus nor visibility of its own
+      // the phone app reports neither focus nor visibility itself
       const whileRunning = () => computed($rootScope, [mobileAppIsPaused$], (isPaused) => !isPaused);
       const documentHasFocus$ = isMobileApp
         ? whileRunning()
@@ -218,7 +218,7 @@ module('kelbro.utils').factory(
           isDraggingOwnElement = false;
         });
       });
-      // a file that is dropped beside a drop zone must not replace the page
+      // a file that is dropped outside a drop zone must not replace the page
       $window.on(namespaced('dragover drop'), (event: any) => event.preventDefault());
 
       // a browser that copies a tab also copies what its fields hold

@@ -1,4 +1,4 @@
-/** Whether a rejection only says that a dialog was closed. A close reason is a text, or absent; a failure is always an object. */
+/** Whether a rejection only means that a dialog was closed. A close reason is a string or undefined, while an error is always an object. */
 export const isCancel = (reason: unknown): reason is string | undefined => reason === undefined || typeof reason === 'string';
 
 /** Resolves with undefined when the user cancels a dialog. Every other failure stays a rejection. */

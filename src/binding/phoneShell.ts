@@ -3,7 +3,7 @@
  * be missing. The shell also dispatches "deviceready", "pause" and "resume" on the document.
  */
 export interface PhoneShell {
-  /** True from the "deviceready" event on, for code that loads after it. */
+  /** True after the "deviceready" event, for code that loads later. */
   isReady?: boolean;
   /** Set by the page. The shell calls it with a URL of the app's own scheme. */
   handleOpenUrl?: (url: string) => void;
@@ -62,7 +62,7 @@ export interface PhoneShell {
   printer?: { print?(content: string, options: { name: string }): Promise<unknown> };
   /** Records sound into a file that the phone may throw away later. */
   recorder?: {
-    /** Makes the file, or takes the one that is there. */
+    /** Creates the file, or opens the existing one. */
     openTemporaryFile(name: string): Promise<TemporaryFile>;
     /**
      * Records to a file: `file` is its name on iOS, and its URL on other systems. Calls `onEnd` once, with an error if recording
@@ -147,7 +147,7 @@ interface PhoneFileSystem {
   externalCacheDirectory?: string | null;
   documentsDirectory?: string | null;
   externalDataDirectory?: string | null;
-  /** Null when there is nothing at the URI. */
+  /** Resolves with null if there is no file at the URI. */
   stat(uri: string): Promise<PhoneFileEntry | null>;
   read(uri: string): Promise<Blob>;
   /** An existing folder is left as it is. */

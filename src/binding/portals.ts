@@ -10,7 +10,7 @@ import { uniqueId } from './uniqueId';
 
 type Portals = Map<string, Observable<Portal[]>>;
 
-/** A host's own content: any portal of an ordinary priority takes its place. */
+/** Priority of a host's default content. Any portal with a normal priority replaces it. */
 const defaultPriority = -1;
 
 interface NamespaceController {

@@ -7,7 +7,7 @@ const whenIdle = (update: () => void) => {
   else setTimeout(update);
 };
 
-/** All nodes from the first to the last of a rendered block: directives in it may have added some since. */
+/** Returns all nodes from the first to the last one of a rendered block. Directives in it may have added nodes. */
 export function getBlockNodes(nodes: ArrayLike<Node>): ArrayLike<Node> {
   const last = nodes[nodes.length - 1];
   const found: Node[] = [];

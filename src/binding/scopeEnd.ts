@@ -1,6 +1,9 @@
 const endsOfScopes = new WeakMap<angular.IScope, (() => void)[]>();
 
-/** The one clean-up call: runs the callbacks when the scope is destroyed, at once if it already is. One listener per scope. */
+/**
+ * Runs the callbacks when the scope is destroyed, or at once if it already is. Use this for all clean-up. It adds only one listener
+ * per scope.
+ */
 export function onScopeEnd(scope: angular.IScope, ...callbacks: (() => void)[]) {
   const known = endsOfScopes.get(scope);
   if (known) {

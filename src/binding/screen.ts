@@ -84,7 +84,7 @@ export function followResource(scope: angular.IScope, resource: Resource<unknown
 interface LoadedResource<Value> {
   /** Undefined until the first load has succeeded. A later failure keeps the last value. */
   value$: ReadOnlyObservableValue<Value | undefined>;
-  /** Whether the latest load failed: show a message with a button that calls `reload`. */
+  /** Whether the latest load failed. If so, show a message with a button that calls `reload`. */
   hasFailed$: ReadOnlyObservableValue<boolean>;
   reload(): void;
 }

@@ -2,7 +2,10 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { KeyValueStorage } from './contracts';
 
-/** Private windows, sandboxed frames and users can take the storage away: then nothing is found and nothing is kept. */
+/**
+ * Browsers can block the storage in private windows and sandboxed frames, and users can disable it. Reads then find nothing, and
+ * writes are ignored.
+ */
 export function makeStorage(getStorage: () => Storage, probeKey: string): KeyValueStorage {
   let storage: Storage | undefined;
   try {

@@ -119,9 +119,9 @@ function playPaste(clipboardData: DataTransfer | null) {
   return insert(clipboardData?.getData('text/plain') ?? '');
 }
 
-/** True if it has done no more than edit the text of the focused field. */
+/** Returns true if it has only edited the text of the focused field. */
 type Play = () => boolean;
-/** How an event that is over is done once more. */
+/** Returns a function that repeats the event later. */
 export function record(event: KeyboardEvent | ClipboardEvent): Play {
   if (event instanceof KeyboardEvent) return () => playKey(event);
   const clipboardData = event.clipboardData && copyClipboard(event.clipboardData);
@@ -131,7 +131,7 @@ export function record(event: KeyboardEvent | ClipboardEvent): Play {
 const queue: Play[] = [];
 let runningSteps = 0;
 let isPlaying = false;
-/** How many keys at the start of the queue came before the step. */
+/** Number of keys at the start of the queue that were pressed before the step. */
 let lateCount = 0;
 /** The field that the last played key has edited. What follows is meant for it as well. */
 let field: Element | null = null;

@@ -2,7 +2,7 @@ import { getFocused, isTextField } from './focus';
 
 /** Milliseconds. */
 const longestLoad = 10_000;
-/** A dialog may have no field that takes the focus. */
+/** Limits the wait, because a dialog may have no field that takes the focus. */
 const longestWaitForField = 5000;
 
 const openDialog = '.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline)';

@@ -5,7 +5,7 @@ import type { ElementCategory } from '../shared/records';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
 import type { EventKeyCodes } from './contracts';
 
-/** Codes of keys, not of characters: the key of the digit 9 carries the left parenthesis. */
+/** Codes of keys, not of characters: the "9" key also produces the left parenthesis. */
 export const eventKeyCodes: EventKeyCodes = {
   Backspace: 8,
   Tabulator: 9,

@@ -1,6 +1,6 @@
 export const wheelEventName = () => ['wheel', 'mousewheel'].find((name) => `on${name}` in document.body) ?? 'DOMMouseScroll';
 
-/** The movement that a wheel event asks for, in pixels: to the right, and to the top. */
+/** Returns the scroll distance of a wheel event in pixels, to the right and to the top. */
 export function getWheelMovement(event: any): { x: number; y: number } {
   let x: number = event.deltaX;
   let y: number = -event.deltaY;

@@ -4,14 +4,14 @@ import { readBuildSetting } from '../shared/readBuildSetting';
 
 const environment = import.meta.env;
 
-/** Without a web site of the operator's, the server has one plain page for help, terms and support. */
+/** If the operator has no website, a plain page of the server covers help, terms and support. */
 const marketingSiteUrl = (environment.VITE_MARKETING_SITE_URL as string | undefined) ?? `${location.origin}/about-us`;
 
 /** Addresses and names of the operator's own, taken from the environment of the build. */
 export const serviceSettings = {
   /** Root of the public web site, without a slash at its end. */
   marketingSiteUrl,
-  /** Where visitors of embedded pages sign in. */
+  /** Sign-in URL for visitors of embedded pages. */
   loginAddress:
     (environment.VITE_LOGIN_ADDRESS as string | undefined) ??
     moveToSubdomain(`${location.origin}/login`, apps.fendra.subdomain, location.origin),
@@ -26,7 +26,7 @@ export const serviceSettings = {
     readBuildSetting('VITE_MIME_TYPES_HELP_URL') || 'https://developer.mozilla.org/docs/Web/HTTP/Guides/MIME_types/Common_types',
   patternsHelpUrl:
     readBuildSetting('VITE_PATTERNS_HELP_URL') || 'https://developer.mozilla.org/docs/Web/JavaScript/Guide/Regular_expressions',
-  /** Where each browser is downloaded. */
+  /** Download URL of each supported browser. */
   supportedBrowserLinks: {
     chrome: 'https://www.google.com/chrome/',
     firefox: 'https://www.mozilla.org/firefox/new/',

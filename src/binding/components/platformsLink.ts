@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { expose } from '../screen';
 
-/** By the name that the browser detection gives the system, in lower case. */
+/** Platforms by the system name that the browser detection returns, in lower case. */
 const platforms: Record<string, { name: string; icon: string }> = {
   android: { name: 'Android', icon: 'fa fa-android' },
   ios: { name: 'iOS', icon: 'fa fa-apple' },
@@ -12,7 +12,7 @@ const platforms: Record<string, { name: string; icon: string }> = {
   linux: { name: 'Linux', icon: 'fa fa-linux' },
 };
 
-/** In a browser: where to get the app for this system. */
+/** Links to the app for the user's system. Shown only in a browser. */
 module('tavrin.apps').component('tavrinPlatformsLink', {
   templateUrl: '/templates/apps/tavrin-platforms-link',
   controller: inject(

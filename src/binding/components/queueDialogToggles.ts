@@ -4,7 +4,7 @@ import type { QueuedAction } from '../../shell/contracts';
 import { changesOfUser } from '../changesOfUser';
 import { computed, expose, onScopeEnd } from '../screen';
 
-/** Milliseconds that a change may wait before anybody hears of it. */
+/** Milliseconds that a change may wait before the user is told. */
 const patience = 30_000;
 
 /** Buttons that open the dialog with the changes that have not reached the server yet. */

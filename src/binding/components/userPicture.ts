@@ -13,5 +13,5 @@ export function getUserPictureSource({ imageLink }: Partial<User>, size: number,
   return fileId ? imageUrl({ fileId, width: pixels, height: pixels }) : imageLink!;
 }
 
-/** One of eight tints, always the same for one person. */
+/** Returns one of eight tints. A user always gets the same one. */
 export const getUserTintClass = (user?: Partial<User> | null): string => `tavrin-user-profile--${(Math.abs(user?.id ?? 0) % 8) + 1}`;

@@ -5,7 +5,7 @@ import { getImageUrl } from '../imageUrl';
 import { computed, expose } from '../screen';
 import { getUserPictureSource, getUserTintClass } from './userPicture';
 
-/** A user as entries, comments and notifications carry one. */
+/** The user record that entries, comments and notifications contain. */
 type ShownUser = Partial<User> & { roleId?: string };
 
 /** Shows a user's profile image or initials, and optionally the name and role. It can be dragged onto anything that accepts users. */

@@ -9,7 +9,7 @@ const nearDays: Record<number, string> = {
   1: 'DATE_AND_TIME.TOMORROW',
 };
 
-/** Nothing for a missing or invalid date. The date library would read a missing one as now. */
+/** Returns null for a missing or invalid date. The date library would treat a missing date as now. */
 function read(date: MomentInput): Moment | null {
   if (date === undefined || date === null || date === '') return null;
   const parsed = readDate(date);
@@ -17,7 +17,7 @@ function read(date: MomentInput): Moment | null {
 }
 
 const distances = new Map<string, string>();
-/** "In 3 days". A list shows the same few again and again, and the date library takes its time for each. */
+/** Formats a distance such as "in 3 days". Results are cached, because lists repeat the same few and the date library is slow. */
 function describeDistance(days: number): string {
   const key = `${moment.locale()} ${days}`;
   const known = distances.get(key) ?? moment.duration(days, 'days').humanize(true);
@@ -61,7 +61,7 @@ module('kelbro.utils')
     }),
   )
 
-  /** How long ago or ahead. */
+  /** Formats how long ago a date was, or how far ahead it is. */
   .filter(
     'dateLocaleDurationHumanized',
     inject(['$translate', 'AuthenticationService'], ($translate, { getUserSettings }) => (date: MomentInput, isTimeShown?: boolean) => {

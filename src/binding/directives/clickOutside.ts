@@ -5,7 +5,10 @@ import { inDigest } from '../digest';
 import { onScopeEnd } from '../screen';
 import { uniqueId } from '../uniqueId';
 
-/** Evaluates its expression for whole clicks beside the element: pressed and released there, without a drag in between. */
+/**
+ * Evaluates its expression when the user clicks outside the element. The press and the release must both be outside, without a drag
+ * in between.
+ */
 module('kelbro.utils').directive(
   'tavrinOnClickOutside',
   inject(['TavrinGlobalEventService'], (TavrinGlobalEventService) => ({

@@ -5,7 +5,7 @@ import { findScheduler } from '../scheduler';
 
 interface FollowOptions {
   scope: angular.IScope;
-  /** Its nearest `tav-scheduler` decides when updates are applied. */
+  /** The nearest `tav-scheduler` of this element decides when updates are applied. */
   element: JQuery<any>;
   expression?: string;
   update: (value: any) => void;
@@ -45,7 +45,7 @@ module('tavgular').factory(
         applyValue();
       }
 
-      /** Once for all observables that change together. */
+      /** Runs once for all observables that change together. */
       function applyValue() {
         isWaiting = true;
         apply(

@@ -6,7 +6,7 @@ import { inDigest } from '../digest';
 import { onScopeEnd } from '../scopeEnd';
 import { uniqueId } from '../uniqueId';
 
-/** Where the focus is: an item and the group around it. */
+/** The focused item and its group. */
 type Position = { groupKey: string; itemKey: string } | null;
 
 const focusable = ['a[href]', 'button', 'input', 'textarea', 'select', 'details', '[tabindex]:not([tabindex="-1"])', '[contenteditable]']
@@ -62,7 +62,7 @@ module('kelbro.utils')
   .directive(
     'tavrinKeyboardNavigation',
     inject(['EventKeyCodes', 'ObservableValue', 'tavrinIsOnMobile', 'utils'], (keys, ObservableValue, tavrinIsOnMobile, utils) => {
-      /** Whether an arrow key still moves the caret there, or changes the value. */
+      /** Whether the field itself needs the arrow key, to move the caret or to change its value. */
       function isKeyOfField(field: HTMLElement, direction: 1 | -1) {
         if (!isTextField(field)) return false;
         if (!utils.canGetCaretPositionOfElement(field)) return true;

@@ -18,7 +18,7 @@ function read({ contentBoxSize: [content], borderBoxSize: [border], contentRect 
   };
 }
 
-/** Keeps the element's size in the observables of its record, such as `{ outerWidth$: width$ }`, and tells `on-size-changed`. */
+/** Writes the element's size to the given observables, such as `{ outerWidth$: width$ }`, and calls `on-size-changed`. */
 module('kelbro.utils').directive(
   'tavrinObserveSize',
   inject([], () => ({

@@ -5,7 +5,7 @@ import { claimPress, isPressClaimed } from '../directives/press';
 import { onScopeEnd } from '../scopeEnd';
 
 const longPressMilliseconds = 500;
-/** A finger never rests completely. */
+/** Allowed movement in pixels, because a finger is never completely still. */
 const tolerance = 2;
 
 /** Triggers "tavrin-long-click" for a press that is held still. The value "mobile" or "desktop" limits it to such devices. */

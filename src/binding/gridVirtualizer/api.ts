@@ -36,7 +36,7 @@ function makeConfig(options: ScrollerConfig): GridConfig {
   return config;
 }
 
-/** Builds the canvases. A later one lies over an earlier one. */
+/** Builds the canvases. Later ones are drawn on top of earlier ones. */
 function buildFrame(config: GridConfig) {
   const { container, scrollerId, stickyRows, stickyColumns } = config;
   const create = (className?: string): Wrapper => {
@@ -61,7 +61,7 @@ function buildFrame(config: GridConfig) {
 const readOrSet = (read: () => number, set: (offset: number) => void) =>
   ((offset?: number) => (offset === undefined ? read() : set(offset))) as VirtualScrollerApi['scrollTop'];
 
-/** How far to scroll to show a whole item beside the sticky ones, and no further. */
+/** Returns the nearest scroll offset at which the whole item is visible beside the sticky ones. */
 function getMinimalTarget(target: number, current: number, freeExtent: number, itemExtent: number) {
   if (target >= current && target + itemExtent <= current + freeExtent) return current;
   return target > current ? target - freeExtent + itemExtent : target;

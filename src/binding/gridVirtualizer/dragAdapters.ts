@@ -29,9 +29,9 @@ interface Kind {
 }
 
 interface DraggedItem {
-  /** The dragged element when the grid asks for its index, ready to be shown. */
+  /** Returns the dragged element, ready to be shown, if the grid requests its index. */
   show(index: number): Wrapper | undefined;
-  /** Keeps the dragged element in the page, hidden, when the grid wants to remove it; tells whether this was it. */
+  /** Hides the dragged element instead of letting the grid remove it. Returns whether the item was the dragged one. */
   keep(item: Wrapper): boolean;
 }
 
@@ -55,7 +55,7 @@ const getApi = (scrollContainer: Wrapper): VirtualScrollerApi => scrollContainer
  */
 function makeDragAdapter(kind: Kind): DragAdapter {
   let drag = atRest();
-  /** Where the drag began, if it began here. */
+  /** Index at which the drag began, if it began in this grid. */
   let homeIndex = -1;
   let attachedContainer: Wrapper | undefined;
 
@@ -181,7 +181,7 @@ export function DragulaRowAdapter(options: DragulaRowAdapterConfig): DragAdapter
   });
 }
 
-/** For the cells of one row, such as the headers of a board. */
+/** For dragging the cells of one row, such as the headers of a board. */
 export function DragulaColumnAdapter(options: DragulaColumnAdapterConfig): DragAdapter {
   const { rowIndex, drake, moveDataOfColumn, removeDataOfColumn, addDataOfColumn, onDrop } = validate(options, {
     rowIndex: { type: 'number' },

@@ -6,7 +6,7 @@ import { Sizes } from './sizes';
 import { makeStructure } from './structure';
 import { type Descriptions, type Parameters, validate } from './validate';
 
-/** Where the grid is scrolled to. */
+/** The grid's scroll position. */
 export interface ScrollPosition {
   getScrollTop(): number;
   getScrollLeft(): number;
@@ -23,7 +23,7 @@ export interface Rendered {
   cells: WeakMap<Element, AxisState>;
   rowSizes: Sizes;
   columnSizes: Sizes;
-  /** Absent until they are measured. */
+  /** Undefined until measured. */
   containerHeight?: number;
   containerWidth?: number;
 }
@@ -114,7 +114,7 @@ function makeSizeOperations(config: GridConfig, rendered: Rendered, check: Check
     getHeightOfStickyRows: () => rendered.rowSizes.sum(0, config.stickyRows, config.rowHeight),
     getWidthOfStickyColumns: () => rendered.columnSizes.sum(0, config.stickyColumns, config.columnWidth!),
 
-    /** The offset at which the row stands right under the sticky rows. */
+    /** Returns the offset at which the row is directly below the sticky rows. */
     getScrollTopForRowIndex(parameters: { rowIndex: number }) {
       const { rowIndex } = check(parameters, { rowIndex: { type: 'number', isValid: atLeastZero } });
       return rendered.rowSizes.sum(config.stickyRows, rowIndex - config.stickyRows, config.rowHeight);
@@ -145,7 +145,7 @@ const fillIn = (given: object | undefined, descriptions: Descriptions) => {
 
 export type RenderManager = ReturnType<typeof makeRenderManager>;
 
-/** Decides which rows and cells are in the page and where the canvases stand. */
+/** Decides which rows and cells are in the DOM, and positions the canvases. */
 export function makeRenderManager(config: GridConfig) {
   const check = (config.skipParameterValidation ? fillIn : validate) as Check;
   const rendered: Rendered = {
@@ -175,7 +175,7 @@ export function makeRenderManager(config: GridConfig) {
     /** The extent of all rows, and of all cells of a row; 0 while nothing is rendered. */
     getCanvasHeight: () => rendered.state.canvasSize,
     getCanvasWidth: (which: 'first' | 'last') => sizes.getCells(which)?.canvasSize,
-    /** Absent while they have not been measured. */
+    /** Undefined until measured. */
     getKnownContainerSize: () => ({ height: rendered.containerHeight, width: rendered.containerWidth }),
     getKnownRowHeight: (rowIndex: number) => rendered.rowSizes.get(rowIndex),
     getKnownColumnWidth: (columnIndex: number) => rendered.columnSizes.get(columnIndex),

@@ -363,7 +363,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
     });
   }
 
-  /** Whether everything that can be seen at that position is rendered. */
+  /** Whether everything visible at that scroll position is rendered. */
   function coversView(position: ScrollPosition) {
     const covers = ({ children, offset, canvasSize }: AxisState, axis: Axis) => {
       const extent = axis.sizes.sum(children.start, children.items.length, axis.itemSize);

@@ -31,7 +31,7 @@ export interface Axis {
   itemSize: number;
   dynamicItemSize: boolean;
   itemCount: number;
-  /** How many items to render beyond each edge. */
+  /** Number of items to render beyond each edge. */
   preRender: number;
   scrollOffset: number;
   containerSize: number;

@@ -3,7 +3,7 @@ import { CLASSES, EVENTS, frameTime, type GridConfig, iOSDetection } from './con
 import type { RenderManager } from './renderManager';
 import { validate } from './validate';
 
-/** The grid that is scrolling now. Of grids that stand in one another, one gesture moves only one. */
+/** The grid that is scrolling now. In nested grids, a gesture scrolls only one of them. */
 let activeScrollerId: string | undefined;
 
 const END_OF_SCROLLING = 100;
@@ -67,7 +67,7 @@ export function makeScrollManager(config: GridConfig, renderManager: RenderManag
     notify();
   }
 
-  /** Moves the view by so many pixels to the right and to the bottom, and tells whether it moved. */
+  /** Scrolls by the given pixels to the right and down. Returns whether the view moved. */
   function scrollBy({ x, y }: Movement) {
     const before = { scrollLeft, scrollTop };
     setScrollLeft(scrollLeft + x);

@@ -9,7 +9,7 @@ import type { ScrollManager } from './scrollManager';
 export function makeScrollbarManager(config: GridConfig, renderManager: RenderManager, scrollManager: ScrollManager) {
   const namespace = uniqueId('.VirtualScroller-ScrollbarManager-');
 
-  /** From a distance on a rail to one in the content; absent while either size is unknown. */
+  /** Converts a distance on the scrollbar to one in the content. Undefined while either size is unknown. */
   function convertScrollbarToCanvasCoords({ x, y }: { x?: number; y?: number }) {
     const { width, height } = renderManager.getKnownContainerSize();
     const convert = (distance: number | undefined, canvasSize: number | undefined, containerSize: number | undefined) =>

@@ -82,13 +82,13 @@ function selectContents(element: any, collapse?: 'start' | 'end') {
 function placeCaretInInput(element: any, index: number): boolean {
   const input = nodeOf(element);
   input.focus();
-  // numbers and dates do not tell where their caret is
+  // number and date inputs do not report their caret position
   if (typeof input.selectionStart !== 'number') return false;
   input.setSelectionRange(index, index);
   return true;
 }
 
-/** Types of inputs that tell where their caret is. */
+/** Input types that report their caret position. */
 const typesWithCaret = ['text', 'search', 'password', 'tel', 'url'];
 
 const members: CaretUtils = {

@@ -16,7 +16,7 @@ const description = {
   html: { type: 'string', default: '' },
 } as const;
 
-/** They have neither content nor a closing tag. */
+/** Elements without content and without a closing tag. */
 const voidElements = new Set('area base br col command embed hr img input keygen link meta param source track wbr'.split(' '));
 
 function renderJson(markup: MarkupDescription | MarkupDescription[]): string {

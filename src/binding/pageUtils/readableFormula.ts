@@ -18,7 +18,7 @@ const operand = new RegExp(`(sum|avg|min|max|count)\\((${uuid}):(${uuid})\\)|${u
 const namedOperand =
   /(?:sum|avg|min|max|count)\s*\(\s*\{([^:{}]*):([^{}]*)\}|\{([^{}]*)\}|([\p{L}\p{M}_][\p{L}\p{M}\p{N}_]*)(?![\p{L}\p{M}\p{N}_]|\s*\()/giu;
 
-/** By uuid, what the fields were called when the formula was typed. */
+/** Returns, by uuid, the names that the fields had when the formula was typed. */
 function findTypedNames(formula: string, formulaWithIds: string): Map<string, string> {
   const ids = formulaWithIds.match(new RegExp(uuid, 'g')) ?? [];
   const names = [...formula.matchAll(namedOperand)].flatMap(([, ...parts]) => parts.flatMap((name) => name?.trim() ?? []));

@@ -23,7 +23,7 @@ module('kelbro.utils').factory(
         ? TavrinStore.triggerWorkspaceSynchronization({ workspaceId })
         : TavrinStore.triggerListSynchronization({ listId });
 
-    /** All that others had changed by then has been read. */
+    /** All changes by other users up to this time have been read. */
     let isReadUntil = now();
     /** Requests the recent changes of a list that is not available offline. After a failure, the next call reads the same period again. */
     async function readChanges() {

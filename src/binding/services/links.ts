@@ -16,7 +16,7 @@ module('kelbro.utils').directive(
       link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
         if (tavrinIsOnMobile && attributes.tavrinHrefOnMobile === 'false') return;
 
-        /** The empty text while there is nothing to follow. Addresses come from users too. */
+        /** Returns an empty string if there is no URL to open. URLs may come from users, so they are checked. */
         function getUrl($event: JQueryEventObject): string {
           if (scope.$eval(attributes.tavrinHrefDisabled) === true) return '';
           const url = TavrinUrlService.normalizeUrl(scope.$eval(attributes.tavrinHref, { $event }));

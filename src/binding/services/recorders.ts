@@ -86,7 +86,7 @@ export async function makeBrowserRecorder(
       );
       return {
         start: () => recorder.start(),
-        // it stops by itself when the microphone is gone
+        // the recorder stops by itself when the microphone is disconnected
         stop: () => recorder.state !== 'inactive' && recorder.stop(),
         release,
       };

@@ -29,7 +29,7 @@ module('kelbro.utils')
     })),
   )
 
-  /** For elements without a double click: every click is one at once. */
+  /** For elements without a double-click action: every click counts immediately. */
   .directive(
     'tavrinTransformClick',
     inject(['TavrinGlobalEventService'], (TavrinGlobalEventService) => ({
@@ -61,7 +61,7 @@ module('kelbro.utils')
     })),
   )
 
-  /** Buttons beside a text field that leave the cursor in it. */
+  /** For buttons beside a text field: clicking them leaves the focus in the field. */
   .directive(
     'keepCurrentFocus',
     inject([], () => ({

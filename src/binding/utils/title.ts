@@ -51,7 +51,7 @@ module('tavrin.metaTags')
     })),
   )
 
-  /** For search engines: what the open list is about. */
+  /** Describes the open list for search engines. */
   .directive(
     'tavrinDescriptionForBots',
     inject(['CollectionService'], (CollectionService) => ({

@@ -44,7 +44,7 @@ function makeProvider(): AppConfigProvider & { $get: angular.Injectable<(...valu
 
 (module('tavrin.apps') as unknown as angular.IModule).provider('appConfig', makeProvider as any);
 
-/** Templates ask it by its name: every scope, isolated ones too, inherits from this record. */
+/** Makes the configuration available in templates. Every scope, including isolated ones, inherits from this record. */
 runBlock(
   'tavrin.apps',
   'appConfigOnScope',

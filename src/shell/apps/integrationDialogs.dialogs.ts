@@ -1,7 +1,7 @@
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
-/** Says that the edition takes nothing over from others. However it is closed, nothing was connected. */
+/** Explains that this edition cannot connect lists or workspaces of other editions. Closing the dialog always rejects. */
 const makeNotice = ($injector: Injector) =>
   $injector.get('TavrinUiDialogService').createDialog({
     isForm: false,

@@ -81,7 +81,7 @@ const stateClasses: Record<string, (state: string) => boolean> = {
   ),
 };
 
-/** The classes of the body by which styles tell devices, shells, browsers and screens apart. */
+/** Sets the body classes that let styles distinguish devices, shells, browsers and screens. */
 export const followBodyClasses = inject(
   [
     '$rootScope',

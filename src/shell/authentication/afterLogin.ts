@@ -1,9 +1,9 @@
 import type { Injector } from '../../framework/injectables';
 
-/** Where the user was when the session ended. */
+/** Stores the URL that the user was on when the session ended. */
 const returnUrlKey = 'tavrin-url-before-session-end';
 
-/** Where a sign-in leads: to the state that was asked for, else back to where the user was. */
+/** Navigates after a sign-in: to the requested state, or else back to where the user was. */
 export function makeWayAfterLogin($injector: Injector) {
   const $state = $injector.get('$state');
 

@@ -54,7 +54,7 @@ module('kelbro.authentication').factory(
     ) => {
       const { onChange, triggerChange } = ChangeCallbackMixin();
       const currentUser$ = ObservableValue<CurrentUser | null>(null);
-      /** Nothing until the data SDK has been asked. */
+      /** Undefined until the data SDK has returned the token. */
       const token$ = ObservableValue<string | null>();
       const isAuthenticated$ = $rootScope.ComputedObservableValue([token$], Boolean);
       const isRegistered$ = $rootScope.ComputedObservableValue([currentUser$], Boolean);
@@ -119,7 +119,7 @@ module('kelbro.authentication').factory(
         return pendingLoad;
       }
 
-      /** At every start with a user and after every sign-in. Nobody waits for it. */
+      /** Runs in the background at every start with a signed-in user and after every sign-in. */
       function afterSignIn(user: CurrentUser) {
         if (storage.getItem('tavrin-template-chosen-while-logged-out')) {
           $injector
@@ -139,7 +139,7 @@ module('kelbro.authentication').factory(
         ? $q.resolve(null)
         : (TavrinStore.accessToken().load() as angular.IPromise<string | null>);
       const initialTokenRead = initialToken.then((token) => {
-        // the data SDK may have reported a newer one meanwhile
+        // the data SDK may have reported a newer token meanwhile
         if (token$.getValue() === undefined) token$.setValue(token || null);
       });
 
@@ -157,7 +157,10 @@ module('kelbro.authentication').factory(
 
       /* ---------------------------------------------------------------- signing in and out */
 
-      /** One that fails changes nothing here: the next change is somebody else's, and must not pass for this one. */
+      /**
+       * Marks a change of the user as made by this page. The mark is removed if the change fails, so that it does not apply to a
+       * later change made elsewhere.
+       */
       const asOwnChange = <Result>(change: () => angular.IPromise<Result>): angular.IPromise<Result> => {
         isOwnChange = true;
         return change().catch((error) => {

@@ -21,14 +21,14 @@ interface Question {
   text: string;
   button: string;
   values?: Record<string, unknown>;
-  /** Happens before the question is asked. */
+  /** Runs before the dialog opens. */
   prepare?: () => PromiseLike<unknown>;
   goOn: () => unknown;
 }
 
 interface CurrentUserWatcher {
   start(): void;
-  /** For a session that ended without a word of the data SDK. */
+  /** Call this if the session has ended without a message from the data SDK. */
   handleSessionEnd(): void;
 }
 
@@ -72,7 +72,7 @@ export function makeCurrentUserWatcher(options: Options): CurrentUserWatcher {
     });
   }
 
-  /** A tab in the background hears of a sign-out late: the session that it finds may be a new one. */
+  /** Background tabs learn of a sign-out late, so the session that they find may already be a new one. */
   async function clearUnlessSignedIn() {
     if (!(await store.accessToken().load())) await store.internalLogout({ keepsChanges: true });
   }

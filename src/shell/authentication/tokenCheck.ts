@@ -3,7 +3,7 @@ import { TavrinControlsShared } from '../../shared/constants';
 import type { CurrentUser } from '../../shared/records';
 import { isRefusal } from './isRefusal';
 
-/** Where the token stands for a page that finds no data SDK with one. */
+/** Storage key of the access token, for pages whose data SDK has none. */
 const tokenKey = 'jwt';
 
 /** Signs in with tokens, and remembers which ones the server has refused: a cookie may still hold one. */
@@ -13,7 +13,7 @@ export function makeTokenCheck($injector: Injector) {
   const TavrinStore = $injector.get('TavrinStore');
   const refused = new Set<string | null>();
 
-  /** Without this, every screen would fail with it, the one for signing in included. */
+  /** Removes a rejected token. Otherwise every screen would fail with it, even the sign-in screen. */
   async function forget(token: string) {
     refused.add(token);
     if (storage.getItem(tokenKey) === token) storage.removeItem(tokenKey);
@@ -22,7 +22,7 @@ export function makeTokenCheck($injector: Injector) {
     if (!current || current === token) await TavrinStore.clearAccessToken();
   }
 
-  /** Bypasses `$http`, whose interceptor would take a 401 for the end of the current session. */
+  /** Bypasses `$http`, because its interceptor would treat a 401 as the end of the current session. */
   async function fetchOwner(token: string): Promise<CurrentUser | null> {
     const response = await fetch($injector.get('TavrinUrlService').getAbsolutePath('/api/v1/users/me'), {
       headers: { authorization: `Bearer ${encodeURIComponent(token)}` },

@@ -86,7 +86,7 @@ module('tavrin.backgrounds').factory(
       const missing = new Set<string>();
       const keyOf = (id: number) => `${AuthenticationService.getCurrentUserId()}:${id}`;
 
-      /** Nothing when the background is gone. */
+      /** Returns undefined if the background no longer exists. */
       async function findBackground(id: number) {
         if (missing.has(keyOf(id))) return undefined;
         try {

@@ -40,7 +40,7 @@ export function mergeWithSettings(background: Background, settings: ThemeFlags, 
   return { ...background, theme: getThemeFromSettings({ dark, transparent }) };
 }
 
-/** The same background with a theme that hides what is behind it. */
+/** Returns the same background with an opaque theme. */
 export const makeOpaque = (background: Background): Background =>
   isTransparent(background) ? { ...background, theme: getThemeFromSettings({ dark: isDark(background) }) } : background;
 

@@ -5,7 +5,7 @@ import { module } from '../../framework/modules';
 import type { AppType } from '../../shared/records';
 import { getProviderUrl } from '../authentication/providerUrl';
 
-/** By edition. Where none is given, every version will do. */
+/** Shell versions by edition. Editions without an entry accept every version. */
 const shellVersions: Partial<Record<AppType, { latest: string; pdfInFrame?: string }>> = {
   fendra: { latest: '2.1.3', pdfInFrame: '1.1.1' },
   pemmo: { latest: '1.1.3' },

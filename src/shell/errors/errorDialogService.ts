@@ -82,7 +82,7 @@ module('kelbro.errors').factory(
           title: (nameThemselves.has(code) && error.name) || 'Something went wrong',
           text: explain(error),
           okButtonText: translate(offersSignIn ? 'BUTTONS.LOGIN' : 'BUTTONS.BACK'),
-          // a page that shows a list in a frame has no home of its own
+          // a page that embeds a list has no home screen to go to
           showOkayButton: offersSignIn || !isInsideAFrame,
           cancelButtonText: translate('BUTTONS.RETRY'),
           showCancelButton: offersRetry,
@@ -113,7 +113,7 @@ module('kelbro.errors').factory(
       });
     }
 
-    /** One dialog of a kind at a time: what comes meanwhile has mostly the same reason. */
+    /** Shows one dialog of a kind at a time, because errors that occur meanwhile mostly have the same cause. */
     const oneAtATime = (show: (error: ShownError) => Promise<void>) => {
       let isOpen = false;
       return ({ error }: { error: ShownError }) => {

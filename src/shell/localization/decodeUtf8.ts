@@ -1,6 +1,6 @@
 const hexadecimal = (value: number) => `0x${value.toString(16)}`;
 
-/** By the first byte of a sequence: how many bytes it has, and which bits of the first count. */
+/** Length of a sequence and mask of the data bits, by the first byte. */
 const sequences = [
   { from: 0, to: 127, length: 1, mask: 0x7f },
   { from: 192, to: 223, length: 2, mask: 0x1f },
@@ -8,7 +8,7 @@ const sequences = [
   { from: 240, to: 247, length: 4, mask: 0x07 },
 ];
 
-/** For phones whose web view has no decoder. */
+/** Decodes UTF-8 on phones whose web view has no `TextDecoder`. */
 export function decodeUtf8(bytes: Uint8Array): string {
   const pieces: string[] = [];
   for (let index = 0; index < bytes.length; ) {

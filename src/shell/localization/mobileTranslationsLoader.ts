@@ -25,7 +25,7 @@ module('tavrin.localization').factory(
 
       const load = async () => {
         await whenDeviceIsReady;
-        // the file lies beside the page in the app's package
+        // the file is next to the page in the app's package
         const folder = location.pathname.replace(/[^/]*$/, '');
         const file = location.origin + folder + prefix.replace(/^\/+/, '') + key + suffix;
         return JSON.parse(decode(await $injector.get('TavrinMobileFileService').readFileAsArrayBuffer(file)));

@@ -12,7 +12,7 @@ const translateInContextLanguage = { key: 'lol', name: 'Translate in context' };
 
 const mayHoldTags = /<[a-z!/?]/i;
 
-/** How the `translate` directive, whose result becomes HTML, treats its values. Filters and attributes show plain text. */
+/** How the `translate` directive, whose result is HTML, treats its values. Filters and attributes produce plain text. */
 const strategies = { textValues: 'textValues', htmlValues: 'htmlValues' } as const;
 
 const escapeValue = (value: unknown) => (typeof value === 'string' ? escapeMarkup(value) : value);
@@ -28,7 +28,7 @@ module('tavrin.localization')
         ({ prefix, key, suffix, $http: options }) =>
           $http.get<Record<string, string>>(prefix + key + suffix, options).then(
             ({ data }) => data,
-            // a language without texts of its own shows the English ones
+            // a language without translations falls back to English
             (response) => (response.status === 404 && key !== english ? {} : $q.reject(key)),
           ),
     ),
@@ -65,7 +65,7 @@ module('tavrin.localization')
           try {
             result = format(text, strategy === strategies.textValues ? mapValues(values, escapeValue) : values);
           } catch (error) {
-            // a missing value must not take the rest of the screen with it
+            // a missing value must not break the rest of the screen
             console.error(`The text "${id}" could not be filled in:`, error);
             result = text;
           }

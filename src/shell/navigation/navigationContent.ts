@@ -22,7 +22,7 @@ export const getForeignLists = (lists: readonly List[], appType: string): Record
     (list) => ownersOf(list)[0],
   );
 
-/** Only what holds the text in its name: a workspace with all its lists, or only the lists. */
+/** Filters by name. A matching workspace keeps all its lists, any other workspace only the matching ones. */
 export function findByName(workspaces: readonly WorkspaceOrSharedLists[], text: string): readonly WorkspaceOrSharedLists[] {
   const searched = text.trim().toLowerCase();
   if (!searched) return workspaces;

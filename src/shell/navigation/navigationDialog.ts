@@ -4,7 +4,7 @@ import { module } from '../../framework/modules';
 
 const headerClass = 'tavrin-navigation-dialog__header--scroller-is-active';
 
-/** Shows the navigation that the page has drawn already. An edition may open a dialog of its own. */
+/** Opens the navigation that the page has already rendered. An edition may replace it with its own dialog. */
 module('kelbro').factory(
   'NavigationDialog',
   inject(

@@ -57,12 +57,12 @@ module('kelbro').factory(
         const list = selectedList ? await WorkspacesAndListsLiveCache.getList({ id: selectedList.id }, cached) : undefined;
         const workspaceId = workspace && (list?.workspaceId ?? workspace.id);
         const current = workspaceId ? await WorkspacesAndListsLiveCache.getWorkspace({ id: workspaceId }, cached) : undefined;
-        // another screen has written its own meanwhile
+        // another screen has set its own parameters meanwhile
         if (navigationParams.selectedList !== selectedList || navigationParams.workspace !== workspace) return;
         updateParams({ workspace: current, selectedList: list });
       }
       WorkspacesAndListsLiveCache.onChange(() => {
-        // a workspace that is gone stays until the screen does
+        // if the workspace no longer exists, keep showing it until the user leaves the screen
         refresh().catch(() => {});
       });
 

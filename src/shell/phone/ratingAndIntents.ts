@@ -29,7 +29,7 @@ module('tavrin.mobile')
         try {
           listener(intent);
         } catch (error) {
-          // the others must still hear of it
+          // one failing listener must not stop the others
           console.error(error);
         }
       };

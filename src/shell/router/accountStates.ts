@@ -32,7 +32,7 @@ const overHome = (open: ($injector: Injector, tab: string | undefined) => unknow
       .catch(() => {});
   });
 
-/** For states that are a dialog and nothing else: once it is closed there is nothing to see, unless it has led on itself. */
+/** For states that only show a dialog. Leaves the empty page when the dialog has closed, unless the dialog has navigated already. */
 const leaveEmptyPage = ($injector: Injector, $transition$: Transition) => () => {
   const { globals } = $injector.get('$uiRouter');
   if (globals.transition || globals.current.name !== $transition$.to().name) return;
@@ -250,7 +250,7 @@ export function declareAccountStates($stateProvider: TypedStateProvider) {
     .state('oauthAuthorization', oauthAuthorizationState);
 }
 
-/** Signing out forgets them. They get a moment to be sent before the user is asked. */
+/** Signing out discards unsent changes. Waits a moment for them to be sent, and then asks the user. */
 async function maySignOut($injector: Injector): Promise<boolean> {
   const TavrinStore = $injector.get('TavrinStore');
   // the data SDK reports its queue before it returns the token

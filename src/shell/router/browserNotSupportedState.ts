@@ -11,7 +11,7 @@ const browsers = [
   { id: 'edge', name: 'Microsoft Edge' },
 ] as const;
 
-/** Where browsers without the means to run the client end up. There is no way on. */
+/** The final screen for browsers that cannot run the client. */
 export const browserNotSupportedState = {
   url: '/browser-not-supported',
   views: {},

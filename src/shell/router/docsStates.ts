@@ -11,7 +11,7 @@ import { dialogPage, lazyLoad } from './screens';
 const docsModule = 'tavrin.apiDocumentation';
 const containerKey = 'tavrin-api-documentation-container';
 
-/** A page of the documentation: a dialog beside the master dialog of the parent state. */
+/** A documentation page, shown as a dialog beside the master dialog of the parent state. */
 function detailState(name: string, url: string, dialogName: DialogName, parameters: string[]) {
   const slot = makeDialogSlot();
   let current: Transition | null = null;
@@ -59,7 +59,7 @@ export function declareDocsStates($stateProvider: TypedStateProvider) {
       onEnter: inject(
         ['$injector', '$state', '$state$', '$transition$', 'tavrinIsOnMobilePhone'],
         ($injector, $state, $state$, $transition$, tavrinIsOnMobilePhone) => {
-          // a phone has no room for a page beside the contents
+          // phones have no room for a page beside the table of contents
           if (tavrinIsOnMobilePhone || $transition$.to().name !== $state$.name) return;
           const [firstPage] = $injector.get('apiDocumentationOverviewPages');
           $state.go('apiDocumentation.overview', { page: firstPage.id });

@@ -68,7 +68,7 @@ function declareUserViewShortcuts($stateProvider: TypedStateProvider) {
   }
 }
 
-/** How the pages of a notebook refer to each other. */
+/** Shows how the pages of a notebook link to each other. */
 function declareOutlineGraph($stateProvider: TypedStateProvider) {
   $stateProvider.state('outlineGraph', {
     url: '/graph/:listShortId?focusedListEntryUuids',

@@ -23,7 +23,7 @@ function parseValues(text: string | null | undefined): Partial<ListEntry> {
   }
 }
 
-/** Only where the browser tells nothing about the embedding page does the message go to any origin. */
+/** Returns the origin of the embedding page. Messages go to any origin only if the browser does not reveal it. */
 function findEmbeddingOrigin(): string {
   const origin = location.ancestorOrigins?.[0] || (document.referrer && new URL(document.referrer).origin);
   return origin && origin !== 'null' ? origin : '*';

@@ -16,7 +16,7 @@ const movedStates = [
   ['user-favorites-entry-legacy', '/my-favorites/entries/:listShortId/:entryAllId?filterByTagId', 'list.entry'],
 ] as const;
 
-/** Addresses that stand in old mails and bookmarks. */
+/** Keeps the URLs in old e-mails and bookmarks working. */
 export function declareLegacyStates($stateProvider: TypedStateProvider) {
   for (const [name, url, redirectTo] of movedStates) $stateProvider.state(name, { url, redirectTo });
 

@@ -6,10 +6,10 @@ import type { StateName, TypedStateProvider } from '../../framework/states';
 
 const unsupportedState = 'browserNotSupported';
 
-/** All others draw with what the second part of the client brings. */
+/** States that render without the second part of the client. */
 const firstScreens = ['index', 'login', 'register', unsupportedState];
 
-/** Nothing can be kept without an indexed store, whatever the browser calls it. */
+/** Browsers without IndexedDB cannot store any data. Old ones have it under a prefixed name. */
 export function isBrowserSupported({ userAgent, page }: { userAgent: string; page: object }): boolean {
   const browser = Bowser.getParser(userAgent).getBrowser();
   if (browser.name === 'Internet Explorer' && Number.parseInt(browser.version ?? '', 10) < 10) return false;
@@ -34,7 +34,7 @@ const commonResolves = (stateName: string) => ({
   translateReady: inject(['TavrinLanguageService'], (TavrinLanguageService) => TavrinLanguageService.isReady()),
 });
 
-/** From now on, every state that is declared has the common resolves; its own of the same names give way. */
+/** Adds the common resolves to every state that is declared from now on. They override the state's own resolves of the same name. */
 export function decorateStateRegistration($stateProvider: TypedStateProvider) {
   const register = $stateProvider.state.bind($stateProvider);
   $stateProvider.state = ((name: StateName, declaration: StateDeclaration) =>

@@ -35,7 +35,7 @@ export const getTemplateUrlForUserViewType = (viewType: ViewType): string | null
 export const getControllerNameForUserViewType = (viewType: ViewType): string | null =>
   Object.hasOwn(userViews, viewType) ? `${userViews[viewType][1]}Controller` : null;
 
-/** Resolves that states take over when they need them: `resolve: { ...resolvePartials.forbidIfGuest }`. */
+/** Resolves for states to reuse: `resolve: { ...resolvePartials.forbidIfGuest }`. */
 export const resolvePartials = {
   forbidIfGuest: {
     forbidIfGuest: inject(['$q', 'TavrinErrorCodes', 'authenticatedUser'], ($q, TavrinErrorCodes, authenticatedUser) =>

@@ -95,7 +95,7 @@ async function askToSwitchAccount($injector: Injector, { token, owner, current }
 /** The sign-in screen: with a password, or with a token or an error from the URL. */
 function loginState(): StateDeclaration {
   const slot = makeDialogSlot();
-  /** From the address, until the next state has used it. */
+  /** The token from the URL, kept until the next state has used it. */
   let token: string | null = null;
   /** Set when the token would replace the user who is signed in. */
   let otherAccount: OtherAccount | null = null;

@@ -23,7 +23,10 @@ export const followStateErrors = inject(
     'tavrinIsInsideAnIframe',
   ],
   ($browser, $rootScope, $state, $timeout, $window, AuthenticationService, ErrorDialogService, TavrinStore, isInsideAFrame) => {
-    /** The server tells visitors of a private list that there is none: a member who follows a link from a mail has to sign in first. */
+    /**
+     * For a private list, the server tells visitors that it does not exist. A member who follows a link from an e-mail must sign in
+     * first.
+     */
     const mayNeedSignIn = (code: string | undefined, state: string) =>
       code === TavrinErrorCodes.NOT_FOUND.code &&
       /^(list|workspace)\b/.test(state) &&

@@ -13,7 +13,7 @@ const getUser = (transition: Transition): Promise<CurrentUser> => transition.inj
 
 const signIn = { state: 'login', params: { nextState: authenticated } };
 
-/** Without a user: to the sign-in of the chat, from where the user comes back to this very place. */
+/** Redirects signed-out users to the sign-in of the team chat, which returns to the same URL. */
 async function authenticateFirst(transition: Transition) {
   if (await getUser(transition)) return undefined;
   const history: TavrinHistoryService = transition.injector().get('TavrinHistoryService');
@@ -45,7 +45,7 @@ export function declareTeamsStates($stateProvider: TypedStateProvider, { isInsid
       resolve: {
         supportsMSTeamsIntegration: inject(['$state', 'appConfig'], ($state, appConfig) => {
           const isSupported = appConfig.get('supportsMSTeamsIntegration');
-          // takes the place of this transition
+          // this replaces the current transition
           if (!isSupported) $state.go('msteams-unsupported');
           return isSupported;
         }),

@@ -6,7 +6,7 @@ import type { ActionErrorDetails } from '../contracts';
 
 const { FORBIDDEN, MISSING_PERMISSIONS, UNKNOWN_ERROR } = TavrinErrorCodes;
 
-/** Without the right or its password, the same change is refused each time. */
+/** Whether the server will reject the change every time, because the user lacks a permission or a password. */
 const isRefusal = (details?: ActionErrorDetails | null) =>
   [FORBIDDEN.code, MISSING_PERMISSIONS.code, passwordWasNotKept.code].some((code) => code === details?.code);
 

@@ -9,7 +9,7 @@ export interface Channel {
   postMessageAndAwaitResponse(options: {
     message: Request;
     expectedResponseType: SdkResponse['type'];
-    /** In milliseconds; without it the request waits as long as it takes. */
+    /** Timeout in milliseconds. Without it, the request waits indefinitely. */
     timeout?: number;
   }): angular.IPromise<any>;
   /** Sends a request and resolves with its response. */
@@ -24,7 +24,7 @@ const responseTypes = new Set(['loadResponse', 'commandResponse', 'dispatchRespo
 /** Fields that neither the console nor a plain storage may see. */
 export const secretNames = /password|token/i;
 
-/** A copy for the console, which leaves out passwords and tokens wherever they stand. */
+/** Returns a copy for the console, without passwords and tokens at any depth. */
 export function withoutSecrets(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutSecrets);
   if (!isPlainObject(value)) return value;
@@ -85,7 +85,7 @@ export function makeChannel({ sdk, $q, onEvent }: { sdk: RunningSdk; $q: angular
     port.tavrinOnPostMessage((event) => receive(event.data));
   } else {
     port.addEventListener('message', (event) => {
-      // the window also hears frames and other windows
+      // the window also receives messages from frames and other windows
       if (!isInMainThread || event.source === window) receive(event.data);
     });
   }

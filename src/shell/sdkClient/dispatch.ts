@@ -36,7 +36,7 @@ const isBeingSent = (error: unknown) => (error as Error)?.message === revertErro
 const hasNoWayBack = (error: unknown) =>
   [revertErrors.hasNoUndo, revertErrors.isUnknown, revertErrors.isOvertaken].includes((error as any)?.message);
 
-/** A copy with files of its own, at any depth: the SDK may read them long after the page has let go of them. */
+/** Copies the value and all files in it, because the SDK may read the files long after the page has released them. */
 async function withOwnFiles(value: any): Promise<any> {
   if (value instanceof File) {
     return new File([await value.arrayBuffer()], value.name, { type: value.type, lastModified: value.lastModified });
@@ -74,7 +74,7 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
     onTheWay.add(settled);
   }
 
-  /** At once where it can: a page that is being left has no later. */
+  /** Sends synchronously if possible, because a page that is being closed cannot send later. */
   function send(action: ActionObject): angular.IPromise<any> {
     const post = (params: ActionObject) => ask({ type: 'dispatchRequest', params });
     if (isMobileApp || !(action.action in tavrinSDKConstants.actionPayloadMayContainFiles)) return post(action);
@@ -166,7 +166,7 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
     undo: () => revert('undo', 'redo'),
     prepareUndo() {
       const newest = stacks.undo.at(-1);
-      // the keys may have taken it back meanwhile
+      // the user may already have undone this change with the keyboard
       return () => (newest && stacks.undo.includes(newest) ? revert('undo', 'redo', newest) : ($q.resolve(null) as angular.IPromise<null>));
     },
     redo: () => revert('redo', 'undo'),

@@ -16,11 +16,11 @@ import type {
 
 type Kind = 'added' | 'changed' | 'removed' | 'deleted';
 
-/** How changes of one kind of resource are told on the root scope. */
+/** How changes of one kind of resource are broadcast on the root scope. */
 interface LegacyRow {
   name: string;
   kinds: readonly Kind[];
-  /** Collections tell only what is not empty. */
+  /** For collections, only arrays that are not empty are broadcast. */
   isCollection?: boolean;
   values: (changed: any, user: any) => unknown[];
 }
@@ -51,7 +51,7 @@ export function legacyEventsFor({ resource, identifiers, changes }: SdkEvent): L
     .map((kind) => [`${row.name}-${kind}`, ...row.values(changes[kind], changes.user)]);
 }
 
-/** The same for the same identifiers, in whatever order they stand. */
+/** Returns the same key for the same identifiers, in any order. */
 const keyOf = (resource: string, identifiers: object) => {
   const known = Object.entries(identifiers).filter(([, value]) => value !== undefined);
   return `${resource} ${JSON.stringify(known.sort(([first], [second]) => (first < second ? -1 : 1)))}`;

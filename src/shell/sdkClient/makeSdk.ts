@@ -126,7 +126,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   Object.assign(
     store,
     { access },
-    // the access token is the first thing that the page asks for
+    // the page requests the access token first
     makePeopleModels({ ...kit, store, permissionChecks: checks }),
     makeListModels({ ...kit, filterListEntries: options.filterListEntries }),
   );

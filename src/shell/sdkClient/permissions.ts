@@ -25,7 +25,10 @@ function permissionsOf({ roleId, provider }: Pick<Access, 'roleId' | 'provider'>
 
 type Where = Pick<PermissionQuery, 'listId' | 'workspaceId' | 'organizationId'>;
 
-/** The access that decides: the organization's alone when one is asked for; else the list's own before its workspace's. */
+/**
+ * Returns the access that applies. For an organization, only its own access counts. Otherwise the list's access takes precedence
+ * over its workspace's.
+ */
 function findOwnAccess(accesses: readonly Access[], { organizationId, listId, workspaceId }: Where): Access | undefined {
   const find = (resourceType: OwnAccess['resourceType'], resourceId?: number | null) =>
     resourceId ? accesses.find((access) => access.resourceType === resourceType && access.resourceId === resourceId) : undefined;

@@ -22,7 +22,7 @@ interface Subscription {
 /** Building blocks of the resource models. */
 export interface ResourceTools {
   $q: angular.IQService;
-  /** Every call asks the SDK. */
+  /** Sends a request to the SDK on every call. */
   loaderFor: MakeLoader;
   /** Calls with the same parameters share a load that is under way. */
   shortCachedLoaderFor: MakeLoader;
@@ -38,7 +38,7 @@ export interface ResourceTools {
   broadcastReceiverFor(resource: ResourceKind, identifiers: Identifiers): Subscribe;
 }
 
-/** A screen may take so long from the load of a record until it follows it: its code is downloaded meanwhile. */
+/** Maximum time between loading a record and subscribing to it, because a screen may download its code in between. */
 const LONGEST_OPENING = 60_000;
 
 const identifiersKey = (identifiers: Identifiers) =>
@@ -175,7 +175,7 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
 
   return {
     tools,
-    /** For what has changed without an event that says how: the next load asks the SDK again. */
+    /** Clears cached loads after a change that no event describes, so that the next load asks the SDK again. */
     forgetLoads: (resource: ResourceKind) => keptLoads.delete(resource),
     /** Clears the cached loads first and then notifies the subscribers, so that those who load again get the new data. */
     onResourceChanged(event: SdkEvent) {

@@ -23,7 +23,7 @@ runBlock(
   inject(
     ['$rootScope', '$translate', 'globals', 'tavrinIsInsideElectron', 'TavrinStore', 'ToastService'],
     ($rootScope, { instant: translate }, { isMobileApp }, isInDesktopShell, TavrinStore, ToastService) => {
-      /** How to get rid of a broken store depends on who holds it. */
+      /** Suggests how to reset a broken store. That depends on the browser or shell that owns it. */
       function suggestion() {
         if (isMobileApp || isInDesktopShell) return translate('STORE.ERROR_MESSAGES.INDEXED_DB_INVALID_STATE_SUGGESTION_APP');
         return TavrinStore.isUsingSharedWorker()
@@ -85,7 +85,7 @@ runBlock(
       if (error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded())) return;
       const details = await TavrinStore.getActionErrorDetails({ uuid }).catch(() => ({}));
       await whenTypingPauses();
-      // retried or dropped elsewhere meanwhile
+      // retried or dropped elsewhere in the meantime
       if (!isCurrent()) return;
       const isFinal = $injector.get('isRefusal')(details);
       const opened = $injector.get('ActionFailedDialog')(

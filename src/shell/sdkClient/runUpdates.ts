@@ -20,7 +20,7 @@ export const isGoodMomentToReload = (from: Place, to: Place) =>
   to.state.name === 'index' ||
   Boolean(from.params.listShortId && to.params.listShortId && from.params.listShortId !== to.params.listShortId);
 
-/** Tabs stay open for days: they take the new version over at a step that the user makes anyway. */
+/** Tabs stay open for days, so they switch to a new version when the user navigates anyway. */
 export const followVersions = inject(
   [
     '$rootScope',

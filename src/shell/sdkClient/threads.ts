@@ -3,7 +3,7 @@ import { sharedWorkerOptions } from './threadNames';
 
 export type ThreadName = 'main thread' | 'web worker' | 'shared worker';
 
-/** At most one is true. None: a dedicated worker, without asking whether the browser has any. */
+/** At most one flag is true. If none is, a dedicated worker is used without checking for browser support. */
 interface SdkThreadConfig {
   useMainThread: boolean;
   useWebWorker: boolean;
@@ -25,7 +25,7 @@ export interface Surroundings {
   isInsideAnIframe: boolean;
 }
 
-/** Where the SDK runs unless a developer chose otherwise. The last rule that applies wins. */
+/** Returns where the SDK runs, unless a developer has chosen otherwise. The last matching rule wins. */
 export function defaultThread(surroundings: Surroundings): ThreadName {
   let thread: ThreadName = 'shared worker';
   if (surroundings.isInDevelopment || surroundings.isInsideElectron) thread = 'web worker';

@@ -4,7 +4,10 @@ const pause = 1000;
 let lastKey = Number.NEGATIVE_INFINITY;
 window.addEventListener('keydown', ({ timeStamp }) => (lastKey = timeStamp), { capture: true, passive: true });
 
-/** Ends when the user rests. What comes up by itself in the middle of a word takes the rest of it, and Enter or Escape for its answer. */
+/**
+ * Resolves when the user stops typing. A dialog that opens by itself in the middle of a word would receive the rest of the word, and
+ * take Enter or Escape as its answer.
+ */
 export async function whenTypingPauses(): Promise<void> {
   for (;;) {
     const remaining = lastKey + pause - performance.now();

@@ -58,7 +58,7 @@ export function makeUnansweredChanges({ storage, getUserId, handOver }: Options)
       storage.setItem(ownKey, JSON.stringify({ userId, actions } satisfies LeftChanges));
       isWritten = true;
     } catch (error) {
-      // no room: the worker may store them all the same
+      // the storage is full, but the worker may still store the changes
       console.error('Changes that are on their way could not be written down.', error);
     }
   }
@@ -79,7 +79,7 @@ export function makeUnansweredChanges({ storage, getUserId, handOver }: Options)
   }
   window.addEventListener('pagehide', leave);
   window.addEventListener('pageshow', stay);
-  // the last that a phone tells a page
+  // this is the last event that phones send to a page
   document.addEventListener('visibilitychange', () => (document.hidden ? leave() : stay()));
 
   async function handOverLeft() {

@@ -60,7 +60,7 @@ lazyModule('tavrin.dialogs').factory(
 
             async function explain({ uuid, error }: QueuedAction) {
               const details = await TavrinStore.getActionErrorDetails({ uuid });
-              // it may have been tried again meanwhile
+              // the action may have been retried meanwhile
               if (queue$.getValue().find((action) => action.uuid === uuid)?.error !== error) return;
               errorTexts$.setValue({ ...errorTexts$.getValue(), [uuid]: getTranslatedErrorMessage(details) });
             }

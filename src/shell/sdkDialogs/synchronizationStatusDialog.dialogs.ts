@@ -21,7 +21,7 @@ const keepResults = (status: SyncStatus | undefined, last: SyncStatus | undefine
       }
     : status;
 
-/** How far the offline copies of lists and workspaces are. */
+/** Shows the progress of the offline copies of lists and workspaces. */
 lazyModule('tavrin.dialogs').factory(
   'SynchronizationStatusDialog',
   inject(

@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListEntry } from '../../shared/records';
 
-/** Where a result stands. */
+/** Shows the location of a search result. */
 lazyModule('tavrin.dialogs').component('tavrinGlobalSearchBreadcrumb', {
   templateUrl: '/templates/shared/global-search-breadcrumb',
   controller: inject(

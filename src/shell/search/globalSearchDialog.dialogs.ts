@@ -87,7 +87,7 @@ lazyModule('tavrin.dialogs').factory(
             const selectedTab$ = ObservableValue(tabs[0]);
             const workspacesMap$ = ObservableValue<Readonly<Record<number, WorkspaceWithLists>>>({});
             const listsMap$ = ObservableValue<Readonly<Record<number, List>>>({});
-            /** Only the latest search may show anything. */
+            /** Number of the latest search. Results of earlier ones are ignored. */
             let latestSearch = 0;
 
             let categories: PromiseLike<unknown> | undefined;

@@ -41,7 +41,7 @@ lazyModule('tavrin.dialogs')
       ($attrs, $scope, RecentGlobalSearchQueriesService, tavgularComponentBindings) => {
         const { query$, onSelect } = tavgularComponentBindings($scope, $attrs, { query$: '$', onSelect: '&' } as const);
         expose($scope, {
-          // what stands in the field already is no offer
+          // do not suggest the query that is already in the field
           queries$: computed(
             $scope,
             [RecentGlobalSearchQueriesService.recentGlobalSearchQueries$, query$],

@@ -7,7 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { activityTypes } from '../../shared/constants/activities';
 import type { Activity, ListEntry, SearchResult, Workspace } from '../../shared/records';
 
-/** Milliseconds of quiet before what the page holds is searched, and before the data store is asked. */
+/** Milliseconds without typing before the search starts: in the page's own data, and in the data store. */
 const quiet = { here: 100, store: 500 };
 const shownAtFirst = 5;
 const shownMore = 20;
@@ -217,7 +217,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
           [entriesAreLoading$, activitiesAreLoading$],
           (entriesAreLoading, activitiesAreLoading) => entriesAreLoading || activitiesAreLoading,
         ),
-        /** Only once everything was searched: neither while the user types nor after a failure. */
+        /** True only after everything has been searched, not while the user is typing or after an error. */
         nothingIsFound$: computed(
           $scope,
           [

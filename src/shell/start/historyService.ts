@@ -29,7 +29,7 @@ module('kelbro.services.history').factory(
   inject(['$rootScope', '$state', '$window'], ($rootScope, $state, $window): TavrinHistoryService => {
     let lastState: State | undefined;
     let lastParams: Params = {};
-    /** The user has asked for the remembered state and is still on the way to it, by way of signing in for example. */
+    /** True while the user is on the way to the remembered state, for example while signing in. */
     let isAwaited = false;
     let ends: (() => void)[] = [];
 

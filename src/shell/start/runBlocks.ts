@@ -9,7 +9,7 @@ runBlock(
   'loadingScreen',
   inject(['$state', '$transitions', 'globals'], ($state, $transitions, { isMobileApp }) => {
     const remove = () => document.getElementById('tavrin-loading-screen')?.remove();
-    // the phone shell has a splash screen of its own
+    // the phone app has its own splash screen
     if (isMobileApp || ($state.current.name && !$state.current.abstract)) {
       remove();
       return;
@@ -32,7 +32,10 @@ runBlock(
 
 const statesInTeamChat = /^(legacy-)?msteams\b|^(list|entry)\b/;
 
-/** Any site could frame the pages of the team chat and lie over them, so the rest of the app opens in a window of its own. */
+/**
+ * Opens all screens except those for the team chat in a separate window. Any site could embed the chat's pages and cover them
+ * (clickjacking).
+ */
 runBlock(
   'kelbro',
   'teamChatFrame',
@@ -52,7 +55,7 @@ runBlock(
 /** Preloads a lazy module. Errors are ignored, because the code that needs the module loads it again and reports them. */
 const loadAhead = (name: string) => Promise.resolve(lazyModules.find((row) => row.name === name)?.load()).catch(() => {});
 
-/** The first screen is there: the rest of the client comes before anybody asks for it. */
+/** Loads the rest of the client as soon as the first screen is visible. */
 runBlock(
   'kelbro',
   'secondPart',

@@ -4,7 +4,7 @@ import { type ParametersFor, validateParameters } from '../../shared/utils/valid
 
 const lineClass = 'tavrin-debug-ui-line';
 
-/** A line across the window, to see whether things stand where they should. */
+/** Draws a line across the window, to check the alignment of elements. */
 function drawLine(styles: Partial<CSSStyleDeclaration>) {
   const line = document.createElement('div');
   line.className = lineClass;

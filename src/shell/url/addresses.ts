@@ -69,7 +69,7 @@ interface Options {
   globals: Globals;
   /** The key of the language in force. */
   getLanguage: () => string;
-  /** Where the page is, and what opens others. */
+  /** The window whose location is read and that opens other URLs. */
   window: Pick<Window, 'open' | 'location' | 'document'>;
 }
 

@@ -18,7 +18,7 @@ export function parseUrl(url: string): ParsedUrl | null {
   return { url, protocol, host: port ? `${hostname}:${port}` : hostname, hostname, port, pathname, search, params, hash };
 }
 
-/** For links found in people's texts: what cannot be read leads nowhere. */
+/** For links in users' text. Returns null if the URL cannot be parsed. */
 export function parseUrlOrNull(url: string): ParsedUrl | null {
   try {
     return parseUrl(url);

@@ -15,7 +15,7 @@ import { parseUrlOrNull } from './parseUrl';
 const listState = 'list';
 const entryState = 'list.entry';
 
-/** How a page is presented stays as it is when a link within it is followed. */
+/** Parameters that control how a page is presented. Links within the page keep them. */
 const carriedParameters = ['hide', 'dockLeft', 'dockRight', 'iframesource'];
 
 type States = Pick<
@@ -146,7 +146,7 @@ export function makeStates(options: Options): States {
 
   const blanks = { entryAllId: '0entry0id0', entryName: '0entry0name0' };
   let patterns = { state: state$.getValue(), links: new Map<string, string>() };
-  /** A view draws hundreds of links that differ in the entry alone: the router builds the rest once for each page. */
+  /** A view renders hundreds of links that differ only in the entry, so the router builds the rest of the URL once per page. */
   const getEntryHref: States['getEntryHref'] = (target) => {
     const { entryAllId, entryName, absolute, options: linkOptions, ...place } = target;
     const name = normalizeStringForLink(unescapeHtml(entryName));

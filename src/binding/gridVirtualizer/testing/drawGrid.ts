@@ -18,7 +18,7 @@ export async function afterScrolling() {
 
 const drawn: { container: Wrapper; api: ReturnType<typeof VirtualScroller> }[] = [];
 
-/** For `afterEach`: the grids of a test leave the page. */
+/** For `afterEach`: removes the test's grids from the page. */
 export function removeGrids() {
   for (const { container, api } of drawn.splice(0)) {
     if (!api.isDestroyed()) api.destroy({ clearDOM: false });
@@ -26,7 +26,7 @@ export function removeGrids() {
   }
 }
 
-/** A grid of 300 by 200 pixels with rows of 20, in the page and rendered. Notes what it asks its caller for. */
+/** Renders a grid of 300 by 200 pixels with rows of 20, and records the calls that it makes. */
 export async function drawGrid({ container: given, ...options }: Partial<ScrollerConfig> = {}) {
   const container: Wrapper = given ?? jQuery('<div>').appendTo(document.body);
   container.css({ width: 300, height: 200 });
@@ -72,7 +72,7 @@ export async function drawGrid({ container: given, ...options }: Partial<Scrolle
     rows: () => [...canvas.children] as HTMLElement[],
     indices: (parent: Element = canvas) => [...parent.children].map(indexOf),
     row: (index: number) => [...canvas.children].find((row) => indexOf(row) === index) as HTMLElement,
-    /** How far below the container's top an element stands. */
+    /** Distance in pixels from the container's top to the element. */
     topOf: (element: Element) => element.getBoundingClientRect().top - container[0].getBoundingClientRect().top,
     leftOf: (element: Element) => element.getBoundingClientRect().left - container[0].getBoundingClientRect().left,
   };

@@ -7,7 +7,7 @@ import { configureCorvano } from './corvano';
 import { configurePemmo } from './pemmo';
 import { configureQuillory } from './quillory';
 
-/** The other editions keep the defaults. */
+/** Editions without an entry use the defaults. */
 const configurations: Partial<Record<AppType, (provider: AppConfigProvider) => void>> = {
   fendra: configureFendra,
   pemmo: configurePemmo,

@@ -7,7 +7,7 @@ const { listViewModi, userAddons } = TavrinControlsShared;
 const dialog = <Name extends DialogName>(name: Name) =>
   inject(['tavrinLazyLoad'], (tavrinLazyLoad) => tavrinLazyLoad.makeDialog('tavrin.fendra.dialogs', name));
 
-/** Every state change asks for the installation until it is done, and must not open the setup a second time. */
+/** Every state change requests the installation until it is done. This promise keeps it from opening the setup twice. */
 let installing: Promise<null> | undefined;
 
 /** New users choose what they need and get a first list, which is then explained to them. */

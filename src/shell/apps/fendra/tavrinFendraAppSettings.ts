@@ -3,7 +3,7 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { TavrinControlsShared } from '../../../shared/constants';
 
-/** The edition's part of the user's settings: each row opens its page beside the list. */
+/** The user settings of this edition. Each row opens its page beside the list. */
 module('tavrin.apps').component('tavrinFendraAppSettings', {
   templateUrl: '/apps/fendra/templates/tavrin-fendra-app-settings',
   controller: inject(

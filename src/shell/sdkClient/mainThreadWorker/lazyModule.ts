@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../../framework/lazyModules';
 
-/** The data SDK for browsers and shells in which it cannot have a thread of its own. */
+/** Runs the data SDK in the main thread, for browsers and shells that do not support workers for it. */
 export default { name: 'tavrin.sdk.mainThreadWorker', isForFirstScreen: true } satisfies LazyModule;

@@ -18,7 +18,7 @@ export function makeModelKit(tools: ResourceTools) {
     short: loaders(tools.shortCachedLoaderFor),
     long: loaders(tools.longCachedLoaderFor),
 
-    /** One builder for each action, payloads unchanged. */
+    /** Creates one builder for each action. Payloads are passed on unchanged. */
     builders: <const Actions extends Record<string, ActionName>>(identifiers: Identifiers, actions: Actions) =>
       Object.fromEntries(
         Object.entries<ActionName>(actions).map(([name, action]) => [name, tools.actionBuilderFor(identifiers, action)]),

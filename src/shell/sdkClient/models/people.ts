@@ -35,7 +35,7 @@ type PeopleModels = Pick<
 const roleOrder = (roleId?: string) =>
   (TavrinControlsShared.roles as Record<string, { sortOrder: number }>)[roleId ?? '']?.sortOrder ?? Number.POSITIVE_INFINITY;
 
-/** Everybody's group first, then by role, name and id. */
+/** Sorts the group of all members first, then by role, name and id. */
 export const sortGroups = (groups: readonly OrganizationGroup[]) =>
   sortBy(groups, [
     ({ isAllUsers }) => (isAllUsers ? 0 : 1),

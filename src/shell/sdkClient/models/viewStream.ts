@@ -42,7 +42,7 @@ export const makeViewStream =
       (loaded) => {
         if (!isStopped) show(sortLoaded ? [...loaded].sort(compare) : loaded);
       },
-      // without the first load the stream still tells of changes
+      // the stream reports changes even if the first load fails
       () => {},
     );
 
