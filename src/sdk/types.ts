@@ -269,7 +269,10 @@ export interface InMemoryDb {
   confirmEntries(params: { values: ListEntry[]; forcePersist?: boolean; evenIfNotStored?: boolean }): Promise<void>;
   /** Resolves with the uuids of those that had another path. Stored are the paths alone: 10,000 whole entries take the store a second. */
   renumberEntries(params: { listId: number; newPaths: NewPaths; onBeforeChange(): void }): Promise<Uuid[]>;
-  /** Changes in the state alone, at once, what follows from the rest of it, such as the paths of a tree. Tells nobody. */
+  /**
+   * Changes only the state, and at once. For data derived from the rest of the state, such as the paths of a tree. Observers are
+   * not notified.
+   */
   derive(change: (data: StateTree) => unknown): void;
   clear(options?: { stayLoggedIn?: boolean }): Promise<void>;
   isListAvailableOffline(params: { listId: number }): boolean;
@@ -382,7 +385,7 @@ export interface FetchOptions {
   [option: string]: any;
 }
 
-/** The REST client. Rejects with the error record of the server's answer, or with the browser's error. */
+/** The REST client. Rejects with the error record from the server's response, or with the browser's error. */
 export interface TavrinFetch {
   (url: string, options?: FetchOptions): Promise<any>;
   (options: FetchOptions & { url: string }): Promise<any>;
@@ -867,7 +870,7 @@ export interface CommandTools {
   languageService: LanguageService;
   /** Tells every page. */
   emitEvent(event: SdkEvent): void;
-  /** The page at the port holds all entries of a tree in this list, until it says that this is over. */
+  /** The page at the port holds all entries of a tree in this list, until it sends `isOver`. */
   followTree: FollowList;
   /** The page at the port shows the list, or entries of all lists when none is named. */
   showList: FollowList;
@@ -875,7 +878,7 @@ export interface CommandTools {
 
 export type FollowList = (port: SdkPort, follower: { listId?: number; isOver?: boolean }) => void;
 
-/** The language in which the server is asked to answer; null until a page has set one. */
+/** The language that the server is asked to respond in; null until a page has set one. */
 export interface LanguageService {
   get(): string | null;
   set(language: string): string;

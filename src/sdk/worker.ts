@@ -4,6 +4,6 @@ import { bootstrapSdk, type SdkScope } from './runtime/bootstrap';
 
 const scope = globalThis as unknown as SdkScope;
 installGlobals(scope);
-// in development they come with the address, as the page has them
+// in development the page passes the build constants in the URL
 if (!import.meta.env.DEV) scope.globals = buildConstants as SdkScope['globals'];
 bootstrapSdk(scope);

@@ -11,7 +11,7 @@ const settings = import.meta.env;
 export const buildConstants = {
   version,
   environment: (settings.VITE_ENVIRONMENT ?? (settings.DEV ? 'development' : 'staging')) as 'production' | 'staging' | 'development',
-  // the server that sent the client answers its requests: no address is built in
+  // the client sends its requests to the server that it was loaded from: no URL is built in
   serverUrl: globalThis.location?.origin ?? '',
   // the phone shell puts its plugins on the window before the page's scripts run
   isMobileApp: settings.VITE_IS_MOBILE_APP === 'true' || 'tavrinPhone' in globalThis,

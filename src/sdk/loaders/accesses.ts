@@ -23,7 +23,7 @@ export default (tools: LoaderTools): Loaders => {
     const { answer } = await rules.askAndStore<AccessesAnswer>(
       () => tavrinFetch.get(path),
       async (arrived) => {
-        // what is stored must not come later and replace the answer
+        // load the stored data first, so that it cannot replace the response later
         await ensureStateIsLoaded();
         await Promise.all([mergePeople(inMemoryDb, arrived), inMemoryDb.update(kind, identifiers, arrived.accesses)]);
       },

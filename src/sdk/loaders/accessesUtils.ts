@@ -15,7 +15,7 @@ function findSubgroupIds(id: number, groupsById: GroupsById, met = new Set([id])
 
 const membersOf = (groupIds: number[], groupsById: GroupsById) => groupIds.flatMap((id) => groupsById[id]?.userIds ?? []);
 
-/** The members of groups and of all groups below them; somebody who is in several of them comes several times. */
+/** Returns the members of groups and of all groups below them. Users who are in several groups are returned several times. */
 export function resolveUserIdsForGroups({
   groupIds,
   availableGroups,

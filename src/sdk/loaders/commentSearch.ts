@@ -37,7 +37,7 @@ export const searchParameters = {
   listIds: { type: ['array', 'null'], default: null },
 } as const;
 
-/** Finds the newest comments that match a query, in what is held here. */
+/** Finds the newest comments that match a query in the local data. */
 export function makeLuceneSearchComments({ inMemoryDb, optimisticState, resourceHandlers }: LoaderTools) {
   async function readActivities(listIds: number[] | null): Promise<Activity[]> {
     if (!listIds) return inMemoryDb.loadAllActivities();

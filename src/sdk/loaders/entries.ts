@@ -77,7 +77,7 @@ export default (tools: LoaderTools): Loaders => {
   const keep = (listId: number) => (listEntries: ListEntry[]) =>
     optimisticState.onListEntriesArrived({ listId, listEntries, publishChanges: false });
 
-  /** The answer with the changes that the server may not have had yet. Waits for the state, but not for the store. */
+  /** Returns the response, including changes that the server may not have had yet. Waits for the state, but not for the store. */
   async function askForShownEntries(listId: number, ask: () => Promise<ListEntry[]>): Promise<ListEntry[]> {
     let mayLackChanges = !optimisticState.isQueueEmpty();
     const { answer } = await askAndStore(inMemoryDb, ask, async (listEntries) => {

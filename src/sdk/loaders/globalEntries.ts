@@ -33,7 +33,7 @@ const HEAD_START = 2000;
 const emptyCalendar = () => ({ listEntries: [], listEntriesTotalPerDay: {}, listEntriesFilteredTotalPerDay: {} });
 const toStamp = (date: { toISOString(): string } | string) => (typeof date === 'string' ? date : date.toISOString());
 
-/** The home screens of the editions ask for figures over many lists: each file of the folder with a default export answers some. */
+/** Loaders of statistics over many lists, for the home screens of the editions: one per default export in the folder. */
 const overviews = import.meta.glob(['./globalEntries/*.ts', '!./globalEntries/*.test.ts'], { eager: true }) as Record<
   string,
   { default?: (tools: LoaderTools) => Loader }

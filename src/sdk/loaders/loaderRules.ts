@@ -29,7 +29,7 @@ interface Place {
 type Tools = Pick<LoaderTools, 'inMemoryDb' | 'optimisticState' | 'resourceHandlers' | 'connectionChecker' | 'AbortRequestService'>;
 
 /**
- * How a loader chooses between what is held here and the server. A loader checks its parameters, then follows one rule:
+ * How a loader chooses between the local data and the server. A loader checks its parameters, then follows one rule:
  *
  *     const rules = makeLoaderRules(tools);
  *
@@ -77,7 +77,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     try {
       return await first();
     } catch (error) {
-      // nobody waits for the answer any more
+      // the request was aborted: nothing waits for the response any more
       if (AbortRequestService.isAbortError(error)) throw error;
       return second();
     }

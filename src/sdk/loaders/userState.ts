@@ -31,7 +31,7 @@ export default ({ optimisticState, resourceHandlers }: LoaderTools): Loaders => 
         return group;
       },
     },
-    // answers at once: the number beside the bell is no reason to wait
+    // returns at once: the number beside the bell is not worth waiting for
     MINIMAL_NEW_NOTIFICATIONS: { load: () => read('MINIMAL_NEW_NOTIFICATIONS', {}) ?? [] },
   };
 };

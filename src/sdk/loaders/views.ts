@@ -39,7 +39,7 @@ export default (tools: LoaderTools): Loaders => {
     const view = views.find(isWanted) ?? views.find(({ uuid }) => uuid === lastUsed);
     if (!view) throw TavrinErrorCodes.NOT_FOUND;
     if (view.id && rules.peek('CURRENT_USER')) {
-      // for the other devices of the user; without a connection they do not hear of it
+      // for the user's other devices; without a connection they are not notified
       tavrinFetch.put(addressOf(listId, '/preferred'), { viewId: view.id }).catch(() => {});
     }
     return view;

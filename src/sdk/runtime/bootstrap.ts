@@ -150,7 +150,7 @@ export function bootstrapSdk(scope: SdkScope) {
   optimisticState = state;
   let queue: ActionObject[] = [];
   const tellQueue = () => emitEvent({ name: 'queueChanged', queue });
-  // all of it travels each time: of a long one the pages hear what many quick changes came to
+  // the whole queue is sent each time, so changes of a long one are throttled
   const tellLongQueue = throttle(tellQueue, 50);
   state.onQueueChange((changed) => {
     queue = changed;

@@ -45,7 +45,7 @@ export function makeConnectionChecker({ fetch, globals, isBrowserOnline, urlUtil
       report.onLine = ok;
       report.status = status;
     }
-    // whoever has asked waits for it
+    // also if nothing has changed: callers may be waiting for the result
     triggerChange(report);
     return report.onLine;
   }

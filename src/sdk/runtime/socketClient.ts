@@ -114,7 +114,7 @@ export function makeSocketClient({ url, WebSocket }: Options) {
       drop();
       ended.triggerChange();
     },
-    /** Since when nothing has come, also from the connection before: it can be dead for long until somebody notices. */
+    /** The time of the last message, also from the previous connection: a connection can be dead for long before it is noticed. */
     getLastSignOfLife: () => lastSignOfLife,
     /** Messages are lost while there is no connection: callers must send what they need after each opening. */
     write(message: Record<string, unknown>) {

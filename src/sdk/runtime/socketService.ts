@@ -198,7 +198,7 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
     reconnect() {
       setIsOpen(false);
       client.end();
-      // an opening that was under way has ended with it
+      // a pending open request has ended with the connection
       openRequestPending = false;
       service.startup();
     },

@@ -14,7 +14,7 @@ interface Options {
   clientVersion: string;
   appType: AppType;
   pretendToBeOffline?: boolean;
-  /** Asked anew for every request. */
+  /** Called for every request. */
   getDynamicDefaultHeaders?: () => Headers | Promise<Headers>;
   watchConnection?: WatchConnection;
   /** The server does not know the access token any more. */

@@ -9,7 +9,7 @@ const lineMarks = /^[ \t]*(?:`{3,}.*|(?:(?:#{1,6}|>|[-*+]|\d{1,9}[.)])[ \t]+)*(?
 const codeBlocks = /^[ \t]*(`{3,})[^`\n]*\n([\s\S]{0,5000}?)^[ \t]*\1`*[ \t]*$/gm;
 const codeOrEscaped = /(?<!`)(`{1,2})(?!`)([^\n]{0,500}?[^`\n])\1(?!`)|\\([!-/:-@[-`{-~])/g;
 const links = /!?\[([^[\]\n]{0,500})\]\([^()\s]{0,2000}(?:\s+"[^"\n]{0,500}")?\)/g;
-/** Not an address in such brackets. */
+/** Does not match a URL or e-mail address in such brackets. */
 const tags = /<(?:\/?[a-z][a-z\d-]*(?:\s[^<>]*)?\/?|!--[^<>]*--)>/gi;
 /** Around words: "2 * 3 * 4" is a sum, and inside a word a "_" is only a character. */
 const pairs = /(\*{1,3}|~~|==)(?=\S)([^*~=\n]{0,500}?\S)\1|(?<![\p{L}\p{N}_])(_{1,3})(?=\S)([^_\n]{0,500}?\S)\3(?![\p{L}\p{N}_])/gu;

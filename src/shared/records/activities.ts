@@ -25,7 +25,7 @@ export interface Activity {
   elementData?: ElementData;
   isBulk?: boolean;
   bulk_rowcount?: number;
-  /** The comment that this one answers. */
+  /** The comment that this one replies to. */
   parentUUID: Uuid | null;
   enrichments: Enrichment[];
   reactions: Reaction[];
@@ -131,7 +131,7 @@ export interface ActivityPage {
   activities: Activity[];
   thereAreMoreResults: boolean;
   total: number;
-  /** On request: the comments that those of the page answer. */
+  /** On request: the comments that those of the page reply to. */
   parentActivitiesByUuid?: Record<Uuid, Activity | undefined>;
 }
 

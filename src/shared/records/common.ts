@@ -32,7 +32,7 @@ export interface ResourceTagChange {
   categoryId?: number;
 }
 
-/** The newest item that an answer returned; the next request starts strictly after it. */
+/** The newest item in a response; the next request starts strictly after it. */
 export interface Watermark {
   id: number;
   updated_at: Stamp;

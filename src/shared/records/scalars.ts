@@ -6,7 +6,7 @@ export type Day = string;
 export type Duration = string;
 /** Version-4 UUID. Where the client sends one with a new record, the server keeps it. */
 export type Uuid = string;
-/** 7 to 14 letters and digits, at least one letter; used in addresses. */
+/** 7 to 14 letters and digits, at least one letter; used in URLs. */
 export type ShortId = string;
 /** id, shortId or uuid of the same record. */
 export type AllId = number | string;

@@ -14,7 +14,7 @@ export interface User {
   email?: string;
   /** Number of the user's e-mail addresses; 0: never invited by mail. */
   emailCount: number;
-  /** Address of the picture, or null. */
+  /** URL of the picture, or null. */
   imageLink: string | null;
   /** Show the picture rather than the initials. */
   isImagePreferred: boolean;

@@ -42,7 +42,7 @@ export interface FormControl {
   elementId?: number;
   required?: boolean;
   visibility?: 'visible' | 'hidden' | 'confirmationEmailOnly' | 'formOnly';
-  /** emailInput: the address typed here gets a confirmation mail too. */
+  /** emailInput: the e-mail address entered here also gets a confirmation. */
   sendConfirmationEmail?: boolean;
   [key: string]: unknown;
 }

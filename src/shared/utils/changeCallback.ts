@@ -9,7 +9,7 @@ export interface ChangeCallbacks<Value = void> {
   triggerChange(value: Value): Value;
 }
 
-/** For owners that hold something open only while somebody listens. */
+/** For owners that keep something open only while there are subscribers. */
 interface ChangeCallbackOptions {
   onFirstSubscription?: () => void;
   onLastSubscriptionRemoved?: () => void;
@@ -20,7 +20,7 @@ const ifFunction = (option: unknown) => (typeof option === 'function' ? (option 
 export function ChangeCallbackMixin<Value = void>(options?: ChangeCallbackOptions): ChangeCallbacks<Value> {
   const onFirstSubscription = ifFunction(options?.onFirstSubscription);
   const onLastSubscriptionRemoved = ifFunction(options?.onLastSubscriptionRemoved);
-  // made with the first subscriber: there are many observables that nobody follows
+  // created with the first subscriber: many observables never have one
   let subscribers: Set<(value: Value) => void> | undefined;
   // what one pass calls: subscribers may come and go meanwhile
   let current: ((value: Value) => void)[] | undefined;

@@ -46,7 +46,7 @@ export const keepChangesOfOthers = <Given extends object>(stored: object, given:
     Object.hasOwn(formerValues, key) ? mergeChanges(formerValues[key], value, (stored as Values)[key] ?? null) : value,
   ) as Given;
 
-/** For what is one value: half of one place with half of another is where nobody has put anything. */
+/** For values that must not be merged: half of one position and half of another is a place that nobody chose. */
 const choose: Merge = (former, mine, theirs) => (isEqual(former, mine) ? theirs : mine);
 
 const mergeMembers: Merge = (former, mine, theirs) =>
@@ -145,11 +145,11 @@ const merges = new Map<string, Merge>([
   ['successPage', mergeMembers],
 ]);
 
-/** Like `mergeChanges`, but each other setting is one value: a filter or an order that is mixed from two is what nobody chose. */
+/** Like `mergeChanges`, but every other setting is a single value: nobody chose a filter or an order that is mixed from two. */
 export const mergeSettings = <Settings extends object>(former: unknown, mine: Settings, theirs: Settings): Settings =>
   isRecord(former) ? (mergeRecords(former, mine as Values, theirs as Values, (key) => merges.get(key) ?? choose) as Settings) : mine;
 
-/** Whether others have set anew what an undo would take back. What is merged item by item does not count. */
+/** Whether others have since changed the settings that an undo would revert. Settings that are merged item by item do not count. */
 export const areSettingsOvertaken = (written: Values, undone: Values, present: Values): boolean =>
   union(Object.keys(written), Object.keys(undone)).some(
     (key) => !merges.has(key) && !isEqual(undone[key], written[key]) && !isEqual(present[key], written[key]),

@@ -114,7 +114,7 @@ function splitText(text: string): Piece[] {
 
 const isReference = (piece: Piece): piece is ReferenceMatch => 'trimmedMatch' in piece;
 
-/** Writes the text anew. `replacePlain` gets what is neither a reference nor verbatim. */
+/** Replaces the references in a text. `replacePlain` gets the parts that are neither references nor verbatim. */
 export const replaceReferences = (text: string, replace: (match: ReferenceMatch) => string, replacePlain = (plain: string) => plain) =>
   splitText(text)
     .map((piece) => {

@@ -1,9 +1,9 @@
 type Holder = Record<string | number, unknown>;
 
 /**
- * For a view that keeps many entries of a list. The worker's answers hold a copy of each value at every place where it
- * stands: names, timestamps, labels, people and the UUIDs of other entries. The result replaces equal ones by one, over all
- * its calls. Nobody may therefore change the value of an entry in place; changes replace it.
+ * For views that keep many entries of a list. The worker's responses contain a copy of each value for every place where it is
+ * used: names, timestamps, labels, people and the UUIDs of other entries. The result replaces equal values by a single one, over
+ * all its calls. Values of entries must therefore never be changed in place; changes replace them.
  */
 export function makeValueSharing() {
   const strings = new Map<string, string>();

@@ -5,7 +5,7 @@ import type { ListElement } from '../records';
 import { toDayString } from '../utils/dates';
 import { getUniversalMoment } from '../utils/universalMoment';
 
-/** A date as a field stores it: a stamp with time, else the day on the calendar of the device. */
+/** Formats a date as a field stores it: a timestamp if it has a time, else the day in the device's time zone. */
 export const toISODateString = ({ date, hasTime }: { date: MomentInput; hasTime?: unknown }): string =>
   hasTime ? getUniversalMoment()(date).toISOString() : toDayString(date);
 

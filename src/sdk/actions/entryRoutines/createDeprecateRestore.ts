@@ -180,7 +180,7 @@ export function makeCreateDeprecateRestore({
         change(data, { listId, uuid }, (entry) => ({ ...entry, deprecated_at: null }), markResourceAsUpdated);
       }
       const wasBelow = Boolean(held[treeKeysOf(listElement).parents]?.length);
-      // one that was below another keeps its path until the answer, so its step must not be joined with others
+      // an entry that was below another keeps its path until the response arrives, so its step must not be merged with others
       evaluateSubentryPathsForElement({
         data,
         listElement,

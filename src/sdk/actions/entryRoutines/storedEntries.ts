@@ -16,7 +16,7 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
   const storeEntry = (data: StateTree, { listId, uuid }: Identifiers, entry: Entry | null): StateTree =>
     LIST_ENTRY.set(data, { listId, uuid }, entry);
 
-  /** All entries of a list anew. */
+  /** Replaces all entries of a list. */
   const replaceEntries = (data: StateTree, listId: number, entries: readonly Entry[]): StateTree =>
     LIST_ENTRIES.set(data, { listId }, entries);
 

@@ -85,7 +85,7 @@ export function makeSubentryPaths({
   interface Places {
     uuid: Uuid;
     topLevel: TopLevel | undefined;
-    /** Whether an evaluation would change nothing. Absent until somebody asks. */
+    /** Whether an evaluation would change nothing. Undefined until it is needed. */
     isArranged?: boolean;
   }
   const placesOfBases = new WeakMap<object, Places>();

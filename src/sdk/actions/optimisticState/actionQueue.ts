@@ -34,7 +34,7 @@ interface Dependencies {
   isOnline(): boolean;
   /** The store has refused a change of the user. */
   reportRefusal(error: unknown): void;
-  /** Changes have come into the queue that nobody is about to send. */
+  /** Called when changes were taken over into the queue, and nothing is about to send them. */
   onTakenOver(): void;
 }
 
@@ -284,7 +284,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
 
     modifyAction: (uuid: Uuid, changes: Partial<ActionObject>, options?: ChangeOptions) =>
       modifyQueue((held) => held.map((action) => (action.uuid === uuid ? { ...action, ...changes } : action)), options),
-    /** Only takes it out: nothing is reverted, and nobody is answered. */
+    /** Only removes the action: nothing is reverted, and its callers are not notified. */
     dropAction: (uuid: Uuid, options?: ChangeOptions) => modifyQueue((held) => held.filter((action) => action.uuid !== uuid), options),
 
     /** With `keptFor`, the actions come back when that user signs in again. */
@@ -319,7 +319,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     fulfil: (uuid: Uuid, value: unknown) => settle(uuid, (waiter) => waiter.resolve(value)),
     reject,
 
-    /** Meanwhile nobody else sends or reverts the actions. */
+    /** Keeps anything else from sending or reverting the actions while the task runs. */
     async whileRunning<Result>(actions: readonly ActionObject[], task: () => Promise<Result>): Promise<Result> {
       const claimed = actions.filter(({ uuid }) => !running.has(uuid));
       for (const action of claimed) running.set(action.uuid, action);

@@ -86,7 +86,10 @@ export function makeFlush(dependencies: Dependencies) {
     return error?.code || !connectionChecker.isOnline() ? connectionChecker.isOnline() : isOnlineNow();
   }
 
-  /** While the action is still in the queue. What it gives tells the pages of the response where they see something else. */
+  /**
+   * Must be called while the action is still queued. The returned function notifies the pages if the response differs from what
+   * they show.
+   */
   function preparePublication(action: ActionObject, response: any) {
     const actionHandler = getActionHandler(action.action);
     const kind = resourceHandlers[actionHandler.resource];
@@ -279,7 +282,7 @@ export function makeFlush(dependencies: Dependencies) {
     const [action] = members;
     const { uuid, transactionId, retryCount = 0 } = action;
     const { createsIdentifiedResource, resource } = getActionHandler(action.action);
-    // This is how a server that ignores idempotency keys says that an earlier attempt has made the record.
+    // A server that ignores idempotency keys responds like this if an earlier attempt has created the record.
     if (error?.code === RESOURCE_ALREADY_EXISTS.code && action.mayBeSaved && createsIdentifiedResource && !transactionId) {
       await queue.dropAction(uuid, { evenIfNotStored: true });
       queue.fulfil(uuid, resourceHandlers[resource].get(inMemoryDb.getData(), action.identifiers) ?? null);
@@ -307,7 +310,7 @@ export function makeFlush(dependencies: Dependencies) {
     await fail(action, reported);
   }
 
-  /** The user is only told that a change has failed when the server does not have it. */
+  /** Tells the user that a change has failed, but only if the server does not have it. */
   async function fail(action: ActionObject, error: unknown): Promise<void> {
     if (connectionChecker.isOnline() && (await resolveDoubt(action)) === 'saved') return;
     const held = queue.find(action.uuid);

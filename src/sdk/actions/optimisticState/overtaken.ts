@@ -57,7 +57,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     }
   }
 
-  /** `isCurrent` says whether it has what others have changed until now. */
+  /** `isCurrent` tells whether the record includes all changes that others have made until now. */
   async function readRecord(change: NewAction): Promise<{ record: Values | null | undefined; isCurrent: boolean }> {
     const { identifiers } = change;
     const { resource } = getActionHandler(change.action);
@@ -72,7 +72,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
         const entry = await Promise.race([askServer(change), wait(PATIENCE)]);
         if (entry !== undefined) return { record: entry as Values | null, isCurrent: true };
       } catch (error: any) {
-        // without a code it is no answer of the server
+        // errors without a code do not come from the server
         if (error?.code) throw error;
       }
     }

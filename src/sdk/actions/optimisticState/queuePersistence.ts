@@ -41,7 +41,7 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
     locks.request(LIFE + ownId, untilTheEnd).catch(() => resolve(false));
   });
 
-  /** In browsers without locks there is nobody else: their SDK is shared by all tabs. */
+  /** Browsers without locks have no other SDKs: all tabs share one. */
   async function amongOthers<Result>(task: (livingIds: Set<string>) => Promise<Result>): Promise<Result> {
     if (!(await isAlive) || !locks) return task(new Set());
     return locks.request(TAKEOVER, async () => {

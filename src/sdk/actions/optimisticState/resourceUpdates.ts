@@ -75,7 +75,7 @@ export function publishResourceUpdates(data: StateTree, updates: readonly Resour
         const handler = resourceHandlers[kind];
         for (const { identifiers } of ofType) {
           const resource = handler.get(data, identifiers);
-          // deleted for good: the answer of the server brings what the pages have to be told
+          // permanently deleted: the pages are notified when the response arrives
           if (publishType === 'REMOVED' && resource === undefined) continue;
           handler.publish({ identifiers, publishType, resource });
         }

@@ -49,7 +49,7 @@ export function makeTransactions(dependencies: Dependencies) {
     if (!open.has(transactionId)) throw new Error(`Transaction not in progress ${transactionId}.`);
   }
 
-  /** The answer holds what the members changed, also in other lists. */
+  /** The response contains everything that the members changed, also in other lists. */
   async function handleTransactionResponse(answer: any) {
     const { entriesPerList, lists, currentUser } = answer ?? {};
     const storeCurrentUser = async () => {

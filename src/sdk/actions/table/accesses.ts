@@ -119,7 +119,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
       publishType: 'CHANGED',
       payloadValidation: { userId: number, replacementUserId: number },
       async save(_data, { listId }, { userId, replacementUserId }) {
-        // the pushes tell what has become of the accesses
+        // the resulting accesses arrive as pushes
         await tavrinFetch.put(tavrinFetch.buildUrl('lists/:listId/users/:userId/replace', { listId, userId }), { replacementUserId });
       },
       getErrorMessage: () => ({ translateId: 'SHARE_DIALOG.ERROR_MESSAGES.REPLACE_MEMBER_FAILED' }),

@@ -203,7 +203,7 @@ export default (tools: FamilyTools) => {
       },
       save: (_data, { listId }, payload) => tavrinFetch.post(urlOf(listId, 'entries/delete/filter'), payload),
       ...mergesEntries,
-      /** The answer also holds parents and others that are still there. */
+      /** The response also contains parents and other entries that still exist. */
       publishServerResponseAndReturnResource({ data, identifiers: { listId }, serverResponse }) {
         routines.publishEntriesAsShown(data, listId, serverResponse);
         return serverResponse;
@@ -258,7 +258,7 @@ export default (tools: FamilyTools) => {
       resource: 'LIST_ENTRIES',
       publishType: 'ADDED',
       payloadValidation: { listEntryUuids: array, shouldCopyAll: flag, filter },
-      // by the uuid the server knows a request that comes again, and answers with the copies that it has made
+      // the server recognises a repeated request by the uuid, and returns the copies that it has already made
       save: (_data, { listId }, payload, _updatePayload, { uuid }) =>
         tavrinFetch.post(urlOf(listId, 'entries/copy/filter'), { ...payload, uuid }),
       ...mergesEntries,
@@ -306,7 +306,7 @@ export default (tools: FamilyTools) => {
         const trees = routines
           .getElementsOfCategory(data, listId, 'Subentries')
           .filter(({ uuid }) => moved.some((entry) => entry[`${uuid}_references`]?.some((child: Uuid) => newUuids[child])));
-        /** Their children go along as far as they are moved too. */
+        /** Returns the references to the entry's children, as far as these are moved too. */
         const childrenOf = (entry: Entry): Entry =>
           Object.fromEntries(
             trees.slice(0, treesThere.length).flatMap((tree, index) => {

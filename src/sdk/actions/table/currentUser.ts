@@ -10,7 +10,7 @@ const optionalFlag = { type: ['boolean', 'undefined'] } as const;
 
 const keysOfProfile = ['fullname', 'username', 'initials', 'description', 'imageLink', 'trello_token', 'timezone', 'isImagePreferred'];
 
-/** The signed-in user's profile, settings, addresses and ways to sign in. Every answer is the whole user. */
+/** The signed-in user's profile, settings, e-mail addresses and sign-in methods. Every response contains the whole user. */
 export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCurrentUserCached }: FamilyTools) => {
   const { CURRENT_USER } = resourceHandlers;
   const { buildUrl } = tavrinFetch;

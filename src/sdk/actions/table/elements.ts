@@ -40,7 +40,7 @@ function changeToSend(payload: any) {
   return { ...change, elementData: { ...payload.elementData, predefinedCategories } };
 }
 
-/** Most answers hold all elements of the list. */
+/** Most responses contain all elements of the list. */
 const findIn = (answer: any, identifiers: Identifiers): ListElement | undefined =>
   [answer].flat().find((element) => element && Object.entries(identifiers).every(([key, value]) => element[key] === value));
 
@@ -220,7 +220,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       isOptimisticUpdatePossible: isListElementCached,
       optimistic: (data, identifiers) => LIST_ELEMENT.set(data, identifiers, null),
       save: (_data, identifiers) => tavrinFetch.delete(urlOf('deprecated-elements/:elementAllId', identifiers)),
-      // the answer is the element as it was
+      // the response contains the element as it was before
       updateInMemoryDb: ({ inMemoryDb, identifiers }) => inMemoryDb.update('LIST_ELEMENT', identifiers, null),
       getErrorMessage(_data, identifiers, _payload, _error, inMemoryData) {
         const element = LIST_ELEMENT.get(inMemoryData, identifiers);

@@ -64,7 +64,7 @@ export default (tools: FamilyTools) => {
       return await tavrinFetch.post(url, reduce({ ...prototype, listId, uuid }));
     } catch (error: any) {
       if (error?.code !== RESOURCE_ALREADY_EXISTS.code) throw error;
-      // A server that ignores idempotency keys says so when an earlier attempt has made the entry.
+      // A server that ignores idempotency keys responds like this if an earlier attempt has created the entry.
       return readEntry(listId, uuid).catch((refusal) => {
         // visitors who fill in a form may not read what they have sent
         if (!refusal?.code) throw refusal;

@@ -107,7 +107,7 @@ export default (tools: FamilyTools) => {
           entryAllId: identifiers.uuid,
         });
         const answer = await uploadFile(url, payload);
-        // of a file that an earlier attempt has stored the answer is its record
+        // if an earlier attempt has stored the file, the response is its record
         return answer?.uuid === identifiers.uuid ? answer : tavrinFetch.get(urlOf(identifiers));
       },
       getErrorMessage: getErrorMessageForFileUpload,

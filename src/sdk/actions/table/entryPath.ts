@@ -182,7 +182,7 @@ export default (tools: FamilyTools) => {
         return { parentUuid: anchor[treeKeysOf(listElement).parents]?.[targetDepth - 1] ?? anchor.uuid };
       },
       async save(data, { listId, uuid }, payload, _updatePayload, { formerValues }) {
-        // a list that is not kept here has to be told what else has changed
+        // a list that is not available offline needs a push with the other entries that changed
         const client = isListAvailableOffline(data, { id: listId }) ? tavrinFetchPreventSockets : tavrinFetch;
         const url = client.buildUrl('lists/:listAllId/entries/:entryAllId/path', { listAllId: listId, entryAllId: uuid });
         return (await client.put(url, payload, { headers: tellFormerValues(formerValues) }))?.entries ?? [];

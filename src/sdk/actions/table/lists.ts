@@ -147,7 +147,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       },
       async save(_data, _identifiers, { listId, workspaceId, beforeAnchorId }) {
         const url = buildUrl('lists/:listAllId/move/:workspaceAllId', { listAllId: listId, workspaceAllId: workspaceId });
-        // the pushes that come before the answer tell of both workspaces
+        // the pushes that arrive before the response contain both workspaces
         await tavrinFetch.put(url, { beforeAnchorId });
       },
       getErrorMessage(data, _identifiers, { listId, workspaceId }) {

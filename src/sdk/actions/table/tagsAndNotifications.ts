@@ -29,7 +29,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
     return USER_TAG_ASSIGNMENTS.set(data, {}, index < 0 ? [...assignments, changed] : assignments.with(index, changed));
   };
 
-  /** The answer names the changed assignments only, and the pages take the whole list. */
+  /** The response contains only the changed assignments, while the pages expect the whole list. */
   const mergesAssignments: Pick<ActionDefinition, 'updateInMemoryDb' | 'publishServerResponseAndReturnResource'> = {
     updateInMemoryDb: ({ inMemoryDb, resource }) => {
       const changed = [resource].flat();

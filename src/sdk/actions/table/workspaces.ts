@@ -35,7 +35,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
         return WORKSPACE.set(data, identifiers, { ...workspace, lists: lists.map((list, index) => ({ ...list, sortOrder: index + 1 })) });
       },
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('workspaces/:workspaceAllId/lists/sort', identifiers), payload),
-      // the answer is its lists
+      // the response contains the lists of the workspace
       updateInMemoryDb: ({ inMemoryDb, identifiers, resource: lists }) =>
         inMemoryDb.modify('WORKSPACE', identifiers, (workspace) => workspace && { ...workspace, lists }),
       publishServerResponseAndReturnResource({ data, identifiers, publishType }) {

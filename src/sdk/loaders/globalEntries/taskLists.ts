@@ -40,7 +40,7 @@ export function findTaskFields(
 export const endOfDay = (distance: number): Date => moment().add(distance, 'day').endOf('day').toDate();
 export const startOfToday = (): Date => moment().startOf('day').toDate();
 
-/** The tests of one list, made anew for each answer: what is due changes with the day, and what is one's own with the user. */
+/** Builds the tests for one list. Build them for each request: due dates depend on the day, and assignments on the current user. */
 export function makeTaskTests(held: HeldList, { task, dueDate, assignments }: TaskFields) {
   const { listElements, elementcategories } = held;
   const terms = makeFilterTreeBuilder({ listElements, elementcategories });

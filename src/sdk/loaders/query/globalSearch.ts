@@ -31,7 +31,7 @@ export const parameters = {
 const patience = 10;
 const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
 
-/** Finds entries of all lists by the words in them: the server does, or without a connection this does in what is held here. */
+/** Finds entries of all lists by their words: on the server, or without a connection in the local data. */
 export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult) => Promise<unknown>) {
   const { globals, inMemoryDb, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);

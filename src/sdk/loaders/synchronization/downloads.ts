@@ -102,7 +102,7 @@ export async function downloadWhole<Record, Answer>({ download, mark, updatedAt,
     const before = getHeld();
     const answer = await read();
     if (!download.isWanted()) return;
-    // what this user has made meanwhile may be missing in the answer, and would vanish
+    // changes that this user has made meanwhile may be missing in the response, and would be lost
     if (before && getHeld() !== before) continue;
     // what could not be stored must be asked for again
     await store(answer);

@@ -104,7 +104,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       tavrinFetch,
       path: pathOf('lists/:listAllId/entries/sync', download.id),
       mark: 'nextWatermark',
-      // whoever holds the whole list gets new paths apart from the entries
+      // if the whole list is available, new paths are sent separately from the entries
       options: isAvailable(download.id) ? { takesNewPaths: true } : undefined,
       items: 'listEntries',
       canSkip: true,
@@ -384,13 +384,13 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   /* ------------------------------------------------------ without the copy */
 
   /**
-   * Removes what was downloaded. First the record says that nothing is there: whatever is interrupted after that begins
-   * anew, and no emptied list is taken for a complete one. With `leavesLoaded` the pages go on with what is in memory:
-   * the undo of a change needs the former values.
+   * Removes the downloaded data. The record is reset first: an interrupted removal then starts again, and an emptied list is not
+   * mistaken for a complete one. With `leavesLoaded` the pages keep using the data in memory: the undo of a change needs the
+   * former values.
    */
   async function clearSynchronizedListData(listId: number, { leavesLoaded = false } = {}) {
     const inUse = leavesLoaded ? SHOWN.filter((kind) => held(kind, { listId })) : [];
-    // a reading of the store that is under way would bring it back
+    // a pending read from the store would restore the data
     await inMemoryDb.ensureListStateIsLoaded({ listId });
     const record = records.get(listId);
     if (record) {

@@ -15,7 +15,7 @@ type Change<Of extends Owner> = { [Id in Of]: number } & { synchronization: Kind
 
 const resources = { listId: 'LIST_SYNCHRONIZATION', workspaceId: 'WORKSPACE_SYNCHRONIZATION' } as const;
 
-/** One copy in the making. Once its record is removed or made anew, nothing more of it must be stored. */
+/** A download in progress. Once its record is removed or replaced, none of its data must be stored any more. */
 export interface Download<Record> {
   id: number;
   /** As it stands now. Read it only while the download is wanted. */
@@ -31,7 +31,7 @@ export type WorkspaceDownload = Download<WorkspaceSynchronization>;
 function makeRecords<Of extends Owner>(owner: Of, inMemoryDb: InMemoryDb, getActive: (id: number) => Kinds[Of] | undefined) {
   type Synchronization = Kinds[Of];
   const { onChange, triggerChange } = ChangeCallbackMixin<Change<Of>>();
-  /** How often the record was removed or made anew: tells the downloads for it from those for its predecessors. */
+  /** How often each record was removed or replaced: distinguishes its downloads from those of its predecessors. */
   const lives = new Map<number, number>();
 
   async function modify(id: number, change: (held: Synchronization | undefined) => Synchronization | null | undefined) {
@@ -53,7 +53,7 @@ function makeRecords<Of extends Owner>(owner: Of, inMemoryDb: InMemoryDb, getAct
     onChange,
     get: getActive,
 
-    /** Another record, or none: downloads under way are no longer wanted. */
+    /** Replaces or removes the record: downloads in progress are no longer wanted. */
     replace(id: number, change: (held: Synchronization | undefined) => Synchronization | null) {
       lives.set(id, (lives.get(id) ?? 0) + 1);
       return modify(id, change);

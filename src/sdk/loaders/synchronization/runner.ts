@@ -22,8 +22,8 @@ async function workOff<Item>(items: readonly Item[], atOnce: number, work: (item
 }
 
 /**
- * Starts a run whenever something is queued and none is under way. Make it before anybody else follows the status: it is
- * called with every change, also with those that a run makes itself.
+ * Starts a run whenever something is queued and no run is in progress. Create it before anything else observes the status: it is
+ * called for every change, including those made by a run itself.
  */
 export function makeRunner({ status, tavrinFetch, connectionChecker, runListSync, runWorkspaceSync, onRunEnded }: Dependencies) {
   let currentSynchronizationRun: Promise<null> | null = null;
@@ -94,9 +94,9 @@ export function makeRunner({ status, tavrinFetch, connectionChecker, runListSync
 
   return {
     tryToFlushTheQueue,
-    /** Then the run under way may miss what is changed from now on. */
+    /** If true, the current run may miss changes that are made from now on. */
     hasAskedFor: ({ key }: SyncItem) => itemsOfRun.some((item) => item.key === key),
-    /** Ends with the run that is under way now. */
+    /** Resolves when the current run has ended. */
     whenRunHasEnded: async () => {
       await currentSynchronizationRun;
     },

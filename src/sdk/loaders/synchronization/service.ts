@@ -56,8 +56,8 @@ export function makeSynchronization(tools: SynchronizationTools): Synchronizatio
     wasCreatedAutomatically: wasCreatedAutomatically ?? false,
   });
   /**
-   * The data of an earlier record is still there, and so are the things in it that were removed since: the download has to
-   * hear of them, so it asks for removals since the earlier date.
+   * The data of an earlier record is still stored, including items that were removed since. The download has to learn of these,
+   * so it requests removals since the earlier date.
    */
   const startOf = (held: { created_at?: string } | undefined) => (held?.created_at ? { created_at: held.created_at } : {});
 

@@ -101,7 +101,7 @@ export default ({
     },
     async verifyEmail({ emailAllId, timestamp, hash }) {
       const answer = await tavrinFetch.put(buildUrl('emails/:emailAllId/verify', { emailAllId }), { timestamp, hash });
-      // the link may be opened where somebody else is signed in
+      // the link may be opened while another user is signed in
       const current = resourceHandlers.CURRENT_USER.get(optimisticState.getData(), {});
       if (current && current.id === answer?.user?.id) publish('CURRENT_USER', answer.user);
       return answer;

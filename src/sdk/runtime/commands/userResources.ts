@@ -29,7 +29,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
 
   let workspacesUnderWay: Promise<WorkspaceWithLists[]> | null = null;
 
-  /** One request at a time: whoever asks meanwhile gets the same response. */
+  /** Sends one request at a time: concurrent callers get the same response. */
   function requestWorkspacesWithLists(): Promise<WorkspaceWithLists[]> {
     workspacesUnderWay ??= readWorkspacesWithLists().finally(() => {
       workspacesUnderWay = null;
@@ -45,7 +45,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
       former = inMemoryDb.getData().workspacesWithLists;
       workspacesWithLists = await tavrinFetch.get('users/me/workspacesWithLists');
     } while (former !== inMemoryDb.getData().workspacesWithLists);
-    // an empty list is an answer as well: nothing is left to see
+    // an empty list is a valid response: the user has no workspaces left
     if (workspacesWithLists) {
       await Promise.all([
         tellOfUnknownOrganizations(workspacesWithLists),

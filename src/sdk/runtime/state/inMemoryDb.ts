@@ -79,7 +79,7 @@ const BETWEEN_LOOKS = 50;
 /** Stored for every list, also for those that are not available offline. */
 const ALWAYS_STORED = ['LAST_USED_VIEW_UUID_PER_LIST', 'USER_TAG_ASSIGNMENTS'];
 
-/** Without these no screen can be drawn. They are the same for everybody, and asked for anew at every start. */
+/** No screen can be drawn without these. They are the same for all users, and requested at every start. */
 const SERVICE_LISTS = { ELEMENTCATEGORIES: 'elementcategories', BACKGROUNDS: 'backgrounds' } as const;
 type ServiceList = keyof typeof SERVICE_LISTS;
 const serviceLists = Object.keys(SERVICE_LISTS) as ServiceList[];
@@ -172,7 +172,7 @@ export function makeInMemoryDb({
     return [(queue ?? []).filter(({ keptFor }: { keptFor?: number }) => keptFor !== undefined)];
   }
 
-  /** Makes the store anew, with the values for `KEPT_KEYS`. */
+  /** Recreates the store, with the values for `KEPT_KEYS`. */
   async function resetStorage(kept: any[] = []) {
     if (store.isSupported === false) return;
     await store.clear();
@@ -199,7 +199,7 @@ export function makeInMemoryDb({
     if (canReplace) await resetStorage(await readKept());
   }
 
-  /** The tree as stored. `getMissing` answers for the lists of the server that are not stored. */
+  /** Returns the stored tree. `getMissing` provides the lists of the server that are not stored. */
   async function loadInitialState(getMissing: (kind: ServiceList) => Promise<any[] | null | undefined>): Promise<StateTree> {
     const values = await Promise.all(
       START.map(async (kind) => {
@@ -236,7 +236,7 @@ export function makeInMemoryDb({
         tree = await loadInitialState(getMissing);
       } catch {
         console.error('Second attempt to load initial state failed.', error);
-        // the server may answer the next time
+        // the server may respond the next time
         if (requestErrors.has(error)) loading = undefined;
         throw error;
       }

@@ -9,7 +9,7 @@ const KEY_VALUE_STORE = 'keyValue';
 /** How long a deletion waits for connections that still finish a transaction. */
 const LONGEST_BLOCKADE = 5000;
 
-/** Records are unpacked in the worker's only thread: between two chunks it can answer the pages. */
+/** Records are deserialized in the worker's only thread: between two chunks it can respond to the pages. */
 const CHUNK_SIZE = 1000;
 /** Packing a record takes as long as unpacking one, and a synchronization after a new first entry of a tree brings 10,000. */
 const WRITTEN_AT_ONCE = 500;
