@@ -139,7 +139,7 @@ describe('takeovers', () => {
     const role = accesses.find(({ userId }: { userId: number }) => userId === eve.id);
     await ask(mallory, 'PUT', `${await organizationOf(mallory)}/accesses/${role.id}`, { roleId: 'organizationAdmin' });
 
-    // who believes that the account is an old one of his own
+    // a user who believes that the account is an old one of their own
     const heir = await resetPassword(email, 'harbour-2027');
     expect([await statusOf(mallory, 'GET', 'users/me'), await statusWithKey(api_key)]).toEqual([401, 401]);
     expect((await ask(heir, 'GET', 'users/me')).emails).toMatchObject([{ email, isVerified: true }]);

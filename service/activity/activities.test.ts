@@ -212,7 +212,7 @@ describe('notifications', () => {
 
     const entry = await list.add('Task', { [`${list.byName.Who.uuid}_persons`]: [eve.id] });
     expect((await notificationsOf(eve))[0]).toMatchObject({ notificationType: 7, elementName: 'Who', listEntryDisplayString: 'Task' });
-    // whoever is put into an entry follows it from then on
+    // users who are assigned to an entry follow it from then on
     expect((await ask(eve, 'GET', `users/me/subscriptions/${list.path}/entries/${entry.id}`)).listEntryId).toBe(entry.id);
 
     const newOnes = async () => (await ask(eve, 'GET', 'users/me/new-notifications-in-minimal-format')).length;

@@ -184,7 +184,7 @@ export function recordActivity(change: Change): void {
     ...place,
     // one copied or imported entry is a new one
     type: isBulk ? typeOfMany(change) : entry && isMadeFromOthers(type) ? activityTypes.CREATED_AT : type,
-    // of many entries only one type tells that they went, whether to the archive or for good
+    // the activity type for removing many entries does not say whether they were archived or permanently deleted
     changedData: isBulk ? (type === activityTypes.DEPRECATED_AT ? { isArchived: true } : null) : changedData,
     elementId: element?.id ?? null,
     bulk_rowcount: count ?? null,
@@ -198,7 +198,7 @@ export function recordRenaming(change: Omit<Change, 'type'>, before: { name: str
   recordActivity({ ...change, type: activityTypes.UPDATED_AT, changedData });
 }
 
-/* ----------------------------------------------------------------- who sees what */
+/* -------------------------------------------------------------------- visibility */
 
 /** Removes activities about entries and fields that the caller may not see. */
 function visibleActivities(listId: number, grant: Grant, held: readonly StoredActivity[]): readonly StoredActivity[] {
@@ -229,7 +229,7 @@ export function readable(activity: StoredActivity | undefined): StoredActivity |
   return listId && !visibleActivities(listId, grant, [activity]).length ? null : activity;
 }
 
-/* --------------------------------------------------------------------- answering */
+/* --------------------------------------------------------------------- responses */
 
 /** Titles of the entries that a change log names, as far as the caller may see these. */
 function titlesOf(held: readonly StoredActivity[]): Map<string, string> {

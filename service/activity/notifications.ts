@@ -34,7 +34,7 @@ const { notificationTypes, activityTypes } = CODES;
 export const toMinimalNotification = (notification: StoredNotification): MinimalNotification =>
   pick(notification, minimalNewNotificationColumns);
 
-/* --------------------------------------------------------------------- answering */
+/* --------------------------------------------------------------------- responses */
 
 /** Returns a notification as its receiver sees it now. The receiver must be the caller. Null if they can no longer see its subject. */
 export function toNotification(stored: StoredNotification): Notification | null {

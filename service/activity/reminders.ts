@@ -47,7 +47,7 @@ function alarmFor(date: string | null, offset: Duration | null, user: StoredUser
 const ownAlarm = ({ userId, entryId, elementId, offset }: Pick<StoredReminder, 'userId' | 'entryId' | 'elementId' | 'offset'>) =>
   alarmFor(dateOf(getEntry(entryId), elements.get(elementId)), offset, users.get(userId));
 
-/* --------------------------------------------------------------------- answering */
+/* --------------------------------------------------------------------- responses */
 
 /** Returns a reminder as its user sees it. The user must be the caller. Null if they can no longer see the entry. */
 export function toReminder({ id: _, firedFor: __, ...reminder }: StoredReminder): Reminder | null {

@@ -52,7 +52,7 @@ export function removeWhatIsOver(): void {
   for (const { id } of codes.select('"created_at" < ?', before(CODE_TIME))) codes.remove(id);
 }
 
-/* ------------------------------------------------------------------ programs */
+/* ------------------------------------------------------------------- clients */
 
 export const toClient = ({ publicId: _, secretHash: __, userId: ___, ...client }: StoredClient): OAuthClient => client;
 
@@ -96,7 +96,7 @@ export const connectedApps = (userId: number): ConnectedApp[] =>
     return { id, name, url, privacyPolicyUrl, termsOfServiceUrl, connected_at: created_at };
   });
 
-/* ----------------------------------------------------------------- agreement */
+/* ------------------------------------------------------------- authorization */
 
 const withQuery = (address: string, values: Record<string, string>) => {
   const url = new URL(address);

@@ -325,7 +325,7 @@ function prepare(database: DatabaseSyncInstance) {
     if (!textsBy) continue;
     database.exec(`CREATE TABLE IF NOT EXISTS "${name}_texts" (record INTEGER PRIMARY KEY, parent INTEGER, stamp TEXT, texts TEXT);
       CREATE INDEX IF NOT EXISTS "${name}_texts_parent" ON "${name}_texts" (parent, stamp)`);
-    // whoever writes or removes a record: it then has its texts in itself, or needs none
+    // drop the separate texts when a record is written or removed: the record then contains them, or they are not needed
     for (const write of ['UPDATE', 'DELETE'])
       database.exec(`CREATE TRIGGER IF NOT EXISTS "${name}_texts_${write}" AFTER ${write} ON "${name}"
         BEGIN DELETE FROM "${name}_texts" WHERE record = old.id; END`);

@@ -43,7 +43,7 @@ type Values = Record<string, any>;
 /** The viewer of a response: the caller, or the server itself, which may see everything. */
 type Viewer = 'caller' | 'service';
 
-/* ------------------------------------------------------------ who sees what */
+/* --------------------------------------------------------------- visibility */
 
 const mayReadEntries = (grant: Grant | null): grant is Grant => grant?.permissions.includes('getListEntries') ?? false;
 
@@ -241,7 +241,7 @@ function toAnswers(list: List, entries: readonly StoredEntry[], elements: readon
   });
 }
 
-/* ------------------------------------------------------------------ answers */
+/* ---------------------------------------------------------------- responses */
 
 const elementsFor = (listId: number) => {
   const grant = found(grantOf(caller().holder, 'list', listId));

@@ -24,7 +24,7 @@ export interface Selection {
   filter?: FilterTree | null;
 }
 
-/* --------------------------------------------------------- one value of many */
+/* -------------------------------------------------------------- bulk changes */
 
 /** The suffix under which a field is set. */
 function suffixOf(element: ListElement): string {

@@ -133,7 +133,7 @@ test('after every kind of write a page reads like one that is made anew', async 
     expect(listEntries.map(({ displayString }: { displayString: string }) => displayString).join(' ')).toBe(longestFirst);
   }
   const kept = await load();
-  // after a change of a person all rows are made anew
+  // after a change of a person, all rows are rebuilt
   await ask(ada, 'PUT', 'users/me/changeProfile', { fullname: 'Byron' });
   expect(await load()).toEqual(kept);
 });

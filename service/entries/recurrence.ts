@@ -206,7 +206,7 @@ export function endRule(rule: StoredRule, remove?: (entries: readonly StoredEntr
   return ended;
 }
 
-/* ------------------------------------------------------------------- what is due */
+/* --------------------------------------------------------------- due occurrences */
 
 const MAXIMAL_AT_ONCE = 100;
 

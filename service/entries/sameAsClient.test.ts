@@ -45,10 +45,10 @@ afterAll(async () => {
   vi.restoreAllMocks();
 });
 
-/** What both sides must agree on: the columns that users see, and every value; records inside an entry by their names. */
+/** The data that client and server must agree on: columns that users see, and all values. Records inside an entry are compared by name. */
 function comparable(entry: Record<string, any>) {
   const values = Object.entries(entry).flatMap(([key, value]) => {
-    // ids are given by the service; places at the top of a tree begin with them, and show in the path
+    // ids are assigned by the server; places at the top of a tree begin with them, and show in the path
     const isOwn = !key.includes('-') || key.endsWith('_textType') || key.endsWith('_sortOrder');
     const isEmpty = (value ?? null) === null || (typeof value === 'object' && !Object.keys(value).length);
     if (isOwn || isEmpty) return [];

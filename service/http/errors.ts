@@ -25,7 +25,7 @@ export function found<Value>(value: Value | null | undefined): Value {
 
 const records = new Set<unknown>(Object.values(TavrinErrorCodes));
 
-/** The failure that the caller is told, or null for what nobody foresaw. Code shared with the client throws the bare record, or an error that it has caused. */
+/** Returns the error to report to the caller, or null if it is unexpected. Shared code throws the bare record, or an error caused by it. */
 export function toFailure(error: unknown): Failure | null {
   if (error instanceof Failure) return error;
   if (error instanceof Error && records.has(error.cause)) return new Failure(error.cause as ErrorCodeRecord, error.message);

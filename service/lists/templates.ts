@@ -72,11 +72,11 @@ export function readGallery(): Gallery {
   };
 }
 
-/* ------------------------------------------------------- what is there at first */
+/* ------------------------------------------------------------ initial templates */
 
 interface ListSeed {
   name: string;
-  /** After the title: names with types, options behind them. */
+  /** The fields after the title: names with types, followed by options. */
   fields: [name: string, category: 'Date' | 'Persons' | 'Checkbox' | 'Number' | 'Textfield' | 'Categories', ...options: string[]][];
   /** A title, and the option that is chosen. */
   entries: [title: string, option?: string][];
