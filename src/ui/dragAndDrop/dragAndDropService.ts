@@ -35,7 +35,7 @@ module('tavrin.ui').factory(
         if (find(scope, name)) throw new Error(`A drag-and-drop bag named "${name}" already exists in the same scope.`);
         const bag = { name, drake };
         bagsOf.set(scope, [...(bagsOf.get(scope) ?? []), bag]);
-        // before the models: a drop is told before the arrays change
+        // register before the models, so that the drop event fires before the arrays change
         for (const event of eventNames) {
           drake.on(event, (...values) => {
             const wrapped = values.map(wrap);

@@ -10,11 +10,11 @@ interface Options {
   identifier: string;
   events: TavrinGlobalEventService;
   keys: EventKeyCodes;
-  /** False: the keys are free at once when the drag ends. */
+  /** With false, the keys are released at once when the drag ends. */
   useTimeout?: boolean;
 }
 
-/** While something is dragged all keys belong to the drag, and Escape takes it back. Returns what ends the listening. */
+/** Captures all keys during a drag, and cancels the drag on Escape. Returns the clean-up function. */
 export function cancelOnEscape({ drake, identifier, events, keys, useTimeout }: Options) {
   const page = angular.element(window) as JQuery<any>;
   const name = `keydown.${uniqueId(identifier)}`;

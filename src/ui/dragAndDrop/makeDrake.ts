@@ -16,9 +16,9 @@ interface Drag {
   isCopy: boolean;
   source: Element;
   home: Home;
-  /** The container under the pointer that takes the item. */
+  /** The container under the pointer that accepts the item. */
   over?: Element;
-  /** Where the pointer is; on the locked axis, where it was. */
+  /** The pointer position. On a locked axis, this stays the initial position. */
   point: Point;
   carrier: Carrier;
   end: () => void;
@@ -74,7 +74,7 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
     else if (item.isConnected && home.isLeft(placeholder)) moveTo(home.parent, home.bringBack);
   }
 
-  /** The innermost container under the pointer that takes the item there. */
+  /** Finds the innermost container under the pointer that accepts the item at that position. */
   function findPlace() {
     const { item, placeholder, source, isCopy, point } = drag!;
     const under = document.elementsFromPoint(point.x, point.y).find((element) => !element.closest('.gu-mirror'));
@@ -85,7 +85,7 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
       const isRightToLeft = getComputedStyle(container).direction === 'rtl';
       const sibling = siblingAt(neighbours, point, direction, isRightToLeft);
       if (accepts?.(placeholder, container, source, sibling) !== false) return { container, sibling, neighbours };
-      // not there, but it may stay where it stands in this container
+      // the item cannot be dropped there, but it may keep its current position in this container
       if (container === drag!.over && placeholder.parentElement === container) return { container };
       if (container === source) bringHome();
     }
@@ -135,7 +135,7 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
     const carrier: Carrier = {
       move(point) {
         if (!drag) return;
-        // lifted by code: the first movement tells where the pointer is
+        // if code started the drag, the first movement sets the start position
         from ??= point;
         mirror.moveTo({ x: point.x - from.x + (begin?.x ?? 0), y: point.y - from.y + (begin?.y ?? 0) });
         drag.point = { x: axis === 'y' ? from.x : point.x, y: axis === 'x' ? from.y : point.y };
@@ -232,7 +232,7 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
         try {
           listener(...values);
         } catch (error) {
-          // the others must still hear that the drag has ended
+          // the other listeners must still be notified that the drag has ended
           console.error(error);
         }
       }

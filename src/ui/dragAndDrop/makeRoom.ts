@@ -6,7 +6,7 @@ interface Shift {
 
 const shifts = new WeakMap<Element, Shift>();
 
-/** Where the element will stand once it has made room. */
+/** Returns the element's box after its current animation has finished. */
 export function restingBox(element: Element): { left: number; right: number; top: number; bottom: number } {
   const { left, right, top, bottom } = element.getBoundingClientRect();
   const shift = shifts.get(element);
@@ -31,7 +31,7 @@ export function makeRoom(elements: Iterable<Element>, duration: number, change: 
     const isInView = bottom > 0 && top < window.innerHeight;
     if (!isInView || (Math.abs(x) < 1 && Math.abs(y) < 1)) continue;
     shifts.get(element)?.animation.cancel();
-    // a property of its own: the element may be transformed
+    // animate `translate`, because the element may already use `transform`
     const animation = element.animate([{ translate: `${x}px ${y}px` }, { translate: '0 0' }], { duration, easing: 'ease' });
     shifts.set(element, { animation, x, y });
   }

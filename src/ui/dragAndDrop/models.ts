@@ -2,7 +2,7 @@ import { cloneDeep } from 'lodash-es';
 import type { Drake } from '../contracts';
 import { itemsIn } from './place';
 
-/** How many items of an array come before those that its container shows. */
+/** Number of items in an array before the first one that its container shows. */
 const offsets = new WeakMap<unknown[], () => number>();
 
 export const setOffset = (model: unknown[], getOffset: () => number) => void offsets.set(model, getOffset);

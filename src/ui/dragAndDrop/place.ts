@@ -4,14 +4,14 @@ import type { Point } from './press';
 
 const isShown = (element: Element) => element.getClientRects().length > 0;
 
-/** Without floating copies and the places for them. */
+/** Returns the container's items, without floating copies and the elements that contain them. */
 export const itemsIn = (container: Element) =>
   [...container.children].filter((child) => !child.matches('.gu-mirror, .tavrin-ui-drag-and-drop-mirror-container'));
 
-/** The elements of the container between which an item can stand. */
+/** Returns the elements of the container between which an item can be dropped. */
 export const neighboursIn = (container: Element, item: Element) => itemsIn(container).filter((child) => child !== item && isShown(child));
 
-/** The one before which an item would stand that is let go there; null is the end. */
+/** Returns the element before which an item would be dropped at this point. Null means at the end. */
 export function siblingAt(neighbours: Element[], { x, y }: Point, direction: DragOptions['direction'], isRightToLeft: boolean) {
   const isBeforeAcross = (left: number, right: number) => (isRightToLeft ? x > (left + right) / 2 : x < (left + right) / 2);
   const isBefore = (element: Element) => {
@@ -27,7 +27,7 @@ export function siblingAt(neighbours: Element[], { x, y }: Point, direction: Dra
 export interface Home {
   parent: Element;
   isLeft(item: Element): boolean;
-  /** Also when rows around it have come and gone since. */
+  /** Works even if rows around the item have been added or removed since. */
   bringBack(item: Element): void;
 }
 

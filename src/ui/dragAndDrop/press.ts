@@ -41,7 +41,7 @@ const pointOf = ({ clientX, clientY }: PointerEvent): Point => ({ x: clientX, y:
 const isFar = (from: Point, to: Point, tolerance: number) => Math.abs(to.x - from.x) > tolerance || Math.abs(to.y - from.y) > tolerance;
 const prevent = (event: Event) => event.preventDefault();
 
-/** The browser makes a click of the release: whatever lies under the item must not act on it. */
+/** Suppresses the click that browsers fire after the release, so that it does not reach the element under the item. */
 function swallowClick() {
   const swallow = (event: MouseEvent) => {
     // clicks by keyboard and by script are meant
@@ -53,7 +53,7 @@ function swallowClick() {
   window.addEventListener('pointerdown', () => window.removeEventListener('click', swallow, true), { capture: true, once: true });
 }
 
-/** Once an item is lifted, fingers no longer scroll. The browser heeds this only from a listener that was there before the touch. */
+/** Keeps touches from scrolling while an item is dragged. Browsers respect this only if the listener existed before the touch. */
 function holdPage(event: TouchEvent) {
   if (press?.carrier && event.cancelable) event.preventDefault();
 }

@@ -8,7 +8,7 @@ import { replaceModel, setOffset } from './models';
 
 const isOn = (value: string | null) => value !== null && value !== 'false';
 
-/** Makes an element a container of a named group: what lies in it can be dragged within the group, by its handles. */
+/** Makes an element a container of a named group. Its items can be dragged by their handles within the group. */
 module('tavrin.ui').directive(
   'tavrinUiDragAndDrop',
   inject(
@@ -40,7 +40,7 @@ module('tavrin.ui').directive(
       tavrinIsOnTouchScreen,
       utils,
     ) => {
-      /** An empty copy of each container beside it: in there, the floating copy looks like the item. */
+      /** An empty copy of each container, next to it. The floating copy is placed there, so that it gets the same styles as the item. */
       const mirrorPlaces = new WeakMap<Element, Element>();
 
       function completeOptions({ name, options = {} }: DragAndDropConfiguration): DragOptions {

@@ -38,14 +38,17 @@ function findAround(element: Element): ScrollArea | undefined {
   return undefined;
 }
 
-/** How far the pointer pushes to the right (or, below 0, to the left): from 100 pixels inside the edges on. */
+/** Returns how far to scroll to the right, or to the left if negative. Scrolling starts 100 pixels before the edges. */
 function pushAcross(x: number, { left, right }: Bounds): number {
   const toRight = x - (right - sideZone);
   const toLeft = left + sideZone - x;
   return toRight > 0 ? toRight : toLeft > 0 ? -toLeft : 0;
 }
 
-/** How far it pushes down (or, below 0, up): from the edges on, and near those of the window, which nobody can pass. */
+/**
+ * Returns how far to scroll down, or up if negative. Scrolling starts at the edges, and earlier near the window's edges, which the
+ * pointer cannot pass.
+ */
 function pushDown(y: number, { top, bottom }: Bounds, windowHeight: number): number {
   let down = y - bottom;
   let up = top - y;
@@ -64,7 +67,7 @@ module('tavrin.ui').directive(
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes, customScrolling: CustomScrolling | null) {
         let timer: ReturnType<typeof setInterval> | undefined;
         let grid: VirtualScrollerApi | undefined;
-        /** Nothing as long as no grid can be on the page: it comes with the second part of the client. */
+        /** Returns undefined until the second part of the client has loaded. There are no grids before that. */
         const getVirtualScroller = () => ($injector.has('VirtualScroller') ? $injector.get('VirtualScroller') : undefined);
         const findArea = (): JQLite => (attributes.containerSelector ? element.find(attributes.containerSelector) : element);
 
@@ -129,7 +132,7 @@ module('tavrin.ui').directive(
   ),
 );
 
-/** For instances of the drag kit that screens make themselves. */
+/** For screens that create their own drag-and-drop instances. */
 module('tavrin.ui').factory(
   'attachDragAndDropScrollingToDrake',
   inject(['TavrinUiDragAndDropScrollInterface'], ({ events }) => (drake) => {

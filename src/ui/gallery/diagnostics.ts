@@ -54,7 +54,7 @@ const connectionController = inject(
         ofWorkspaces$.setValue({ ...ofWorkspaces$.getValue(), [workspaceId]: synchronization }),
       ),
     );
-    // what was notified meanwhile is newer
+    // notifications received meanwhile are newer
     void TavrinStore.getActiveListSynchronizations().then((all) => ofLists$.setValue({ ...all, ...ofLists$.getValue() }));
     void TavrinStore.getActiveWorkspaceSynchronizations().then((all) => ofWorkspaces$.setValue({ ...all, ...ofWorkspaces$.getValue() }));
   },

@@ -6,7 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ChosenFile } from '../contracts';
 
-/** Every widget in every state, for developers: look here before you build a screen, and copy. */
+/** Shows every widget in every state, for developers. Look here for examples before you build a screen. */
 lazyModule('tavrin.debug').component('tavrinWidgetGallery', {
   templateUrl: '/templates/debug/widgets',
   controller: inject(

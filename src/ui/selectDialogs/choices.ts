@@ -13,7 +13,7 @@ const mostWithoutSearch = 7;
 const text = { type: ['string', 'undefined', 'null'] } as const;
 const flag = { type: ['boolean', 'undefined'] } as const;
 
-/** Reads what the caller has said about the options. Throws when they cannot be told apart or named. */
+/** Reads the caller's description of the options. Throws if it does not say how to identify or name them. */
 export function readOptions(params: Params, utils: Pick<Utils, 'validateParameters'>, translate: (id: string) => string) {
   const names = ['title', 'key', 'displayKey', 'nullOptionTitle', 'createButtonText', 'noOptionsMessage'] as const;
   const flags = ['nullable', 'translateOptions', 'submitOnSelect', 'allowEmptySelection'] as const;

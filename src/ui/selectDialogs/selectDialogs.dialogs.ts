@@ -107,7 +107,7 @@ lazyModule('tavrin.dialogs')
               },
             });
 
-            // a click beside the list is the end of choosing
+            // a click outside the list completes the selection
             $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
               const selected = selected$.getValue();
               const isDone = isSubmit || reasonToClose === $dialog.reasonsToClose.clickOutside;

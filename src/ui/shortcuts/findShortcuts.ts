@@ -4,7 +4,7 @@ const splitIntoWords = (text: string): string[] => text.match(/\p{L}+|\p{N}+/gu)
 /** Words as they were typed, for marking: "PageUp" is "Page" and "Up". */
 export const getTypedWords = (query: string): string[] => splitIntoWords(query.replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2'));
 
-/** All words of the query stand in the text, in their order. A query without words matches nothing. */
+/** Whether the text contains all words of the query in the same order. An empty query matches nothing. */
 export function matchesInOrder(query: string, text: string): boolean {
   const words = splitIntoWords(query.toLowerCase());
   const lowerText = text.toLowerCase();

@@ -33,7 +33,7 @@ function eventMatchesShortcutVariant(event: any, { keyCode, key, alt = false, ct
   return event.shiftKey === shift && (event.keyCode || event.which || 0) === keyCode;
 }
 
-/** The one table of keyboard shortcuts: what screens follow is what the shortcuts dialog shows. */
+/** Provides the table of keyboard shortcuts, which both the screens and the shortcuts dialog use. */
 module('tavrin.shortcut').factory(
   'ShortcutService',
   inject(['$q', 'appConfig', 'GlobalShortcutsService'], ($q, appConfig, { ACTIONS_TYPES, getGlobalShortcuts }): ShortcutService => {

@@ -16,7 +16,7 @@ const selectAll = shortcut('SELECT_ALL', 'SHORTCUTS.SELECT_ALL', { 'Mod+A': {} }
 /** The keys are taken, but do not do what the description says. */
 const unlisted = (row: ShortcutScope['shortcuts'][number]) => ({ ...row, isUnlisted: true });
 
-/** Views whose entries stand one below the other. */
+/** Shortcuts of views that show entries as a vertical list. */
 const lines = {
   move: shortcut('SELECT', 'SHORTCUTS.MOVE_SELECTION', { UpArrow: back, DownArrow: on }, { extend: false, amount: 1 }),
   movePage: shortcut(
@@ -322,7 +322,7 @@ export const fixedScopes = {
     descriptionTranslationId: 'SHORTCUTS.SCOPES.MODALS',
     shortcuts: [shortcut('CLOSE', 'SHORTCUTS.MODALS.CLOSE', { ESC: {} })],
   },
-  // the last two only tell the user about keys
+  // the last two are only documentation for users
   dropdownMenuScope: {
     descriptionTranslationId: 'SHORTCUTS.SCOPES.DROPDOWN_MENUS',
     shortcuts: [shortcut('CLOSE', 'SHORTCUTS.DROPDOWN_MENU.CLOSE', { ESC: {} })],

@@ -7,7 +7,7 @@ export interface Line {
   readonly cells: readonly string[];
 }
 
-/** The edited table. Every change gives a new one: what the caller passed in stays as it was. */
+/** The edited table. It is immutable: every change returns a new table. */
 export interface Table {
   readonly lines: readonly Line[];
   /** One for each column. */

@@ -3,7 +3,7 @@ import { angular } from '../../framework/angular';
 import type { DialogOptions } from '../contracts';
 import { kitInjector, wait } from './kit';
 
-/** Opens real dialogs in a page of the given size. Import `ui/dialogs`, `ui/shortcuts` and `ui/widgets` beside it. */
+/** Opens real dialogs in a page of the given size. Tests must also import `ui/dialogs`, `ui/shortcuts` and `ui/widgets`. */
 export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size = { width: 1280, height: 800 }) {
   const injector = kitInjector({
     DimensionsService: { app$: { getValue: () => size } },
@@ -18,7 +18,7 @@ export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size 
   const digest = () => $rootScope.$digest();
   const settle = async (milliseconds = 30) => {
     await wait(milliseconds);
-    // each step of a closing dialog takes a turn or two, however busy the machine is
+    // each step of closing a dialog takes one or two timer turns, however busy the machine is
     for (let turn = 0; turn < 12; turn += 1) {
       digest();
       await wait(0);
@@ -29,9 +29,9 @@ export function dialogKit(provide: Parameters<typeof kitInjector>[0] = {}, size 
     injector,
     service,
     digest,
-    /** Until the dialogs have done what they were told. */
+    /** Waits until the dialogs have finished their current work. */
     settle,
-    /** Until those that were closed have left the page. */
+    /** Waits until closed dialogs have been removed from the page. */
     async closed() {
       await settle();
       while (document.querySelector('.tavrin-ui-dialog-window--leave')) await settle();

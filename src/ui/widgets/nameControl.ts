@@ -1,6 +1,6 @@
 import { uniqueId } from 'lodash-es';
 
-/** A widget's name belongs to the control inside it. One without a name of its own is called like the row it stands in. */
+/** Moves a widget's accessible name to the control inside it. Without a name, the control is labelled by the row around it. */
 export function nameControl(control: JQLite, widget: JQLite) {
   function moveName() {
     const name = widget.attr('aria-label');

@@ -2,7 +2,7 @@ const menuWidth = 250;
 const gapToWindow = 15;
 const roomBelow = 150;
 
-/** At the caret: moved left when the window ends before the menu does, upwards when there is no room below. */
+/** Positions the menu at the caret. It moves left if the window is too narrow, and above the caret if there is no room below. */
 export function placeMenu(caret: { left: number; top: number }, app: { width: number; height: number }) {
   const left = caret.left - Math.max(caret.left + menuWidth + gapToWindow - app.width, 0);
   return caret.top + roomBelow < app.height

@@ -88,7 +88,7 @@ lazyModule('tavrin.dialogs').factory(
           frame = requestAnimationFrame(() => menu?.element.css(style));
         }
 
-        /** Where the caret would be in front of that character. */
+        /** Returns the caret position in front of the given character. */
         function measure(index: number | undefined) {
           const { caretPosition } = state;
           if (index === undefined || !Number.isFinite(index) || index === caretPosition) return utils.getCaretPositionOnScreen();
@@ -203,7 +203,7 @@ lazyModule('tavrin.dialogs').factory(
         element.on(names('keydown'), (event) => {
           if (event.keyCode === EventKeyCodes.ESC) close();
         });
-        // without the text, nobody could give the keys back
+        // without the focus in the field, the menu could not release the keys
         element.on(names('focusout'), () => document.activeElement !== element[0] && close());
         ownDocument.on(names('selectionchange'), () => {
           const isHere = element[0].contains(document.getSelection()?.anchorNode ?? null);

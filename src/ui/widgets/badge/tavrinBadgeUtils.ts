@@ -8,7 +8,7 @@ const spacing = 4;
 const block = () => angular.element(document.createElement('div')) as JQLite;
 const makeWrapper = (card: JQLite) => block().css('padding', '2px 1px 2px 0').append(card);
 
-/** How much room an entry's card takes, so that long lists can reserve it before the card is drawn. */
+/** Calculates the height of entry cards, so that long lists can reserve the space before a card is rendered. */
 module('tavrin.ui')
   .factory(
     'TavrinBadgeUtils',

@@ -13,7 +13,7 @@ interface Kind {
   plainModel?: string;
 }
 
-/** Screens give the observable of a switch or box; a read-only one follows any expression. */
+/** Controller of switches and checkboxes. Screens pass an observable, or any expression if the control is read-only. */
 const controller = (kind: string, { role, plainModel }: Kind) =>
   inject(
     ['$scope', '$element', '$attrs', '$parse', 'ObservableValue', 'tavgularComponentBindings'],

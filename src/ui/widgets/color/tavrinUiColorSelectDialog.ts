@@ -2,7 +2,7 @@ import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
-/** The one place where a colour is chosen. */
+/** The dialog for selecting a colour. All screens use this one. */
 module('tavrin.ui').factory(
   'TavrinUiColorSelectDialog',
   inject(

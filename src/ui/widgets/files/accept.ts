@@ -7,11 +7,11 @@ export interface Accepted {
   videos: boolean;
   audio: boolean;
   links: boolean;
-  /** Whether a file of that MIME type is taken. */
+  /** Whether a file of this MIME type is accepted. */
   accepts(mimetype: string | undefined): boolean;
 }
 
-/** Types whose MIME names tell users nothing. */
+/** Types whose MIME names users would not understand, with their file extensions. */
 const extensions: Readonly<Record<string, string>> = {
   'application/msword': '.doc',
   'application/vnd.ms-excel': '.xls',

@@ -27,7 +27,7 @@ export function getFileSources(
   const isSetUp = ({ scriptUrl }: { scriptUrl: string }) => links && !isInPhoneShell && Boolean(scriptUrl);
   const pick = (open: () => PromiseLike<readonly ChosenFile[]>) => () =>
     open().then(undefined, (error) => {
-      // a picker that was cancelled gives no reason
+      // a cancelled picker rejects without a reason
       if (error) {
         console.warn('The picker of the provider failed.', error);
         const message = $injector.get('$translate').instant('FILES.PREVIEW.LOADING_FAILED');

@@ -97,7 +97,7 @@ module('tavrin.ui').component('tavrinUiFilesSelect', {
       });
       if (isMobileApp) return;
 
-      // a paste is meant for the menu only while nothing lies above it
+      // the menu handles a paste only while nothing is open on top of it
       const identifier = `tavrin-ui-files-select--${$scope.$id}`;
       const releaseKeys = TavrinGlobalEventService.requestExclusiveKeyListenerAccess(identifier, ({ key }) => key !== 'Escape');
       const endPasting = TavrinFileService.onFilesPasted((files) => {

@@ -10,7 +10,7 @@ const hasNoValue = (value: unknown) => typeof value !== 'number' && isEmpty(valu
 /** A bound counts only when it is a number; nothing is none. */
 const boundOf = (value: unknown) => (value === null || value === '' || !Number.isFinite(Number(value)) ? undefined : Number(value));
 
-/** One input as a row, with its icon, label, error and what else helps to fill it in. */
+/** A list row with an input, its icon, label and error message. */
 module('tavrin.ui').component('tavrinUiListRowInput', {
   require: { form: '?^^tavrinForm' },
   templateUrl: '/templates/tavrinUi/tavrin-ui-list-row-input',
@@ -21,7 +21,7 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
         model$: '?=tavModel',
         placeholder$: '?$',
         placeholderActive$: '?$',
-        // for screen readers, where the placeholder does not say what is asked
+        // for screen readers, if the placeholder does not describe the field
         accessibleName: '?*',
         type: '?@',
         autocomplete: '?@',

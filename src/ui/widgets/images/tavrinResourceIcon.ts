@@ -19,7 +19,7 @@ const organizationColors = { color: '#ffffff', background: '#a129ff' };
 
 const listTints = ['ink', 'brick', 'leaf', 'violet', 'ochre', 'petrol', 'rose', 'moss'];
 
-/** A list without a chosen colour takes one of the palette, always the same. */
+/** Returns a palette colour for lists without a chosen one. A list always gets the same colour. */
 const getDefaultColor = ({ id, workspaceId, iconBackgroundColor }: WithIcon) =>
   id && workspaceId && !iconBackgroundColor ? `var(--palette-${listTints[Math.abs(id) % listTints.length]})` : 'inherit';
 

@@ -17,7 +17,7 @@ interface Edit {
 
 const page = () => angular.element(window) as JQuery<any>;
 
-/** Text that is edited where it stands: a copy that can be written in takes its place until the edit ends. */
+/** Edits text in place: an editable copy replaces the text until the edit ends. */
 module('tavrin.ui').directive(
   'tavrinInlineEdit',
   inject(
@@ -59,7 +59,7 @@ module('tavrin.ui').directive(
         } as const;
         const findContainer = () => element.closest(`[${names.container}]`);
 
-        /** One at a time; there from the moment the start is allowed to ask until the result has been dealt with. */
+        /** The current edit. It exists from its start until its result has been handled. */
         let edit: Edit | undefined;
         let keepOpen = false;
 
@@ -84,7 +84,7 @@ module('tavrin.ui').directive(
           return () => page().off(name);
         }
 
-        /** The empty text for a placeholder. */
+        /** Returns an empty string if the element shows its placeholder. */
         function readShownText() {
           const isPlaceholder = attributes.valueIsPlaceholder
             ? evaluate('valueIsPlaceholder')
@@ -271,7 +271,7 @@ module('tavrin.ui').directive(
 
         onScopeEnd(scope, () => {
           stop();
-          // kept open by a dialog of its owner: the keys go back all the same
+          // the owner's dialog may have kept the edit open, but the keys must be released anyway
           if (edit) letGo(edit);
           element.data(data.api, null);
           container.off(`click.${namespace}`, startByTrigger);

@@ -6,14 +6,17 @@ import { module } from '../../../framework/modules';
 const fields = 'input, textarea, [contenteditable]:not([contenteditable="false"])';
 const patienceMilliseconds = 2000;
 
-/** Whether the user works in a dialog that has opened over the element's own during the delay. */
+/** Whether a dialog has opened on top of the element during the delay and has the focus. */
 function isCoveredByFocusedDialog(element: Element) {
   const own = element.closest('.tavrin-ui-dialog-window');
   const focused = document.activeElement?.closest('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--leave)');
   return Boolean(own && focused && own.compareDocumentPosition(focused) === Node.DOCUMENT_POSITION_FOLLOWING);
 }
 
-/** Focuses the field of a dialog or form when it is shown. On phones and tablets only when asked to: the keyboard would cover half of it. */
+/**
+ * Focuses the field of a dialog or form when it appears. On phones and tablets this is opt-in, because the keyboard would cover half
+ * of the screen.
+ */
 module('tavrin.ui').directive(
   'tavrinUiAutofocus',
   inject(['$timeout', 'tavrinIsInsideAnIframe', 'tavrinIsOnMobile'], ($timeout, tavrinIsInsideAnIframe, tavrinIsOnMobile) => ({

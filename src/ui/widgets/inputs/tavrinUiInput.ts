@@ -55,7 +55,10 @@ module('tavrin.ui.forms').directive(
           for (const name of ['input', 'change']) input.dispatchEvent(new Event(name, { bubbles: true }));
         }
 
-        /** After the whole key event: the dialog around the field asks, while it handles the key, whether there is text in it. */
+        /**
+         * Resets after the key event is over, because the dialog around the field checks during the event whether the field contains
+         * text.
+         */
         const resetLater = () => setTimeout(() => hasEnded || reset());
 
         /** The release is caught on the document, since the focus may have moved on by then. */
@@ -120,7 +123,7 @@ module('tavrin.ui.forms').directive(
   ),
 );
 
-/** At the right edge of the field, while there is text in it. */
+/** Adds a button at the right edge that clears the field. It is visible while the field contains text. */
 function addClearButton(field: JQLite, reset: () => void) {
   const button = angular
     .element(

@@ -1,5 +1,5 @@
 import { onScopeEnd } from '../../../binding/screen';
-/** Runs the update in the next animation frame, however often it was asked for until then, and never after the end of the scope. */
+/** Runs the update once in the next animation frame, however often it is requested, and never after the scope has ended. */
 export function oncePerFrame(scope: angular.IScope, update: () => void) {
   let isPending = false;
   let hasEnded = false;

@@ -10,7 +10,7 @@ import { followRowRole } from './rowRole';
 import type { ListController } from './tavrinUiList';
 
 export interface SectionController {
-  /** Absent when the section has no `is-open` and so is always open. */
+  /** Undefined if the section has no `is-open` attribute, so that it is always open. */
   isOpen$?: ReadOnlyObservableValue<unknown>;
   onHeaderAdded(): void;
   onHeaderRemoved(): void;

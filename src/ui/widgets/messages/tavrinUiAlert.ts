@@ -4,7 +4,7 @@ import { module } from '../../../framework/modules';
 
 interface Options {
   closable: boolean;
-  /** Milliseconds until the box goes by itself; 0: it stays. */
+  /** Milliseconds until the alert disappears. With 0 it stays. */
   timeout: number;
   onClose: (event?: Event) => unknown;
 }

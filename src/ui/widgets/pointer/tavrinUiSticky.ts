@@ -14,7 +14,7 @@ interface View {
 const translate = (axis: 'X' | 'Y', offset: number) =>
   `${['-webkit-', '-ms-', ''].map((prefix) => `${prefix}transform: translate${axis}(${offset}px);`).join(' ')} -webkit-backface-visibility: hidden;`;
 
-/** Where a child sticks, by the side that its rule names. */
+/** Returns the position of a sticky child, by the side that its rule names. */
 const placements: Record<string, (value: number, view: View) => string> = {
   right: (value, { width, scrollLeft }) => `left: 0; ${translate('X', width + scrollLeft - value)}`,
   left: (value, { scrollLeft }) => `left: ${value}px; ${translate('X', scrollLeft)}`,
@@ -39,7 +39,7 @@ module('tavrin.ui').directive(
       document.adoptedStyleSheets.push(sheet);
       let size = { width: 0, height: 0 };
 
-      /** The section that is being read carries its child along, at most to its own end. */
+      /** Keeps the child visible while its section is in view, but never moves it past the section's end. */
       function placeInSection(child: string, section: string, { scrollTop }: View) {
         const found = element.find(section);
         const top = element.offset()!.top;

@@ -19,7 +19,7 @@ const presets = [
 interface Tile {
   id: string;
   title: string;
-  /** Null: no icon of its own. */
+  /** Null if the resource has no icon of its own. */
   className: string | null;
   text: string;
   isSelected: boolean;
@@ -75,7 +75,7 @@ lazyModule('tavrin.dialogs').component('tavrinResourceIconConfigRows', {
       const getSelected = (resource: any): string | null => (resource.iconClassNames ?? '').trim() || null;
       const isUploading$ = ObservableValue(false);
 
-      /** A failed change is told elsewhere; the rows show what is stored. */
+      /** Errors are reported elsewhere, and the rows always show the stored values. */
       const change = (fields: IconFields) => void TavrinStore.dispatch(model.update(fields)).catch(noop);
 
       function select(className: string | null) {

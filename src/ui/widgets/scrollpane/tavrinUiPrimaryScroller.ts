@@ -2,7 +2,7 @@ import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
-/** The one area of a screen whose offset the navigation bar follows. Under a key, it opens where it was left. */
+/** Marks the main scroll area of a screen, which the navigation bar tracks. With a key, it restores its last scroll position. */
 module('tavrin.ui').directive(
   'tavrinUiPrimaryScroller',
   inject(

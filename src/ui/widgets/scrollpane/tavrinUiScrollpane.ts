@@ -59,7 +59,7 @@ function restWhileGridScrolls(scope: angular.IScope, pane: JQLite) {
   onScopeEnd(scope, release);
 }
 
-/** Every area that scrolls. The browser scrolls it; the style sheet draws bars that show while the pointer is over the pane. */
+/** A scrollable area with native scrolling. The style sheet draws its scrollbars, which appear while the pointer is over the area. */
 module('tavrin.ui').factory(
   'tavrinUiScrollpaneInit',
   inject(

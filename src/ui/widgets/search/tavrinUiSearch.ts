@@ -2,7 +2,7 @@ import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
-/** The row with which dialogs filter what they show. It binds whichever input stands in it to the query. */
+/** A row for filtering the content of a dialog. It binds any input inside it to the query. */
 module('tavrin.ui').component('tavrinUiSearch', {
   transclude: true,
   templateUrl: '/templates/tavrinUi/tavrin-ui-search',

@@ -102,7 +102,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   }
 
   function onFocusOut() {
-    // Tab may leave for the browser's own controls, of which no `focusin` tells.
+    // Tab may move the focus to the browser's own controls, which fires no `focusin`.
     if (leavingKey && !leavingKey.defaultPrevented) holdsFocus = false;
     leavingKey = undefined;
     // An inline edit ends by blurring its field.
@@ -136,7 +136,7 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
   const observer = new MutationObserver((changes) => {
     for (const { type, target, addedNodes, removedNodes } of changes) {
       for (const node of removedNodes) if (node instanceof Element && !node.isConnected) prepared.delete(node);
-      // a recycled element stands for another item now
+      // a recycled element may now show another item
       const roots = type === 'attributes' ? [target] : addedNodes;
       for (const node of roots) if (node instanceof Element && node.isConnected) prepare(node);
     }

@@ -68,7 +68,7 @@ module('tavrin.ui').component('tavrinUiRange', {
         });
       }
 
-      /** Each knob moves with the arrow keys between the bounds and the other knob. */
+      /** Moves a knob with the arrow keys, within the bounds and up to the other knob. */
       function onKeyDown(event: JQuery.TriggeredEvent) {
         const { LeftArrow, DownArrow, RightArrow, UpArrow } = EventKeyCodes;
         const step = { [LeftArrow]: -1, [DownArrow]: -1, [RightArrow]: 1, [UpArrow]: 1 }[event.keyCode ?? event.which ?? 0];

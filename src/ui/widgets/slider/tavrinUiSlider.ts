@@ -5,7 +5,7 @@ import { module } from '../../../framework/modules';
 import { nameControl } from '../nameControl';
 import { followPointer, valueAt } from './pointer';
 
-/** From one end to the other. */
+/** Number of key presses from one end to the other. */
 const keySteps = 20;
 
 module('tavrin.ui').component('tavrinUiSlider', {

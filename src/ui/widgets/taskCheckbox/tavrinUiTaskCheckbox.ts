@@ -16,7 +16,7 @@ interface TaskData {
 
 const isDone = (entry?: ListEntry | null, taskData?: TaskData | null) => Boolean(entry && taskData && isTaskDone(entry, taskData));
 
-/** Whether an entry is done: a click writes it to the store, and the box follows what the store publishes. */
+/** Shows whether a task is done. A click writes to the store, and the checkbox follows the store's value. */
 module('tavrin.ui').component('tavrinUiTaskCheckbox', {
   // filled by hand: a list shows hundreds of them
   template: '<span class="tavrin-checkboxes"><input type="checkbox" /><label></label></span>',

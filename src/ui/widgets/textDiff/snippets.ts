@@ -4,7 +4,7 @@ interface Snippet {
   removed: boolean;
 }
 
-/** A piece of two compared texts: 0 stands in both, 1 only in the new one, -1 only in the old one. */
+/** A piece of two compared texts: 0 is in both, 1 only in the new one, -1 only in the old one. */
 export type DiffPiece = readonly [kind: number, text: string];
 
 const marker = '[...]';

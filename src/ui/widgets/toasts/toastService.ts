@@ -10,7 +10,10 @@ module('tavrin.ui.toasts').factory(
     ($injector, $q, $timeout, $translate, $window, ObservableValue): ToastService => {
       const toasts$ = ObservableValue<readonly Toast[]>([]);
 
-      /** Not after a drag or a selection of text, and not when something inside the toast has used the click. */
+      /**
+       * Dismisses the toast on click, but not after a drag or a text selection, or if an element inside the toast has handled the
+       * click.
+       */
       function dismissOnClick(event: Event, toast: Toast) {
         const wasDrag = $injector.get('TavrinGlobalEventService').didCursorMoveDuringLastClick();
         if (!wasDrag && !event.defaultPrevented && !(event as any).isDefaultPrevented?.()) toast.dismiss();

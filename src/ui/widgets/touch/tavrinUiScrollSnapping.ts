@@ -29,7 +29,7 @@ export function pageAfterSwipe({ page, scroll, delta, size }: { page: number; sc
   return delta > 0 === passesPages ? Math.floor((scroll + delta) / size) : Math.ceil((scroll + delta) / size);
 }
 
-/** On phones, content in pages moves with the finger and always comes to rest on a whole page. */
+/** Scrolls content page by page on phones. It follows the finger and always stops at a whole page. */
 module('tavrin.ui').directive(
   'tavrinUiScrollSnapping',
   inject(
@@ -58,7 +58,7 @@ module('tavrin.ui').directive(
         };
 
         function snapTo(row: number, column: number) {
-          // an entry lies over the view
+          // an entry is open on top of the view
           if ($injector.get('$state').current.name?.includes('entry')) return;
           const [rowIndex, columnIndex] = [Math.max(row, 0), Math.max(column, 0)];
           const grid = getGrid();
@@ -91,7 +91,7 @@ module('tavrin.ui').directive(
           const { x, y } = pointOf(event);
           gesture.delta = { x: gesture.begin.x - x, y: gesture.begin.y - y };
           if (gesture.state === 'undecided') decide(gesture);
-          // a browser that has begun to scroll would take the touch away; only columns of cards scroll by themselves
+          // once a browser starts to scroll, it cancels the touch, so only columns of cards may scroll natively
           if (event.cancelable && (gesture.state === 'taken' || !gesture.beginsOnCard)) event.preventDefault();
           if (gesture.state !== 'taken') return;
           VirtualScroller.scrollLeft(container, gesture.scroll.left + gesture.delta.x);

@@ -14,7 +14,7 @@ type CleanUp = () => unknown;
 type Widths = Record<Side, number>;
 
 interface Placing {
-  /** Null clears a style; one that is not given stays. */
+  /** Null removes a style. A missing value leaves it unchanged. */
   transition?: string | null;
   offset?: number | null;
   zIndex?: number | null;
@@ -147,7 +147,7 @@ module('tavrin.ui').directive(
                     }
                     const side = x > begin.x ? 'left' : 'right';
                     if (Math.abs(x - begin.x) < horizontal || !sides.includes(side) || isDragging) return;
-                    // the browser would scroll, and take the touch away
+                    // otherwise the browser would scroll and cancel the touch
                     if (move.cancelable) move.preventDefault();
                     go('sliding', side, begin.x);
                   },
@@ -169,7 +169,7 @@ module('tavrin.ui').directive(
             });
             sliding = { promise, resolve };
 
-            // rows that come and go meanwhile find this one where it was
+            // remember the row's place, in case other rows are added or removed meanwhile
             rememberTemplatePlace(row[0]);
             wrapper = angular.element('<div class="tavrin-ui-swipe-menu-container unselectable"></div>') as JQLite;
             row.before(wrapper);

@@ -1,4 +1,4 @@
 import { module } from '../../../framework/modules';
 
-/** Where a row's container keeps the handle of its swipe menu. */
+/** The data key under which a row's container stores the API of its swipe menu. */
 module('tavrin.ui').constant('TavrinUiSwipeMenuApi', { data: { api: 'tavrinUiSwipeMenuApi' } });

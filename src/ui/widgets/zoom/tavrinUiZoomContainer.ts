@@ -9,7 +9,7 @@ const wheelMilliseconds = 150;
 
 const distanceOf = ([first, second]: Touch[]) => Math.hypot(first.pageX - second.pageX, first.pageY - second.pageY);
 
-/** Its content is enlarged with Ctrl and the wheel or with two fingers, and then moved. */
+/** Zooms its content with Ctrl and the mouse wheel or by pinching, and lets the user pan it. */
 module('tavrin.ui').component('tavrinUiZoomContainer', {
   transclude: true,
   template: '<div class="tavrin-ui-zoom-container__content" ng-transclude></div>',
@@ -44,7 +44,7 @@ module('tavrin.ui').component('tavrinUiZoomContainer', {
             if (!logic.isZoomedIn()) return;
             event.preventDefault();
             isPanning$.setValue(true);
-            // also beside the content: the button may be released anywhere
+            // listen on the whole page, because the button may be released anywhere
             page.on(names('mousemove'), ({ originalEvent: { movementX, movementY } }: any) =>
               logic.panBy({ originX: movementX, originY: movementY }),
             );
@@ -102,7 +102,7 @@ module('tavrin.ui').component('tavrinUiZoomContainer', {
       });
       if (!tavrinIsOnMobile) followMouse();
       this.$postLink = () => {
-        // at once: the next step measures where the content stands
+        // apply this synchronously, because the next step measures the content's position
         const unsubscribe = ObservableValue.stream(
           [logic.transformation$, isZooming$, isPanning$],
           ({ originX, originY, translateX, translateY, scale }, isZooming, isPanning) =>
