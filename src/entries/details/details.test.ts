@@ -45,6 +45,7 @@ function showControls({ hasPermissions = () => Promise.resolve(true), entry = {}
       Object.assign(scope, {
         listEntry$: ObservableValue(entry),
         list$: ObservableValue({ id: 1, workspaceId: 2 }),
+        listElement$: ObservableValue({ name }),
         update: () => calls.push(`update ${name}`),
         reset: () => calls.push(`reset ${name}`),
         focusMe: () => {},

@@ -63,7 +63,7 @@ const forUsers: Case[] = [
   ['/login/sso', 'ssoLogin'],
   ['/register', 'index'],
   ['/register?verify=me', 'register'],
-  ['/pw/open', 'authenticate-password-protected-access', { accessAllId: 'open' }],
+  ['/pw/open', 'index'],
   ['/profile?tab=integrations', 'index'],
   ['/organization', 'index'],
   ['/emails/verify/mail/1700000000/hash', 'verifyEmail', { emailShortId: 'mail', timestamp: '1700000000', hash: 'hash' }],

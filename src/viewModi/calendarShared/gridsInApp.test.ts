@@ -138,11 +138,12 @@ test('the time grid comes to rest on a column, selects that day, and jumps to a 
     Number(findDay(day)?.getBoundingClientRect().left) - Number(getContainer()?.getBoundingClientRect().left);
   await expect.poll(() => getContainer()?.scrollLeft).toBeGreaterThan(0);
   selectedDate$.setValue(moment('2033-05-05'));
-  await expect.poll(() => distanceFromLeft('2033-05-05')).toBe(0);
+  // columns may be fractions of a pixel wide, and the browser scrolls to whole pixels
+  await expect.poll(() => distanceFromLeft('2033-05-05')).toBeCloseTo(0, 0);
 
   getContainer().dispatchEvent(new WheelEvent('wheel'));
   getContainer().scrollLeft += Number(findDay('2033-05-05')?.clientWidth) * 1.7;
-  await expect.poll(() => distanceFromLeft('2033-05-07')).toBe(0);
+  await expect.poll(() => distanceFromLeft('2033-05-07')).toBeCloseTo(0, 0);
   expect(selectedDate$.getValue().format('YYYY-MM-DD')).toBe('2033-05-07');
 });
 

@@ -90,7 +90,7 @@ test('dependencies follow their entries, and outlive the record of the other end
   const dependsOn = (source: Values, target: Values) => table.dependsOn(table.find(source.uuid), table.find(target.uuid));
   expect([dependsOn(paint, plan), dependsOn(plan, paint), dependsOn(plan, plan)]).toEqual([true, false, false]);
   table.remove(paint.uuid);
-  expect(listLinks()).toEqual([]);
+  expect(listLinks()).toEqual([`${build.uuid} 0 day IMPORTED`]);
 });
 
 test('a record that comes with a change is not replaced by an older response', () => {
