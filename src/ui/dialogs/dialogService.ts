@@ -125,11 +125,18 @@ module('tavrin.ui').factory(
         const name = `${templateUrl} ${title}`;
         if (appearing.has(name)) return $q.reject(reasonsToCloseDialog.toggleButtonClicked);
         appearing.add(name);
-        const end = () => void appearing.delete(name);
+        const appeared = new AbortController();
+        function end() {
+          appearing.delete(name);
+          appeared.abort();
+        }
         Object.assign(options, {
           onToggle(state: { isOpen: boolean }) {
-            // the window catches the clicks from now on
-            if (state.isOpen) setTimeout(end, doubleClickMilliseconds);
+            if (state.isOpen) {
+              setTimeout(end, doubleClickMilliseconds);
+              // whoever uses the dialog already may open one like it, such as the next step
+              for (const type of ['keydown', 'pointerdown']) addEventListener(type, end, { capture: true, signal: appeared.signal });
+            }
             onToggle(state);
           },
         });

@@ -254,6 +254,11 @@ test('a second click while a dialog loads does not open it twice', async () => {
   kit.open(form);
   await kit.settle(100);
   expect(kit.boxes().length).toBe(1);
+  // the next step of a quick user looks the same
+  window.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  kit.open(form);
+  await kit.settle(100);
+  expect(kit.boxes().length).toBe(2);
 });
 
 test('one Escape closes one thing, and global shortcuts pass', async () => {
