@@ -1,3 +1,4 @@
+import { noop } from 'lodash-es';
 import { ObservableValue } from '../binding/observableValue';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
@@ -107,14 +108,20 @@ module('tavrin.collection.entry').factory(
               ([list$, listElements$, entryPrototype]) =>
                 appConfig.getInContext('getCreateEntryDialogForList', { list$, listElements$, entryPrototype })!,
             ),
-        async openCreateEntryDialogForList(parameters) {
-          const dialog = await service.getCreateEntryDialogForList(parameters);
-          const entry = (await dialog.open()) as ListEntry | undefined;
-          const list = parameters.list$?.getValue() ?? parameters.list;
-          if (entry?.uuid && list?.id === entry.listId) {
-            reportIfFilterHides($injector, entry, list, parameters.filterTree).catch(console.warn);
+        openCreateEntryDialogForList(parameters) {
+          async function create() {
+            const dialog = await service.getCreateEntryDialogForList(parameters);
+            const entry = (await dialog.open()) as ListEntry | undefined;
+            const list = parameters.list$?.getValue() ?? parameters.list;
+            if (entry?.uuid && list?.id === entry.listId) {
+              reportIfFilterHides($injector, entry, list, parameters.filterTree).catch(console.warn);
+            }
+            return entry;
           }
-          return entry;
+          const created = $q.when(create());
+          // closing the dialog is no failure, also when nobody waits for the entry
+          created.catch(noop);
+          return created;
         },
       };
       return service;

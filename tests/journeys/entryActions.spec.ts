@@ -174,10 +174,10 @@ test.describe('on a phone', () => {
       (await readEntries(ada, of.id)).map((entry) => (entry[`${of.fields.Area.uuid}_categories`] as number[]).length);
     await expect.poll(() => countLabels(list)).toEqual([2, 2, 1]);
 
-    // each action closes the menu
+    // setting a value has closed the menu
     for (const name of ['2 selected', 'Copy tasks to another list', 'Copy']) await button(page, name).tap();
     await expect.poll(() => countLabels(target)).toEqual([2, 2]);
-    for (const name of ['2 selected', 'Move tasks to another list', 'Move']) await button(page, name).tap();
+    for (const name of ['Move tasks to another list', 'Move']) await button(page, name).tap();
     await expect(titles(page)).toHaveText(['Entry 3']);
     await expect(page.getByRole('button', { name: '0 selected', exact: true })).toBeVisible();
   });

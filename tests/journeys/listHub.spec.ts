@@ -153,7 +153,7 @@ test('webhooks are grouped by service, and one whose deletion fails comes back',
   const create = (provider: string, triggerType: number) =>
     ask(mara, 'POST', 'webhooks', { provider, triggerType, listId: list.id, url: `https://example.com/${provider}/${triggerType}` });
   await create('homegrown', 1);
-  const gone = await create('zapier', 1);
+  await create('zapier', 1);
   await create('zapier', 4);
   await openHub(page, mara, list.path);
   await row(page, 'Webhooks').click();
@@ -163,7 +163,14 @@ test('webhooks are grouped by service, and one whose deletion fails comes back',
   await row(page, 'Zapier').click();
   await expect(hub(page).getByText('Created by Mara')).toHaveCount(2);
   await expectAccessible(page);
-  await ask(mara, 'DELETE', `webhooks/${gone.id}`);
+  await page.evaluate(() => {
+    const store = (window as any).angular.element(document.documentElement).injector().get('TavrinStore');
+    const { deleteThirdPartyWebhook } = store;
+    store.deleteThirdPartyWebhook = () => {
+      Object.assign(store, { deleteThirdPartyWebhook });
+      return Promise.reject(new Error('The server is busy.'));
+    };
+  });
   await row(page, 'Delete').first().click();
   await confirm(page, 'Delete');
   await expect(page.locator('.tavrin-ui-toast')).toBeVisible();
