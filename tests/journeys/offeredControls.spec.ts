@@ -44,7 +44,13 @@ interface Place {
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).filter({ visible: true });
 const tab = (page: Page, name: string) => page.locator('.tavrin-list-view-tabs .tavrin-ui-tab').and(page.getByTitle(name, { exact: true }));
-const openIfOffered = async (control: Locator) => (await control.isVisible()) && clickAndWait(control, 1);
+/** Without the panels that belong to the page, such as the form of its view. */
+const overlays = (page: Page) => openDialogs(page).and(page.locator(':not(.tavrin-ui-dialog-window--inline)'));
+async function openIfOffered(control: Locator) {
+  if (!(await control.isVisible())) return;
+  await control.click();
+  await expect(overlays(control.page())).toHaveCount(1);
+}
 const openView = (name: string, content: string) => async (page: Page) => {
   // a click on the tab of the view that is shown opens its options
   if (!(await page.locator(content).isVisible())) await tab(page, name).click();
@@ -186,8 +192,8 @@ const settleRights = (page: Page) =>
 
 const closeDialogs = (page: Page) =>
   expect(async () => {
-    if ((await openDialogs(page).count()) > 0) await page.keyboard.press('Escape');
-    await expect(openDialogs(page)).toHaveCount(0, { timeout: 1000 });
+    if ((await overlays(page).count()) > 0) await page.keyboard.press('Escape');
+    await expect(overlays(page)).toHaveCount(0, { timeout: 1000 });
   }).toPass();
 
 test.use({ contextOptions: { reducedMotion: 'reduce' } });
