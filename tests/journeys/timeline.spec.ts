@@ -367,7 +367,7 @@ test('the background pans, and settings, columns, filter and dialogs work in the
   await expect(page.locator('.tavrin-ui-toast')).toContainText('“Sweep” was added, but the filter hides it.');
 });
 
-test('offline, bars are moved and linked; the server gets that later and refuses a cycle', async ({ page, service }) => {
+test('offline, bars are moved and linked; the server gets that later, and a cycle is refused', async ({ page, service }) => {
   const network = await startNetwork(service.url);
   const { list, plan, build, opening, bar, start, needs } = await openTimeline(page, service, { url: network.url });
   const arrows = page.locator('.tavrin-gantt-view__stored-arrows > g');
@@ -386,7 +386,7 @@ test('offline, bars are moved and linked; the server gets that later and refuses
   await needs(opening).toEqual([build.uuid]);
 
   await drag(page, bar(plan).locator('.tavrin-gantt-view__add-dependency-handle'), 0, 34);
-  await expect(dialogs(page)).toHaveCount(1);
+  await expect(page.locator('.tavrin-ui-toast')).toContainText(/depend/i);
   await needs(plan).toEqual([]);
   network.close();
 });
