@@ -28,7 +28,8 @@ export default defineConfig({
     expect: { poll: { timeout: 10_000 } },
     setupFiles: ['tests/fixtures/patience.ts'],
     projects: [
-      { extends: true, test: { name: 'node', environment: 'node', include: node } },
+      // a log line written just after a file's last test would fail the run if it had to go through Vitest's reporter
+      { extends: true, test: { name: 'node', environment: 'node', include: node, disableConsoleIntercept: true } },
       {
         extends: true,
         plugins: [pageTests(viteConfig)],
