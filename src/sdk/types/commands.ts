@@ -1,0 +1,37 @@
+/** Commands: calls into the SDK that neither load nor change a resource. */
+import type { AbortRequestService, ConnectionChecker, LanguageService, SocketService, TavrinFetch } from './connection';
+import type { SdkEvent } from './events';
+import type { InMemoryDb } from './inMemoryDb';
+import type { BuildConstants, SdkPort } from './messages';
+import type { OptimisticState } from './optimisticState';
+import type { ResourceHandlers } from './state';
+import type { OfflineStore } from './store';
+import type { Synchronization } from './synchronization';
+
+/** The named functions that the page can call beside loading and dispatching. */
+export type Commands = Record<string, (params?: any, port?: SdkPort) => any>;
+
+/** The dependencies of every command. */
+export interface CommandTools {
+  /** The whole table, for commands that build on another one: filled when the first request comes. */
+  commands: Commands;
+  globals: BuildConstants;
+  tavrinFetch: TavrinFetch;
+  tavrinIndexedDB: OfflineStore;
+  inMemoryDb: InMemoryDb;
+  optimisticState: OptimisticState;
+  resourceHandlers: ResourceHandlers;
+  connectionChecker: ConnectionChecker;
+  SocketService: SocketService;
+  synchronization: Synchronization;
+  AbortRequestService: AbortRequestService;
+  languageService: LanguageService;
+  /** Tells every page. */
+  emitEvent(event: SdkEvent): void;
+  /** The page at the port holds all entries of a tree in this list, until it sends `isOver`. */
+  followTree: FollowList;
+  /** The page at the port shows the list, or entries of all lists when none is named. */
+  showList: FollowList;
+}
+
+export type FollowList = (port: SdkPort, follower: { listId?: number; isOver?: boolean }) => void;

@@ -1,0 +1,87 @@
+/** REST, WebSocket and connection checks. */
+import type { Unsubscribe } from './common';
+
+export interface FetchOptions {
+  method?: string;
+  body?: any;
+  headers?: Record<string, string | undefined>;
+  query?: Record<string, unknown>;
+  [option: string]: any;
+}
+
+/** The REST client. Rejects with the error record from the server's response, or with the browser's error. */
+export interface TavrinFetch {
+  (url: string, options?: FetchOptions): Promise<any>;
+  (options: FetchOptions & { url: string }): Promise<any>;
+  get(url: string, options?: FetchOptions): Promise<any>;
+  post(url: string, data?: any, options?: FetchOptions): Promise<any>;
+  put(url: string, data?: any, options?: FetchOptions): Promise<any>;
+  delete(url: string, data?: any, options?: FetchOptions): Promise<any>;
+  /** Fills `:name` segments; every value is encoded as one segment. */
+  buildUrl(template: string, values?: Record<string, any>): string;
+}
+
+export interface UrlUtils {
+  getAbsolutePath(path: string): string;
+  stringifyQueryParams(query: Record<string, unknown>): string;
+}
+
+export interface ConnectionReport {
+  onLine: boolean;
+  /** The HTTP status of the health check; 408: timed out, -1: no connection. */
+  status: number;
+}
+
+export interface ConnectionChecker {
+  isOnline(): boolean;
+  /** Called after every check, also when nothing changed. */
+  onConnectionChanged(observer: (report: ConnectionReport) => void): Unsubscribe;
+  /** Checks at once, and again soon while there is no response. */
+  checkConnection(): void;
+}
+
+export interface SocketMessage {
+  messagetype: 'push' | 'sync' | 'broadcast' | 'error' | 'rooms';
+  modelName?: string;
+  action?: string;
+  data?: any;
+  [field: string]: any;
+}
+
+export interface SocketService {
+  on(type: string, observer: (event: { type: string; detail?: any }) => void): Unsubscribe;
+  isOnline(): boolean;
+  write(message: Record<string, any>): Promise<void>;
+  writeRooms(action: 'join' | 'leave', room: string): void;
+  isRoomActive(room: string): boolean;
+  requestRoomByName(room: string): void;
+  releaseRoomByName(room: string): void;
+  requestRoom(kind: string, id?: number | string, postfix?: string): void;
+  releaseRoom(kind: string, id?: number | string, postfix?: string): void;
+  /** The id of this connection, by which the server excludes it from pushes; nothing when it is closed. */
+  getSparkId(): Promise<string | null | undefined>;
+  /** The server keeps a client in a room only until the token of the join request expires. */
+  rejoinRooms(): void;
+  reconnect(): void;
+  startup(): void;
+  close(): void;
+}
+
+export interface AbortRequestService {
+  start(params: { abortKey?: string | null; name: string }): AbortableRequest;
+  abort(abortKey: string): void;
+  isAbortError(error: unknown): boolean;
+}
+
+export interface AbortableRequest {
+  /** True once a newer request has started under the same key. */
+  wasAborted(): boolean;
+  getAbortError(): Error;
+  end(): void;
+}
+
+/** The language that the server is asked to respond in; null until a page has set one. */
+export interface LanguageService {
+  get(): string | null;
+  set(language: string): string;
+}
