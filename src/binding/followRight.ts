@@ -5,21 +5,32 @@ import { computed } from './screen';
 
 type Place = Pick<PermissionQuery, 'listId' | 'workspaceId'>;
 
-/** Whether the user has a permission in the current list or workspace. False until that is known. */
-export function followRight(
+type Follow = (
   scope: angular.IScope,
   store: Pick<TavrinStore, 'currentUser'>,
   place$: ReadOnlyObservableValue<Place | null>,
   permission: Permission,
-): ReadOnlyObservableValue<boolean> {
-  const distinctPlace$ = computed(scope, [place$], (place) => place, { distinctUntilChanged: true });
-  return scope.setupObservableValue<boolean>((isGranted$) => {
-    let stopAsking = () => {};
-    const stop = distinctPlace$.stream((place) => {
-      stopAsking();
-      isGranted$.setValue(false);
-      stopAsking = place ? store.currentUser().setupObservablePermissions({ ...place, permissions: [permission] })(isGranted$) : () => {};
+) => ReadOnlyObservableValue<boolean>;
+
+const makeFollow =
+  (negated: boolean): Follow =>
+  (scope, store, place$, permission) => {
+    const distinctPlace$ = computed(scope, [place$], (place) => place, { distinctUntilChanged: true });
+    return scope.setupObservableValue<boolean>((answer$) => {
+      let stopAsking = () => {};
+      const stop = distinctPlace$.stream((place) => {
+        stopAsking();
+        answer$.setValue(false);
+        stopAsking = place
+          ? store.currentUser().setupObservablePermissions({ ...place, permissions: [permission], negated })(answer$)
+          : () => {};
+      });
+      return [stop, () => stopAsking()];
     });
-    return [stop, () => stopAsking()];
-  });
-}
+  };
+
+/** Whether the user has a permission in the current list or workspace. False until that is known. */
+export const followRight = makeFollow(false);
+
+/** Whether the user lacks a permission there. False, too, until that is known. */
+export const followMissingRight = makeFollow(true);

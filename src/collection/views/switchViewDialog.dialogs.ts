@@ -1,3 +1,4 @@
+import { followMissingRight } from '../../binding/followRight';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -5,6 +6,7 @@ import { listViewModi } from '../../shared/constants/views';
 import type { View } from '../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
+import { withoutEntries } from './withoutEntries';
 
 /** The settings of a view open as the next page of the list of views. */
 const containerKey = 'tavrin-view-settings-dialog';
@@ -49,11 +51,17 @@ lazyModule('tavrin.dialogs').factory(
                 observable.setValue(CollectionService.getView());
                 return CollectionService.onSelectedViewChanged(() => observable.setValue(CollectionService.getView()));
               });
-              const views$ = $scope.setupObservableValue<ViewModel[]>((observable) => {
+              const allViews$ = $scope.setupObservableValue<ViewModel[]>((observable) => {
                 const show = (views: readonly View[]) => observable.setValue(views.map((view) => new ViewModelOfRecord(view)));
                 show([]);
                 return givenViews$ ? givenViews$.stream(show) : model.stream(show);
               });
+              const place$ = computed($scope, [list$], ({ id, workspaceId }) => ({ listId: id, workspaceId }));
+              const views$ = computed(
+                $scope,
+                [allViews$, followMissingRight($scope, TavrinStore, place$, 'getListEntries')],
+                withoutEntries,
+              );
               const privateViews$ = computed($scope, [views$], (views) => views.filter(({ isPublic }) => !isPublic));
               const publicViews$ = computed($scope, [views$], (views) => views.filter(({ isPublic }) => isPublic));
 

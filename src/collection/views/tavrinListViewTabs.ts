@@ -1,7 +1,7 @@
 import { last, sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeFittingTabs, makeSettingsToggle } from '../../binding/fittingTabs';
-import { followRight } from '../../binding/followRight';
+import { followMissingRight, followRight } from '../../binding/followRight';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -9,6 +9,7 @@ import type { List, View } from '../../shared/records';
 import { maxWidthOfTab } from '../../shared/utils/fittingTabs';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
+import { withoutEntries } from './withoutEntries';
 
 /** A row for what belongs to one list: rights and docked dialogs are those of the next list when that takes its place. */
 const asRows = (list: List | null) => (list ? [list] : []);
@@ -46,7 +47,7 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
       const selectedView$: ReadOnlyObservableValue<ViewModel | null> = bindings.selectedView$;
 
       const listId$ = computed($scope, [list$], (list) => list?.id);
-      const views$ = $scope.setupObservableValue<View[]>((observable) => {
+      const allViews$ = $scope.setupObservableValue<View[]>((observable) => {
         let stopStream = () => {};
         const stop = listId$.stream((listId) => {
           stopStream();
@@ -60,6 +61,7 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
       });
 
       const place$ = computed($scope, [list$], (list) => (list ? { listId: list.id, workspaceId: list.workspaceId } : null));
+      const views$ = computed($scope, [allViews$, followMissingRight($scope, TavrinStore, place$, 'getListEntries')], withoutEntries);
       const mayReorder$ = followRight($scope, TavrinStore, place$, 'reorderListViews');
 
       const toggleSettings = makeSettingsToggle();

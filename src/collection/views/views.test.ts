@@ -2,7 +2,9 @@ import { expect, test, vi } from 'vitest';
 import '../../binding/testing/all';
 import { ObservableValue } from '../../binding/observableValue';
 import { draw, testInjector } from '../../framework/testing';
+import { viewTypes } from '../../shared/constants/views';
 import type { View } from '../../shared/records';
+import type { PermissionQuery } from '../../shell/contracts';
 import '../../ui/testing/allWidgets';
 import './tavrinListViewTabs';
 import { countFittingTabs } from '../../shared/utils/fittingTabs';
@@ -44,6 +46,7 @@ test('own views stand first; a click switches, opens a new tab, or the settings 
       return name;
     };
   let isNewTab = false;
+  const lacksEntries$ = ObservableValue(false);
   const settings = vi.fn(async () => null);
 
   const injector = testInjector({
@@ -52,7 +55,12 @@ test('own views stand first; a click switches, opens a new tab, or the settings 
       CollectionService: { getView: () => selectedView$.getValue() },
       TavrinGlobalEventService: { didUserIntentToOpenContentInANewTab: () => isNewTab },
       TavrinStore: {
-        currentUser: () => ({ setupObservablePermissions: () => () => () => {} }),
+        currentUser: () => ({
+          setupObservablePermissions:
+            ({ permissions: [right], negated }: PermissionQuery) =>
+            ({ setValue }: { setValue(answer: boolean): void }) =>
+              right === 'getListEntries' && negated ? lacksEntries$.stream(setValue) : () => {},
+        }),
         listViews: () => ({
           stream(callback: (views: View[]) => void) {
             callback([board, all, own]);
@@ -108,6 +116,12 @@ test('own views stand first; a click switches, opens a new tab, or the settings 
   digest();
   expect(names()).toEqual(['Own']);
   expect(scope.invisibleViews$.getValue()).toEqual([board, all]);
+
+  scope.availableWidth$.setValue(1000);
+  board.type = viewTypes.FORM;
+  lacksEntries$.setValue(true);
+  digest();
+  expect(names()).toEqual(['Board']);
 
   // who may add views to this list may not add them to every other
   const addTab = () => element.find(`[tavrin-ui-tab="'add'"]`)[0];
