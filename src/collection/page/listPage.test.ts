@@ -372,6 +372,14 @@ test('entries that come and go count once', async () => {
   await expect.poll(countFilteredEntries, { timeout: 10_000 }).toBe(1);
 });
 
+test('the page leaves the count to the calendar, which counts what has a date', async () => {
+  const page = await openPage('/c/abc/', { views: [makeView('month', 2)] });
+  const { countEntries } = page.injector.get('CollectionService');
+  await page.shows(countEntries).toBe(1);
+  page.entryChanges.triggerChange({ added: [makeEntry(2, { matches: true })] });
+  expect(countEntries()).toBe(1);
+});
+
 test('after large changes the page loads again: at once for whoever made them, else when he likes', async () => {
   const cases = [
     { isAvailableOffline: true, user: ada, toasts: ['Getting the changed entries…'], pages: 2 },

@@ -13,6 +13,9 @@ import { followElements, followEntryCounts, followLargeChanges, followViews, rel
 import { adjustAddress, publishPage } from './setUp';
 import { findViewComponent } from './viewComponents';
 
+/** The outline counts the entries of the page that is open, the calendar those with a date in the months that it has loaded. */
+const viewsThatCount: number[] = [listViewModi.OUTLINE, listViewModi.CALENDAR];
+
 /** Without the client-wide synchronization, the list's changes are pushed only to who asks for them. */
 async function followRooms({ list, $injector, hasEnded, onEnd }: ListPage) {
   const TavrinStore = $injector.get('TavrinStore');
@@ -154,8 +157,7 @@ module('tavrin.collection').controller(
               .catch(() => {});
             followViews(page);
             followElements(page);
-            // the outline holds all entries, and counts those of the page that is open
-            if (content.view.type !== listViewModi.OUTLINE) followEntryCounts(page);
+            if (!viewsThatCount.includes(content.view.type)) followEntryCounts(page);
             followLargeChanges(page);
             followEntryState(page, content.view, draw(content));
           },
