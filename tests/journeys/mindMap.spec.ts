@@ -3,6 +3,7 @@ import type { Locator, Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
 import { expectAccessible } from '../fixtures/accessibility';
 import { topDialog } from '../fixtures/dialogs';
+import { control, makeForm, primaryField } from '../fixtures/forms';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView, shareList } from '../fixtures/lists';
 import { goOffline, startNetwork } from '../fixtures/network';
@@ -322,4 +323,29 @@ test.describe('on a phone', () => {
     await expect(panel(page)).toHaveCount(0);
     await expectNodes(page, 'Loans Piano Rooms');
   });
+});
+
+test('new nodes of a list whose entries come through a form open it', async ({ page, service }) => {
+  const ada = await signUp(service, 'Ada');
+  const list = await makeList(ada, { titles: ['Garden'] });
+  await makeField(ada, list, 'Steps', 'Subentries');
+  const controls = [control('textInput', 'What is it?', await primaryField(ada, list))];
+  const { uuid } = await makeForm(ada, list, { pages: [{ key: 'idea', title: 'New idea', controls }] });
+  await ask(ada, 'PUT', `lists/${list.id}`, { settings: { createEntriesUsingFormViewUUID: uuid } });
+  await openAs(page, ada, await makeView(ada, list, listViewModi.MINDMAP_V2, 'Ideas'));
+
+  await expectNodes(page, 'Garden');
+  await expect(panel(page).getByRole('searchbox')).toBeVisible();
+  await expect(panel(page).locator('.tavrin-add-item-control')).toHaveCount(0);
+  for (const [parent, button, title] of [
+    [node(page, 'Garden'), 'Add a subentry', 'Pond'],
+    [root(page), 'Add a branch', 'House'],
+  ] as const) {
+    await pressButton(parent, button);
+    await expect(topDialog(page).getByRole('textbox')).toBeFocused();
+    await page.keyboard.type(title);
+    await topDialog(page).getByRole('button', { name: 'Submit' }).click();
+    await expect(node(page, title)).toBeVisible();
+  }
+  await expectNodes(page, 'Garden House Pond-');
 });

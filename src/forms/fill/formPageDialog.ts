@@ -166,10 +166,10 @@ export function InternalFormPageDialog(
           submitInProgress$.setValue(false);
         }
 
-        /** Without what the form itself has filled in, before the person came to its first page. */
+        /** Without what the form itself has filled in, before the person began. */
         const readAnswers = () => pickBy(resultEntry$.getValue(), (answer) => answer !== '' && answer !== null && !isEqual(answer, []));
         let filledIn: ReturnType<typeof readAnswers> | undefined;
-        $element.one('focusin pointerdown', () => {
+        $element.one('keydown beforeinput pointerdown', () => {
           // answers of before a reload are the person's own
           filledIn ??= state.memory.answeredKeys.size > 0 ? {} : readAnswers();
         });

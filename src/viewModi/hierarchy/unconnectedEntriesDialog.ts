@@ -40,7 +40,12 @@ export function makeUnconnectedEntriesDialog($injector: Injector, options: Optio
       expose($scope, {
         list,
         query$,
-        mayCreate$,
+        // the page's round button opens the form of a list whose entries come through one
+        mayCreate$: computed(
+          $scope,
+          [mayCreate$],
+          (mayCreate) => mayCreate && !$injector.get('EntryService').useDialogForCreationOfEntriesInList({ list }),
+        ),
         mayUpdate$,
         state$,
         reload,

@@ -1,5 +1,6 @@
+import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
-import type { ListEntry, Uuid } from '../../shared/records';
+import type { List, ListEntry, Uuid } from '../../shared/records';
 import { toEntryValues } from '../../shared/utils/entryValue';
 import { isFilterEmpty } from '../../shared/utils/filterTrees';
 import { moveBranch } from './geometry';
@@ -28,8 +29,22 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
     return TavrinStore.entries({ listId }).tryToMatchFilter({ listEntry, filter, userId });
   }
 
+  /** In a list whose entries come through a form. */
+  async function addChildThroughForm(list: List, parent?: MapNode) {
+    const created = await ignoreCancel(
+      $injector.get('EntryService').openCreateEntryDialogForList({
+        list,
+        filterTree: map.filterTree$.getValue(),
+        entryPrototype: parent ? {} : toEntryValues(getField(), { connected: true }),
+      }),
+    );
+    if (created && parent) await attach(toNode(created, getField()), map.tree$.getValue().get(parent.uuid) ?? parent);
+  }
+
   /** Without a parent, a top-level node. The map places it as soon as the store reports it. */
   async function addChild(parent?: MapNode) {
+    const list = map.list$.getValue();
+    if ($injector.get('EntryService').useDialogForCreationOfEntriesInList({ list })) return addChildThroughForm(list, parent);
     const entry = await makeNewEntry();
     if (parent) {
       await TavrinStore.dispatch(modelOf(parent.uuid).createSubentry({ subentry: entry, listElementUuid: getField().uuid }));

@@ -29,6 +29,7 @@ const makeController = ({ $injector, map, canvas, attach, listEntries$ }: Option
     const list = list$.getValue();
     const model = TavrinStore.entries({ listId: list.id });
     const { currentUser } = $injector.get('AuthenticationService');
+    const EntryService = $injector.get('EntryService');
     const ecMap = TavrinStore.getEcMap();
     const getFilterContext = () => ({ listElements: listElements$.getValue(), elementcategories: Object.values(ecMap) });
     const query$ = ObservableValue<string | null>('');
@@ -82,7 +83,12 @@ const makeController = ({ $injector, map, canvas, attach, listEntries$ }: Option
       state$,
       filteredTotal$,
       reload,
-      mayCreate$: map.mayCreate$,
+      // the page's round button opens the form of a list whose entries come through one
+      mayCreate$: computed(
+        $scope,
+        [map.mayCreate$, list$],
+        (mayCreate, current) => mayCreate && !EntryService.useDialogForCreationOfEntriesInList({ list: current }),
+      ),
       mayDrag$: computed($scope, [map.mayUpdate$, map.mayArrange$], map.mayDrag),
       emptyText$: computed($scope, [state$, filteredTotal$], (state, total) =>
         state === 'loaded' && total === 0
