@@ -130,7 +130,12 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     if (match) {
       const { takesForms } = match.route;
       const body = await readBody(request, { takesForms, isKnown: () => isKnown(request, match) });
-      const given = { query: queryOf(url), formerValues: formerValuesOf(request), ...body };
+      const given = {
+        query: queryOf(url),
+        formerValues: formerValuesOf(request),
+        unchangedSince: request.headers['tavrin-unchanged-since'],
+        ...body,
+      };
       return runWhenRead(request, response, match, given);
     }
 

@@ -1,6 +1,7 @@
-import type { List, Workspace } from '../../src/shared/records';
+import type { List, Stamp, Workspace } from '../../src/shared/records';
 import type { Permission } from '../../src/shared/roles';
 import { demand, type Grant, grantOf } from '../access/rights';
+import { now } from '../db/database';
 import { lists, organizations, type StoredOrganization, type StoredUser, workspaces } from '../db/tables';
 import { caller } from './caller';
 import { failure, found } from './errors';
@@ -40,6 +41,8 @@ export interface Call<Address extends string, A extends Access, Q extends Fields
   organization: A extends `organization: ${string}` ? StoredOrganization : never;
   /** The values that the caller saw before the change, for bodies that replace whole arrays: see `mergeChanges`. */
   formerValues: Readonly<Record<string, unknown>>;
+  /** Refuses a change that the caller has sent for an older version of the record. */
+  demandUnchanged(record: { updated_at: Stamp }): void;
   /** The file that came as form data. */
   file: Upload;
   /** Needed only by the route that runs other routes. */
@@ -166,6 +169,8 @@ export interface Given {
   query?: unknown;
   body?: unknown;
   formerValues?: unknown;
+  /** The `updated_at` of the record that the caller saw. */
+  unchangedSince?: unknown;
   file?: Upload;
 }
 
@@ -178,6 +183,11 @@ export function runRoute({ route, params }: Match, given: Given, findRoute: Rout
     body: typeof route.body === 'function' ? route.body(given.body, 'body') : fields(route.body)(given.body, 'body'),
     user: caller().user,
     formerValues: record(given.formerValues ?? {}, 'formerValues'),
+    demandUnchanged({ updated_at }: { updated_at: Stamp }) {
+      // Earlier members of the same transaction may have changed it.
+      const isUnchanged = given.unchangedSince === undefined || [given.unchangedSince, now()].includes(updated_at);
+      if (!isUnchanged) throw failure('NOT_ELIGIBLE', 'Somebody has changed this meanwhile.');
+    },
     get file() {
       if (!given.file) throw failure('MISSING_PARAMETERS', '"file" is missing.');
       return given.file;

@@ -127,7 +127,8 @@ export function runTransaction(members: readonly TransactionMember[], findRoute:
     const match = findRoute(recipe.method, `/api/v1/${fill(recipe.path, member)}`);
     if (!match) throw failure('NOT_FOUND', `The action "${member.action}" is not offered.`);
     const body = member.action === 'ADD_FILES_TO_LIST_ENTRY' ? addedFiles(member, findRoute) : bodyOf(recipe.body, member);
-    runRoute(match, { query: queryOf(recipe.query, member), body, formerValues: member.formerValues }, findRoute);
+    const { formerValues, unchangedSince } = member;
+    runRoute(match, { query: queryOf(recipe.query, member), body, formerValues, unchangedSince }, findRoute);
   }
   return {
     entriesPerList: madeOnly ? madePerList(members.map(({ identifiers }) => String(identifiers.uuid))) : touchedPerList(),

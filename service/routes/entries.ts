@@ -74,8 +74,9 @@ export default [
   route('PUT /api/v1/lists/:listAllId/entries/:entryAllId', 'list: updateListEntries', {
     query: withOthers,
     body: record,
-    handle({ list, grant, params, query, body, formerValues }) {
+    handle({ list, grant, params, query, body, formerValues, demandUnchanged }) {
       const before = findReachable(list, grant, params.entryAllId);
+      demandUnchanged(before);
       const entry = changeEntry(list, grant, before, keepChangesOfOthers(before, body, formerValues));
       return query.include === 'entries' ? toEntryChange(list, grant, entry.id) : toEntry(entry);
     },

@@ -47,7 +47,10 @@ export default [
   route('GET /api/v1/lists/:listAllId', 'list: getList', { handle: ({ list }) => withFormOfSubmitter(list, caller().holder) }),
   route('PUT /api/v1/lists/:listAllId', 'list: updateList', {
     body: listValues,
-    handle: ({ list, body }) => changeList(list, body),
+    handle({ list, body, demandUnchanged }) {
+      demandUnchanged(list);
+      return changeList(list, body);
+    },
   }),
   route('PUT /api/v1/lists/:listAllId/visibility', 'list: updateListVisibility', {
     body: { visibility },

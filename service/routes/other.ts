@@ -13,7 +13,13 @@ import { broadcast } from '../http/pushes';
 import { route } from '../http/route';
 import { runTransaction } from '../http/transactions';
 
-const member = fields({ action: text, identifiers: record, payload: optional(json), formerValues: optional(record) });
+const member = fields({
+  action: text,
+  identifiers: record,
+  payload: optional(json),
+  formerValues: optional(record),
+  unchangedSince: optional(text),
+});
 
 const embeddableHosts = ['video.example.com', 'maps.example.com'];
 

@@ -138,9 +138,10 @@ export default [
   }),
   route('PUT /api/v1/lists/:listAllId/views/:viewAllId', 'list: updateListViews', {
     body: changes,
-    handle({ list, grant, params, body, formerValues }) {
+    handle({ list, grant, params, body, formerValues, demandUnchanged }) {
       const shared = findView({ listId: list.id }, params.viewAllId);
       const before = asSeen(shared);
+      demandUnchanged(before);
       const changedKeys = (Object.keys(body) as (keyof typeof body)[]).filter((key) => !isEqual(body[key], before[key]));
       if (!changedKeys.length) return before;
       demandMayChange(before, changedKeys, grant);
@@ -207,8 +208,11 @@ export default [
   }),
   route('PUT /api/v1/workspaces/:workspaceAllId/views/:viewAllId', 'workspace: updateWorkspaceViews', {
     body: changes,
-    handle: ({ workspace, params, body, formerValues }) =>
-      changedInWorkspace(workspace.id, changeView(findView({ workspaceId: workspace.id }, params.viewAllId), body, formerValues)),
+    handle({ workspace, params, body, formerValues, demandUnchanged }) {
+      const view = findView({ workspaceId: workspace.id }, params.viewAllId);
+      demandUnchanged(view);
+      return changedInWorkspace(workspace.id, changeView(view, body, formerValues));
+    },
   }),
   route('DELETE /api/v1/workspaces/:workspaceAllId/views/:viewAllId', 'workspace: deprecateWorkspaceViews', {
     handle({ workspace, params }) {
@@ -253,8 +257,11 @@ export default [
   route('GET /api/v1/users/me/views/:viewAllId', 'user', { handle: ({ user, params }) => findOwnView(user.id, params.viewAllId) }),
   route('PUT /api/v1/users/me/views/:viewAllId', 'user', {
     body: changes,
-    handle: ({ user, params, body, formerValues }) =>
-      changedForUser(user.id, changeView(findOwnView(user.id, params.viewAllId), body, formerValues)),
+    handle({ user, params, body, formerValues, demandUnchanged }) {
+      const view = findOwnView(user.id, params.viewAllId);
+      demandUnchanged(view);
+      return changedForUser(user.id, changeView(view, body, formerValues));
+    },
   }),
   route('DELETE /api/v1/users/me/views/:viewAllId', 'user', {
     handle: ({ user, params }) =>

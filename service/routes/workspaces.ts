@@ -78,8 +78,10 @@ export default [
       ...appearance,
       settings: optional(record),
     },
-    handle: ({ workspace, body: { name, ...values } }) =>
-      change(workspace, { ...values, ...(name === undefined ? {} : { name: name ?? '' }) }),
+    handle({ workspace, body: { name, ...values }, demandUnchanged }) {
+      demandUnchanged(workspace);
+      return change(workspace, { ...values, ...(name === undefined ? {} : { name: name ?? '' }) });
+    },
   }),
 
   route('DELETE /api/v1/workspaces/:workspaceAllId', 'workspace: deprecateWorkspace', {

@@ -13,9 +13,10 @@ async function lookUp(client: TavrinFetch, key: string): Promise<unknown> {
  * is sent. A change that writes several times gives the other requests an `idempotency-key` header of their own.
  * With `isLookUp` nothing is written: the server gives the response that it has for the key, or NOT_FOUND.
  */
-export function withIdempotencyKey(client: TavrinFetch, { key, isLookUp = false }: IdempotentRequest): TavrinFetch {
+export function withIdempotencyKey(client: TavrinFetch, { key, unchangedSince, isLookUp = false }: IdempotentRequest): TavrinFetch {
   function write(options: FetchOptions | undefined, send: (options: FetchOptions) => Promise<unknown>) {
-    const headers = { 'idempotency-key': key, ...options?.headers };
+    const condition = unchangedSince && { 'tavrin-unchanged-since': unchangedSince };
+    const headers = { 'idempotency-key': key, ...condition, ...options?.headers };
     return isLookUp ? lookUp(client, headers['idempotency-key']) : send({ ...options, headers });
   }
   const withJson = (method: 'post' | 'put' | 'delete') => (url: string, data?: unknown, options?: FetchOptions) =>

@@ -30,8 +30,10 @@ export function makeActionHandlers(tools: ActionTools): ActionHandlers {
       // The family is built again over clients that carry the action's key, so no `save` can forget to send it.
       const saveWith =
         (isLookUp: boolean): typeof definition.save =>
-        (data, identifiers, payload, updatePayload, action) =>
-          make(toolsFor({ key: action.uuid, isLookUp }))[name].save(data, identifiers, payload, updatePayload, action);
+        (data, identifiers, payload, updatePayload, action) => {
+          const { uuid: key, unchangedSince } = action;
+          return make(toolsFor({ key, unchangedSince, isLookUp }))[name].save(data, identifiers, payload, updatePayload, action);
+        };
       const keyed = { ...definition, save: saveWith(false), lookUpResponse: saveWith(true) };
       handlers[name] = normalizeActionHandler(keyed, tools.resourceHandlers[definition.resource]);
     }

@@ -3,7 +3,7 @@ import { ask, makeList, startWith, type TestList, uuid } from '../../../service/
 import type { TestService, TestUser } from '../../../tests/fixtures/service';
 import { startSdk, type TestSdk } from '../testing';
 
-/** Ada undoes what the server has, and cannot reach it. */
+/** Ada undoes what the server has, and cannot reach it or has not heard yet what others have changed. */
 
 let service: TestService;
 let ada: TestUser;
@@ -177,35 +177,61 @@ test('an undo of changes that were made together leaves newer values when it is 
   expect(await saved()).toMatchObject({ [count]: 7, displayString: 'Newest' });
 });
 
-test('an undo without a connection leaves the newer name of a list, a workspace or a view', async () => {
-  const { sdk, line, untilNoticed, reconnect, isWarned } = await openScreen();
-  const { resourceHandlers, optimisticState, inMemoryDb } = sdk.components;
-  const { id, workspaceId } = list;
-  await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, await ask(ada, 'GET', 'users/me/workspacesWithLists'));
-  const [view] = await sdk.load('VIEWS', { listId: id });
-  const places = [
-    { kind: 'LIST', action: 'UPDATE_LIST', identifiers: { id }, path: list.path },
-    { kind: 'WORKSPACE', action: 'UPDATE_WORKSPACE', identifiers: { id: workspaceId }, path: `workspaces/${workspaceId}` },
-    { kind: 'VIEW', action: 'UPDATE_LIST_VIEW', identifiers: { listId: id, uuid: view.uuid }, path: `${list.path}/views/${view.uuid}` },
-  ];
-  const changes = places.map(() => uuid());
-  for (const [index, { action, identifiers }] of places.entries()) {
-    await sdk.dispatch({ action, identifiers, payload: { name: 'Mine', description: 'Mine' }, uuid: changes[index] });
+test.each([false, true])('an undo leaves a newer value that has not been pushed yet (in a transaction: %s)', async (isInTransaction) => {
+  const { sdk, shown, changes, revert, saved, changeElsewhere, reconnect, isWarned } = await openScreen({ isKept: true });
+  let change = changes[1];
+  if (isInTransaction) {
+    change = uuid();
+    const { transactionId } = await sdk.command('beginTransaction');
+    for (const [index, payload] of [{ [count]: 4 }, { [list.title]: 'Ash tree' }].entries()) {
+      const identifiers = { listId: list.id, uuid: shown().uuid };
+      await sdk.dispatch({ action: 'UPDATE_LIST_ENTRY', identifiers, payload, uuid: index ? uuid() : change, transactionId });
+    }
+    await sdk.command('commitTransaction', { transactionId });
+    await reconnect();
   }
+  await changeElsewhere({ [count]: 7 });
+  await revert(change);
   await reconnect();
-  line.respond = offline;
-  await untilNoticed();
-  for (const change of changes) await sdk.command('revertAction', { uuid: change });
-  for (const { path } of places) await ask(ada, 'PUT', path, { name: 'Newer' });
-  await reconnect();
-  for (const { kind, identifiers, path } of places) {
-    expect(await ask(ada, 'PUT', path, {})).toMatchObject({ name: 'Newer' });
-    const shown = resourceHandlers[kind].get(optimisticState.getData(), identifiers);
-    expect(shown.name).toBe('Newer');
-    expect(shown.description).not.toBe('Mine');
-  }
-  expect(isWarned()).toBe(true);
+  const values = { [count]: 7, displayString: isInTransaction ? 'Old ash' : 'Ash' };
+  expect([await saved(), shown(), isWarned()]).toMatchObject([values, values, true]);
 });
+
+test.each(['without a connection', 'before the new name is pushed'])(
+  'an undo %s leaves the newer name of a list, a workspace or a view',
+  async (when) => {
+    const { sdk, line, untilNoticed, reconnect, isWarned } = await openScreen();
+    const { resourceHandlers, optimisticState, inMemoryDb } = sdk.components;
+    const { id, workspaceId } = list;
+    await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, await ask(ada, 'GET', 'users/me/workspacesWithLists'));
+    const [view] = await sdk.load('VIEWS', { listId: id });
+    const places = [
+      { kind: 'LIST', action: 'UPDATE_LIST', identifiers: { id }, path: list.path },
+      { kind: 'WORKSPACE', action: 'UPDATE_WORKSPACE', identifiers: { id: workspaceId }, path: `workspaces/${workspaceId}` },
+      { kind: 'VIEW', action: 'UPDATE_LIST_VIEW', identifiers: { listId: id, uuid: view.uuid }, path: `${list.path}/views/${view.uuid}` },
+    ];
+    const changes = places.map(() => uuid());
+    for (const [index, { action, identifiers }] of places.entries()) {
+      await sdk.dispatch({ action, identifiers, payload: { name: 'Mine', description: 'Mine' }, uuid: changes[index] });
+    }
+    await reconnect();
+    const rename = () => Promise.all(places.map(({ path }) => ask(ada, 'PUT', path, { name: 'Newer' })));
+    if (when === 'without a connection') {
+      line.respond = offline;
+      await untilNoticed();
+    } else await rename();
+    for (const change of changes) await sdk.command('revertAction', { uuid: change });
+    if (when === 'without a connection') await rename();
+    await reconnect();
+    for (const { kind, identifiers, path } of places) {
+      expect(await ask(ada, 'PUT', path, {})).toMatchObject({ name: 'Newer' });
+      const shown = resourceHandlers[kind].get(optimisticState.getData(), identifiers);
+      expect(shown.name).toBe('Newer');
+      expect(shown.description).not.toBe('Mine');
+    }
+    expect(isWarned()).toBe(true);
+  },
+);
 
 test('an undo leaves the settings of a view or list that others have set since, and takes back the rest', async () => {
   const { sdk, reconnect, isWarned } = await openScreen();

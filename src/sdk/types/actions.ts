@@ -49,6 +49,8 @@ export interface ActionObject extends NewAction {
   attemptCount: number;
   resource: string;
   availableOffline: boolean;
+  /** Set while an undo is sent: the `updated_at` of the record that it was compared with. The server refuses the undo if it has another. */
+  unchangedSince?: string;
   /** Set once the action was sent, unless a response showed that the server does not have it. In a transaction, the first member has it. */
   mayBeSaved?: boolean;
 }
@@ -56,6 +58,7 @@ export interface ActionObject extends NewAction {
 /** Names the request of a queued change. With `isLookUp` only its response is fetched, if the server has carried it out. */
 export interface IdempotentRequest {
   key: string;
+  unchangedSince?: string;
   isLookUp?: boolean;
 }
 
@@ -99,7 +102,7 @@ export interface ActionDefinition<Ids = any, Payload = any> {
     identifiers: Ids,
     payload: Payload,
     updatePayload: (payload: any) => Promise<unknown>,
-    action: Pick<ActionObject, 'uuid' | 'formerValues'>,
+    action: Pick<ActionObject, 'uuid' | 'formerValues' | 'unchangedSince'>,
   ): Promise<any>;
   /** Like `save`, but nothing is written: NOT_FOUND unless an earlier attempt has taken effect. Derived from `save`. */
   lookUpResponse?: ActionDefinition<Ids, Payload>['save'];

@@ -11,6 +11,8 @@ export interface TransactionMember {
   payload?: unknown;
   /** The values before the change, for fields that the payload writes as a whole list. Later changes by others are kept. */
   formerValues?: Record<string, unknown>;
+  /** The `updated_at` that the record must still have, or nothing is changed. */
+  unchangedSince?: string;
 }
 
 /** Must hold every entry and list that the members made or changed. */

@@ -41,6 +41,8 @@ interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resour
   onSaved(uuid: Uuid, response: unknown): void;
   /** Returns the actions of a request that still have to be sent, without values that others have changed since. */
   withoutNewerValues(members: ActionObject[]): Promise<ActionObject[]>;
+  /** An undo with the version of the record that it was compared with. */
+  withVersion(action: ActionObject): ActionObject;
   /** Takes some members of a transaction out of the queue. */
   leaveOut(members: ActionObject[], error: unknown): Promise<void>;
   /** Takes the action out of the queue, with its transaction. */
@@ -57,7 +59,7 @@ export const requestOf = (action: ActionObject, queue: readonly ActionObject[]):
 /** Takes the queued actions to the server: by priority, those of one priority one after the other. */
 export function makeFlush(dependencies: Dependencies) {
   const { queue, optimisticData, transactions, inMemoryDb, resourceHandlers, connectionChecker, getActionHandler, warn } = dependencies;
-  const { onSaved, withoutNewerValues, leaveOut, discard } = dependencies;
+  const { onSaved, withoutNewerValues, withVersion, leaveOut, discard } = dependencies;
   const dbForResponses = withoutOvertakenRecords(inMemoryDb, resourceHandlers);
 
   /** Updates an action in this SDK even if the store rejects the write: otherwise the queue would stall. */
@@ -226,6 +228,7 @@ export function makeFlush(dependencies: Dependencies) {
 
     const wasCleared = makeClearedTest();
     let sent = members;
+    let isConditional = false;
     try {
       members.forEach(assertHasItsPassword);
       const free = await findWhatIsLeft(members);
@@ -236,9 +239,14 @@ export function makeFlush(dependencies: Dependencies) {
       for (const changed of difference(free, members)) await updatePayload(changed.uuid, changed.payload);
       sent = free;
       await note(free[0].uuid, { attemptCount: (attemptCount ?? 0) + 1, mayBeSaved: true }, { triggerChange: false });
-      await exchange(free);
+      const versioned = free.map(withVersion);
+      isConditional = versioned.some(({ unchangedSince }) => unchangedSince);
+      await exchange(versioned);
     } catch (error) {
-      if (!wasCleared()) await recover(sent, error);
+      if (wasCleared()) return;
+      // Somebody else was faster: the undo is compared with what the server has now, and goes out again without the condition.
+      if (isConditional && isDefiniteRefusal(error)) return void (await note(sent[0].uuid, { attemptCount: 0, mayBeSaved: false }));
+      await recover(sent, error);
     }
   }
 

@@ -144,6 +144,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     discard: (action, error) => discard(goesWith(action, queue.getQueue()), error),
     onSaved: (uuid, response) => undo.noteResponse(uuid, response),
     withoutNewerValues: (members) => undo.withoutNewerValues(members),
+    withVersion: (action) => overtaken.withVersion(action),
     leaveOut: (members, error) => takeBack(members, error, { evenIfNotStored: true }),
   });
 
@@ -312,10 +313,11 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     return true;
   }
 
+  const overtaken = makeOvertakenCheck({ ...tools, optimisticData, getActionHandler });
   const undo = makeUndo({
     queue,
     transactions,
-    overtaken: makeOvertakenCheck({ ...tools, optimisticData, getActionHandler }),
+    overtaken,
     warnOfKeptValues: () => emitEvent({ name: 'workerError', error: { type: 'NEWER_VALUES_WERE_KEPT' } }),
     takeBack,
     dispatch,

@@ -42,6 +42,8 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
 
   /** When each undo was last compared with what the server has. */
   const comparedAt = new Map<Uuid, number>();
+  /** Which version of the record it was compared with. */
+  const versions = new Map<Uuid, string>();
 
   const getOverwrittenKeys = ({ action, identifiers, payload, formerValues }: NewAction) =>
     getActionHandler(action).getOverwrittenKeys(optimisticData.getData(), identifiers, payload, formerValues);
@@ -57,17 +59,19 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     }
   }
 
+  /** Whether the server pushes every change of the record. Lists, workspaces and views are pushed whole. */
+  const isKept = ({ action, identifiers: { listId } }: NewAction) =>
+    getActionHandler(action).resource !== 'LIST_ENTRY' || inMemoryDb.isListAvailableOffline({ listId });
+
   /** `isCurrent` tells whether the record includes all changes that others have made until now. */
   async function readRecord(change: NewAction): Promise<{ record: Values | null | undefined; isCurrent: boolean }> {
     const { identifiers } = change;
     const { resource } = getActionHandler(change.action);
     const isOnline = connectionChecker.isOnline();
-    // lists, workspaces and views are pushed whole
-    const isKept = resource !== 'LIST_ENTRY' || inMemoryDb.isListAvailableOffline({ listId: identifiers.listId });
     // The server does not know yet what the user has undone a moment ago.
     const isWaiting = optimisticData.isResourceAffectedByOptimisticUpdates({ resource, identifiers });
     // Nobody else keeps what the last response said up to date.
-    if (isOnline && !isKept && !isWaiting) {
+    if (isOnline && !isKept(change) && !isWaiting) {
       try {
         const entry = await Promise.race([askServer(change), wait(PATIENCE)]);
         if (entry !== undefined) return { record: entry as Values | null, isCurrent: true };
@@ -76,7 +80,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
         if (error?.code) throw error;
       }
     }
-    return { record: resourceHandlers[resource].get(optimisticData.getData(), identifiers), isCurrent: isOnline && isKept };
+    return { record: resourceHandlers[resource].get(optimisticData.getData(), identifiers), isCurrent: isOnline && isKept(change) };
   }
 
   /** Settings are merged with the changes of others, but of one setting that both have changed the undo would win. */
@@ -134,7 +138,13 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     async withoutOvertakenMeanwhile(action: ActionObject, own: OwnValues): Promise<ActionObject | null> {
       const wasJustCompared = Date.now() - (comparedAt.get(action.uuid) ?? 0) < PATIENCE;
       comparedAt.delete(action.uuid);
-      if (wasJustCompared) return action;
+      if (wasJustCompared) {
+        const held = resourceHandlers[getActionHandler(action.action).resource].get(inMemoryDb.getData(), action.identifiers);
+        if (!held?.updated_at || !isKept(action)) return action;
+        // A change by somebody else may still be on its way here.
+        versions.set(action.uuid, held.updated_at);
+        return leaveOut(action, own, held);
+      }
       const record = await askServer(action);
       if (!record) return action;
       const free = leaveOut(action, own, record);
@@ -143,6 +153,13 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
         await inMemoryDb.update(getActionHandler(action.action).resource, action.identifiers, record, { evenIfNotStored: true });
       }
       return free;
+    },
+
+    /** The undo with the version of the record that it applies to. If the server refuses it, it has to be compared again. */
+    withVersion(action: ActionObject): ActionObject {
+      const unchangedSince = versions.get(action.uuid);
+      versions.delete(action.uuid);
+      return unchangedSince ? { ...action, unchangedSince } : action;
     },
   };
 }

@@ -85,11 +85,12 @@ export function makeTransactions(dependencies: Dependencies) {
   }
 
   const toMembers = (actions: readonly ActionObject[]) =>
-    actions.map(({ action, identifiers, payload, formerValues }) => ({
+    actions.map(({ action, identifiers, payload, formerValues, unchangedSince }) => ({
       action,
       identifiers,
       payload: getActionHandler(action).completePayload(optimisticData.getData(), identifiers, payload),
       ...(formerValues ? { formerValues } : {}),
+      ...(unchangedSince ? { unchangedSince } : {}),
     }));
 
   /** Changes of one list that are no transaction, in one request all the same. Gives the record of each. */
