@@ -167,7 +167,7 @@ test('entries of many lists as one: from the lists that are held, or all from th
   expect(asked).toEqual(['post users/me/entries']);
 });
 
-test('a search in the lists that are held: those of the edition, and only the latest search', async () => {
+test('a search in many lists: those of the edition, also what is not kept offline, and only the latest search', async () => {
   const tagged = (id: number, appType: string) => list(id, { resourceTags: [{ appType, tag: 'list' }] });
   const heldLists = [1, 2, 3, 4];
   const { ask } = await start([
@@ -178,7 +178,11 @@ test('a search in the lists that are held: those of the edition, and only the la
       [{ id: 1, lists: [tagged(1, 'fendra'), tagged(2, 'fendra'), tagged(3, 'corvano'), tagged(4, 'fendra')] }],
     ],
     ...heldLists.flatMap((listId): Holding[] => [
-      ['LIST_SYNCHRONIZATION', { listId }, { listId, ...(listId === 4 && { deactivated_at: removed.deprecated_at }) }],
+      [
+        'LIST_SYNCHRONIZATION',
+        { listId },
+        { listId, wasSynchronizedAtLeastOnce: listId !== 4, ...(listId === 4 && { deactivated_at: removed.deprecated_at }) },
+      ],
       ['LIST_ELEMENTS', { listId }, oneElementOfEachType.map((element) => ({ ...element, listId }))],
       ['LIST_ENTRIES', { listId }, [makeEntry(listId, { listId, displayString: `milk ${listId}` })]],
     ]),
@@ -190,7 +194,18 @@ test('a search in the lists that are held: those of the edition, and only the la
   const [older, newer] = await Promise.all([search({ abortKey: 'a' }), search({ abortKey: 'a' })]);
   expect([older, idsOf(newer.listEntries)]).toEqual(['loadGlobalSearchResultsFromCache was aborted.', [1, 2]]);
   expect(await search({ query: undefined })).toContain('query');
-  expect(asked).toEqual([]);
+  // only the server has the entries of the list that is not kept offline
+  expect(asked.map((url) => [url.split('?')[0], new URLSearchParams(url.split('?')[1]).getAll('listIds')])).toEqual(
+    asked.map(() => ['entries/search', ['4']]),
+  );
+  answers[asked[0]] = {
+    listEntries: [makeEntry(4, { listId: 4, displayString: 'milk' })],
+    listElements: oneElementOfEachType.map((element) => ({ ...element, listId: 4 })),
+  };
+  expect(idsOf((await search({})).listEntries)).toEqual([4, 1, 2]);
+  // a failure is no empty result
+  answers = {};
+  expect(await search({ listIds: [4] })).toBe('Failed to fetch');
 });
 
 test('what hangs off a list, from the list that is held and from earlier answers', async () => {

@@ -1,4 +1,4 @@
-import { keyBy, omit, sortBy, uniq } from 'lodash-es';
+import { keyBy, omit, sortBy, uniq, uniqBy } from 'lodash-es';
 import { findHits, getPageOfHits, toSearchWords } from '../../../shared/compute/searchScore';
 import type { List, ListElement, ListEntry, SearchResult, Workspace, WorkspaceWithLists } from '../../../shared/records';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
@@ -31,9 +31,12 @@ export const parameters = {
 const patience = 10;
 const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
 
-/** Finds entries of all lists by their words: on the server, or without a connection in the local data. */
+/**
+ * Finds entries of all lists by their words: on the server, or in the local data. While there is a connection the server adds
+ * what it finds in the lists that are not kept offline.
+ */
 export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult) => Promise<unknown>) {
-  const { globals, inMemoryDb, tavrinFetch } = tools;
+  const { connectionChecker, globals, inMemoryDb, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
 
   const readElements = (listId: number): ListElement[] => sortBy(Object.values(rules.peek('LIST_ELEMENTS', { listId }) ?? {}), 'sortOrder');
@@ -41,6 +44,9 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult
   return async (_identifiers: unknown, params: ParametersFor<typeof parameters>): Promise<SearchResult> => {
     const { loadFromCache, abortKey, ...question } = validateParameters({ ...params }, parameters);
     const query = question.query.trim();
+
+    const askServer = (changes: object = {}) =>
+      rules.askAndStore((): Promise<SearchResult> => tavrinFetch.get('entries/search', { query: { ...question, query, ...changes } }), keep);
 
     async function searchHere(checkpoint: () => void): Promise<SearchResult> {
       const workspaces: WorkspaceWithLists[] = rules.peek('WORKSPACES_WITH_LISTS') ?? [];
@@ -52,12 +58,16 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult
         workspaces.flatMap(({ lists }) => lists ?? []),
         'id',
       );
+      const isWanted = (id: number) =>
+        (question.listIds?.includes(id) ?? true) && (question.searchInAllApps || isOfEdition(listsById[id], globals.appType));
       const listIds = Object.keys(inMemoryDb.getActiveListSynchronizations())
         .map(Number)
-        .filter(
-          (id) => (question.listIds?.includes(id) ?? true) && (question.searchInAllApps || isOfEdition(listsById[id], globals.appType)),
-        )
+        .filter(isWanted)
         .sort((one, other) => one - other);
+      // Lists that are not kept offline, or not yet: only the server has all their entries.
+      const listIdsElsewhere = Object.keys(listsById)
+        .map(Number)
+        .filter((id) => isWanted(id) && !inMemoryDb.isListAvailableOffline({ listId: id }));
 
       const words = {
         ...toSearchWords(query),
@@ -66,6 +76,18 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult
       };
       const elementcategoriesById = keyBy(rules.peek('ELEMENTCATEGORIES'), 'id');
       const hits: ReturnType<typeof findHits> = [];
+      const searchElsewhere =
+        words.lowerQuery && listIdsElsewhere.length > 0 && connectionChecker.isOnline()
+          ? askServer({
+              listIds: listIdsElsewhere,
+              skip: 0,
+              limit: question.skip + question.limit + 1,
+              includeRelatedListElements: true,
+            }).then(
+              ({ answer }) => ({ answer }),
+              (error: unknown) => ({ error }),
+            )
+          : undefined;
       let lastTurn = performance.now();
       for (const listId of words.lowerQuery ? listIds : []) {
         if (performance.now() - lastTurn > patience) {
@@ -84,7 +106,22 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult
         }
       }
 
-      const page = getPageOfHits(hits, question);
+      const elsewhere = await searchElsewhere;
+      checkpoint();
+      if (elsewhere && 'answer' in elsewhere) {
+        const { listEntries, listElements = [] } = elsewhere.answer;
+        for (const listId of uniq(listEntries.map((entry) => entry.listId))) {
+          const entries = listEntries.filter((entry) => entry.listId === listId);
+          const elements = listElements.filter((element) => element.listId === listId);
+          const isPreferred = question.preferredListIds.includes(listId);
+          hits.push(...findHits({ entries, elements, elementcategoriesById, isPreferred }, words));
+        }
+      } else if (elsewhere && hits.length === 0) throw elsewhere.error;
+
+      const page = getPageOfHits(
+        uniqBy(hits, ({ entry }) => entry.uuid),
+        question,
+      );
       const related = uniq(page.listEntries.map(({ listId }) => listId)).flatMap((id): List | [] => listsById[id] ?? []);
       return {
         ...page,
@@ -99,13 +136,7 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult
     return rules.byConnection<SearchResult>({
       loadFromCache,
       offline: () => rules.abortable({ name: 'loadGlobalSearchResultsFromCache', abortKey }, searchHere),
-      server: async () => {
-        const { answer } = await rules.askAndStore(
-          (): Promise<SearchResult> => tavrinFetch.get('entries/search', { query: { ...question, query } }),
-          keep,
-        );
-        return answer;
-      },
+      server: async () => (await askServer()).answer,
     });
   };
 }
