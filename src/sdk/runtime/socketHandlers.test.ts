@@ -55,7 +55,11 @@ const broadcast = (modelName: string, rest: object): SocketMessage => ({ message
 
 test.each<[string, SocketMessage, object[]]>([
   ['entries of a list that is not kept', sync('entries', { listIdentifier: 5 }), legacy('tavrin-entries-might-be-outdated', { listId: 5 })],
-  ['fields of such a list', sync('elements', { listIdentifier: 5 }), legacy('tavrin-elements-might-be-outdated', { listId: 5 })],
+  [
+    'fields and saved filters of such a list',
+    sync('elements', { listIdentifier: 5 }),
+    [...legacy('tavrin-elements-might-be-outdated', { listId: 5 }), { resource: 'LIST_FILTERS', identifiers: { listId: 5 } }],
+  ],
   ['activities of a list', sync('activities', { listIdentifier: 5 }), legacy('tavrin-activities-might-be-outdated', { listId: 5 })],
   ['of a workspace', sync('activities', { workspaceIdentifier: 4 }), legacy('tavrin-activities-might-be-outdated', { workspaceId: 4 })],
   [

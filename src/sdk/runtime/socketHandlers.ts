@@ -73,6 +73,8 @@ export function initSocketHandlers(options: Options): void {
     'socket::sync::elements'({ listIdentifier: listId }) {
       if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallyTriggerListSynchronization({ listId });
       tellPages('tavrin-elements-might-be-outdated', { listId });
+      // the push stands for saved filters too: the pages drop those that they have loaded
+      resourceHandlers.LIST_FILTERS.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: {} });
       followFirstDownload(listId);
     },
     'socket::sync::files': ({ listIdentifier: listId }) => tellPages('tavrin-files-might-be-outdated', { listId }),
