@@ -46,7 +46,10 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult
     const query = question.query.trim();
 
     const askServer = (changes: object = {}) =>
-      rules.askAndStore((): Promise<SearchResult> => tavrinFetch.get('entries/search', { query: { ...question, query, ...changes } }), keep);
+      rules.askAndStore(
+        (): Promise<SearchResult> => tavrinFetch.get('entries/search', { query: { ...question, query, ...changes } }),
+        keep,
+      );
 
     async function searchHere(checkpoint: () => void): Promise<SearchResult> {
       const workspaces: WorkspaceWithLists[] = rules.peek('WORKSPACES_WITH_LISTS') ?? [];
