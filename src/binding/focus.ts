@@ -23,6 +23,16 @@ export const findTabStops = (parent: Element) =>
 /** Returns null if only the body has the focus. */
 export const getFocused = () => (document.activeElement === document.body ? null : (document.activeElement as HTMLElement | null));
 
+let isHandingBack = false;
+/** Whether the focus moves right now only because what had taken it is closing. */
+export const isFocusHandedBack = () => isHandingBack;
+/** Gives the focus back to an element that had it before a dialog opened. */
+export function handFocusBack(element: HTMLElement) {
+  isHandingBack = true;
+  element.focus({ preventScroll: true });
+  isHandingBack = false;
+}
+
 let lastInput: Event | undefined;
 for (const type of ['keydown', 'pointerdown']) {
   window.addEventListener(

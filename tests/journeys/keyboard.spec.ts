@@ -97,8 +97,15 @@ test('sign in, open a list, add an entry, edit five fields and archive it, by ke
   await expect(field(page, 'Ready').getByRole('checkbox', { name: 'Ready' })).toBeChecked();
   await type('Website', 'https://example.com/frames');
 
+  // the closed entry is no longer selected, and the arrow keys go on from it
   await press(page, 'Escape');
   await expect(details(page)).toHaveCount(0);
+  await expect(page.getByRole('row', { selected: true })).toHaveCount(0);
+  await press(page, 'Delete');
+  await expect(page.getByRole('alertdialog')).toHaveCount(0);
+  await press(page, 'ArrowDown');
+  await expect(row(page, 'Entry 1')).toBeFocused();
+  await press(page, 'ArrowUp');
   await expect(row(page, 'Order frames')).toBeFocused();
   await page.keyboard.press('Delete');
   const question = page.getByRole('alertdialog', { name: 'Archive “Order frames”?' });

@@ -3,10 +3,12 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { Uuid } from '../../shared/records';
 import { unescapeHtml } from '../../shared/utils/html';
 import { normalizeStringForLink } from '../../shared/utils/text';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
+import { letArrowKeysGoOnFrom } from './closedEntry';
 import type { ListPage } from './listPage';
 
 /** Why the page itself closes the details of an entry: the address has changed already. */
@@ -35,6 +37,9 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
     currentDialog = null;
     dialog?.cancel(leaving);
   }
+
+  let openUuid: Uuid | undefined;
+  let forgetClosedEntry = () => {};
 
   async function openEntry() {
     const { entryAllId } = $state.params;
@@ -87,7 +92,8 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
     // a dialog that is cancelled or does not open leaves the rest as it is
     ignoreCancel(openDialog());
 
-    SelectedEntries.replaceSelection({ listId: list.id, selectedUuids: [listEntry.uuid] });
+    openUuid = listEntry.uuid;
+    SelectedEntries.replaceSelection({ listId: list.id, selectedUuids: [openUuid] });
     Promise.resolve($injector.get('TavrinRecentListEntriesService').setMostRecentListEntry({ listEntry })).catch(() => {});
     await TavrinUrlService.awaitCurrentStateTransition();
     if (isLate()) return;
@@ -108,6 +114,7 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
   };
 
   page.onEnd(closeDialog);
+  page.onEnd(() => forgetClosedEntry());
   if ($state.current.name === entryState) open();
 
   const $transitions = $injector.get('$transitions');
@@ -123,11 +130,10 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
   page.onEnd(
     $transitions.onSuccess({ from: entryState, to: 'list' }, () => {
       wantedEntry = null;
-      // the keyboard has come back to the entry, and goes on from there
-      const hasFocus = document.activeElement?.matches('[selection-key]:focus-visible');
-      if (!hasFocus && SelectedEntries.countSelectedListEntries({ listId: list.id }) === 1)
-        SelectedEntries.resetSelection({ listId: list.id });
+      if (SelectedEntries.countSelectedListEntries({ listId: list.id }) === 1) SelectedEntries.resetSelection({ listId: list.id });
       closeDialog();
+      forgetClosedEntry();
+      if (openUuid) forgetClosedEntry = letArrowKeysGoOnFrom(openUuid, list, SelectedEntries);
     }) as () => void,
   );
 }

@@ -1,4 +1,4 @@
-import { getFocused } from '../../binding/focus';
+import { getFocused, handFocusBack } from '../../binding/focus';
 import type { DialogConfig, DialogMode } from '../contracts';
 
 /** Toasts, the bar above a phone's keyboard, the checklist of a tour and the way out of a preview lie above dialogs and stay within reach. */
@@ -78,11 +78,22 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
   let isOurs = false;
   let waitingFrame = 0;
 
+  // open the on-screen keyboard only when the user taps a field
+  const mayTakeFocus = (element: HTMLElement | null | undefined): element is HTMLElement =>
+    Boolean(element?.isConnected && !(isOnMobile && element.matches(textFields)));
+
   function moveTo(element: HTMLElement | null | undefined) {
-    // open the on-screen keyboard only when the user taps a field
-    if (!element?.isConnected || (isOnMobile && element.matches(textFields))) return false;
+    if (!mayTakeFocus(element)) return false;
     element.focus({ preventScroll: true });
     return document.activeElement === element;
+  }
+
+  /** A list may pass the focus on to its selected entry. */
+  function handBackTo(element: HTMLElement | null | undefined) {
+    if (!mayTakeFocus(element)) return false;
+    handFocusBack(element);
+    const focused = getFocused();
+    return focused !== null && !container.contains(focused);
   }
 
   /**
@@ -135,7 +146,7 @@ export function makeDialogFocus({ container, box, isOnMobile, getCurrentPage }: 
       if (waitingForFocus.size > 0) return;
       const focused = getFocused();
       if (focused && !container.contains(focused)) return;
-      if (!moveTo(beforeOpening) && !moveTo(toggleElement)) focused?.blur();
+      if (!handBackTo(beforeOpening) && !handBackTo(toggleElement)) focused?.blur();
     },
   };
 }

@@ -1,4 +1,4 @@
-import { focusableSelector, getCurrentKey, getFocused, isTextField, isUsingKeyboard } from '../../../binding/focus';
+import { focusableSelector, getCurrentKey, getFocused, isFocusHandedBack, isTextField, isUsingKeyboard } from '../../../binding/focus';
 import type { SelectionFocus } from '../../contracts';
 
 const itemSelector = '[selection-key]';
@@ -92,8 +92,8 @@ export function followSelection(container: HTMLElement, selection: SelectionFocu
     const element = target as Element;
     holdsFocus = container.contains(element);
     if (!holdsFocus || isMovingFocus || isPointerDown || isTextField(element)) return;
-    // Focus that a closing dialog hands back to a mouse user selects nothing.
-    if (!element.matches(':focus-visible')) return alignFocus();
+    // Focus that a closing dialog hands back selects nothing: a later Delete would archive that entry.
+    if (isFocusHandedBack() || !element.matches(':focus-visible')) return alignFocus();
 
     const item = element === container ? findFirstVisibleItem() : element.closest(itemSelector);
     // Selecting one item would drop a selection of many.

@@ -1,0 +1,28 @@
+import type { List, Uuid } from '../../shared/records';
+import type { CollectionServiceSelectedEntries } from '../contracts';
+
+/**
+ * The entry whose details were closed is no longer selected, but the first arrow key moves the selection on from it. A click or another
+ * selection forgets it, and so does the function that is returned.
+ */
+export function letArrowKeysGoOnFrom(uuid: Uuid, { id: listId }: List, SelectedEntries: CollectionServiceSelectedEntries) {
+  const listeners = new AbortController();
+  const options = { signal: listeners.signal, capture: true };
+  const unsubscribe = SelectedEntries.onChange(() => {
+    if (SelectedEntries.countSelectedListEntries({ listId }) > 0) forget();
+  });
+  function forget() {
+    listeners.abort();
+    unsubscribe();
+  }
+  document.addEventListener('pointerdown', forget, options);
+  document.addEventListener(
+    'keydown',
+    ({ key, target }) => {
+      const isInView = target === document.body || (target as Element).matches('[tavrin-selection-focus], [selection-key]');
+      if (isInView && key.startsWith('Arrow')) SelectedEntries.replaceSelection({ listId, selectedUuids: [uuid] });
+    },
+    options,
+  );
+  return forget;
+}
