@@ -72,6 +72,17 @@ test('a value is set for all but three of 1,000 entries', async ({ page, service
   await button(page, 'Hours').click();
   await dialog.getByRole('textbox').fill('many');
   await expect(button(page, 'Change')).toBeDisabled();
+  const choose = async (action: string) => {
+    await dialog.getByRole('button', { name: /^Action/ }).click();
+    await button(page, action).click();
+  };
+  // only "Empty" empties a field
+  await choose('Replace');
+  await dialog.getByRole('textbox').first().fill('3');
+  await expect(button(page, 'Change')).toBeDisabled();
+  await dialog.getByRole('textbox').last().fill('4');
+  await expect(button(page, 'Change')).toBeEnabled();
+  await choose('Set');
   await dialog.getByRole('textbox').fill('40');
   await expectAccessible(page);
   await button(page, 'Change').click();

@@ -53,9 +53,8 @@ lazyModule('tavrin.dialogs').factory(
             const [value$, replaceWith$] = [ObservableValue<unknown>(null), ObservableValue<unknown>(null)];
             const isDisabled$ = computed($scope, [selectedBulkAction$, value$, replaceWith$], ({ disabled, mode }, value, replaceWith) => {
               if (disabled || mode === 'empty') return disabled;
-              // A number that cannot be read is undefined, and must not empty the field of every entry.
-              if (mode !== 'replace') return isBlank(value);
-              return value === undefined || replaceWith === undefined || (isBlank(value) && isBlank(replaceWith));
+              // Only "Empty" empties a field. A number that cannot be read is undefined.
+              return mode === 'replace' ? value === undefined || isBlank(replaceWith) : isBlank(value);
             });
 
             expose($scope, {
