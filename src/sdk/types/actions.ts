@@ -125,7 +125,7 @@ export interface ActionDefinition<Ids = any, Payload = any> {
   isOptimisticUpdatePossible?(data: StateTree, identifiers: Ids, payload: Payload): boolean;
   /** The fifth value is the tree without the changes of the queue: there a removed thing still has its name. */
   getErrorMessage?(data: StateTree, identifiers: Ids, payload: Payload, error: any, inMemoryData: StateTree): ErrorMessage | null;
-  getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload): UndoAction | null;
+  getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): UndoAction | null;
   /** The values of its record that the action sets, whatever stands there. Lists that are merged with the changes of others are none. */
   getOverwrittenKeys?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): string[];
   /** The warning shown when a change was saved, but with a different result than the user saw. `data` is the tree without the queue. */

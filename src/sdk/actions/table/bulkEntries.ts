@@ -74,6 +74,19 @@ export default (tools: FamilyTools) => {
     return { action: name, identifiers: { listId }, payload: { listEntryUuids } };
   };
 
+  /** The dates of all entries that depend on others. */
+  function findFormerDates(data: StateTree, listId: number, { dependencyElementAllId, dateElementAllId }: Record<string, unknown>) {
+    const [dependencies, date] = [dependencyElementAllId, dateElementAllId].map((allId) =>
+      listElementsOf(data, listId).find(({ id, shortId, uuid }) => [id, shortId, uuid].includes(allId as string)),
+    );
+    if (!dependencies || !date) return {};
+    const keys = [`${date.uuid}_date`, `${date.uuid}_endDate`];
+    const dependent = Object.values(entriesOf(data, listId)).filter(
+      (entry) => entry[keys[0]] && entry[`${dependencies.uuid}_references`]?.length,
+    );
+    return Object.fromEntries(dependent.map((entry) => [entry.uuid, pickBy(pick(entry, keys), Boolean)]));
+  }
+
   const mergesEntries: Pick<ActionDefinition, 'updateInMemoryDb'> = {
     updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: resource, inMemoryDb }),
   };
@@ -400,19 +413,13 @@ export default (tools: FamilyTools) => {
         const url = urlOf(listId, 'dependencies/:dependencyElementAllId/dates/:dateElementAllId', payload);
         return tavrinFetch.put(url, omit(payload, 'dependencyElementAllId', 'dateElementAllId'));
       },
-      getUndoAction(data, { listId }, { dependencyElementAllId, dateElementAllId }) {
-        const [dependencies, date] = [dependencyElementAllId, dateElementAllId].map((allId) =>
-          listElementsOf(data, listId).find(({ id, shortId, uuid }) => [id, shortId, uuid].includes(allId)),
-        );
-        if (!dependencies || !date) return null;
-        const keys = [`${date.uuid}_date`, `${date.uuid}_endDate`];
-        const [first, ...followUps] = Object.values(entriesOf(data, listId))
-          .filter((entry) => entry[keys[0]] && entry[`${dependencies.uuid}_references`]?.length)
-          .map((entry) => ({
-            action: 'UPDATE_LIST_ENTRY',
-            identifiers: { listId, uuid: entry.uuid },
-            payload: pickBy(pick(entry, keys), Boolean),
-          }));
+      /** Of a list that is not kept here, the page gives the former dates by the entries' uuids. */
+      getUndoAction(data, { listId }, payload, formerDates = findFormerDates(data, listId, payload)) {
+        const [first, ...followUps] = Object.entries(formerDates).map(([uuid, dates]) => ({
+          action: 'UPDATE_LIST_ENTRY',
+          identifiers: { listId, uuid },
+          payload: dates,
+        }));
         return first ? { ...first, followUps, isLimitedToResponse: true } : null;
       },
       ...mergesEntries,
