@@ -52,7 +52,7 @@ async function openTimeline(page: Page, service: TestService, { url = '', today 
   const opening = await add('Opening', 1, 1, { [`${links.uuid}_milestone`]: true });
   const paint = await add('Paint');
   await add('Return', -60);
-  await makeEntry(ada, list, 'Loose end');
+  const loose = await makeEntry(ada, list, 'Loose end');
   const settings = { zoomFactor: 0.35, workloadElementShortId: hours.shortId };
   const view = { uuid: randomUUID(), type: listViewModi.GANTT, name: 'Timeline', isPublic: true, settings };
   const { shortId } = await ask(ada, 'POST', `users/me/lists/${list.id}/views`, view);
@@ -69,10 +69,13 @@ async function openTimeline(page: Page, service: TestService, { url = '', today 
     build,
     opening,
     paint,
+    loose,
     bar: ({ uuid }: { uuid: string }) => page.locator(`.tavrin-gantt-view__badge-container[list-entry-uuid="${uuid}"]`),
     row: (name: string) => page.getByRole('row').filter({ has: page.locator('.tavrin-gantt-view__title', { hasText: name }) }),
     start: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${due.uuid}_date`)),
     needs: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${links.uuid}_references`)),
+    setNeeds: ({ uuid }: { uuid: string }, needed: { uuid: string }) =>
+      ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, toEntryValues(links, { references: [needed.uuid] })),
     setDate: ({ uuid }: { uuid: string }, value: object) => ask(ada, 'PUT', `lists/${list.id}/entries/${uuid}`, toEntryValues(due, value)),
     duration: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${due.uuid}_duration`)),
     children: ({ uuid }: { uuid: string }) => expect.poll(() => read(uuid, `${tree.uuid}_references`)),
@@ -389,6 +392,32 @@ test('offline, bars are moved and linked; the server gets that later, and a cycl
   await expect(page.locator('.tavrin-ui-toast')).toContainText(/depend/i);
   await needs(plan).toEqual([]);
   network.close();
+});
+
+test('a cycle through an unconnected entry is refused; "Adjust dates" is undone in a list that is not kept offline', async ({
+  page,
+  service,
+}) => {
+  const { list, plan, build, opening, loose, bar, start, needs, setNeeds } = await openTimeline(page, service);
+  await setNeeds(loose, opening);
+  await setNeeds(build, loose);
+  await drag(page, bar(opening).locator('.tavrin-gantt-view__add-dependency-handle'), -DAY_WIDTH, -34);
+  await expect(page.locator('.tavrin-ui-toast')).toContainText('wait for each other');
+  await needs(opening).toEqual([]);
+
+  const isAvailableOffline = async (listId: number) =>
+    (window as unknown as { tavrin: TavrinStore }).tavrin.isListAvailableOffline({ listId });
+  await expect.poll(() => page.evaluate(isAvailableOffline, list.id)).toBe(true);
+  await page.locator('.tvi-more2').first().click();
+  await page.getByText('Available offline').click();
+  await expect.poll(() => page.evaluate(isAvailableOffline, list.id)).toBe(false);
+  await page.keyboard.press('Escape');
+  await setNeeds(plan, opening);
+  await page.getByRole('button', { name: 'Adjust dates' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Continue' }).click();
+  await start(plan).toBe(inDays(2));
+  await page.keyboard.press('Control+z');
+  await start(plan).toBe(inDays(-5));
 });
 
 test('a read-only member can look and zoom, but not change anything', async ({ page, service }) => {

@@ -110,7 +110,7 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
       running = undefined;
     },
   );
-  /** Grows whenever whole records arrive on their own. */
+  /** Grows whenever whole records or links arrive on their own. */
   const arrivals$ = ObservableValue(0);
 
   const findRecord = (uuid: Uuid): ListEntry | undefined => entries$.getValue().getRecord(entries$.getValue().find(uuid));
@@ -137,6 +137,17 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
     const answers = await Promise.all(new Set(missing.map((uuid) => awaited.get(uuid))));
     return answers.includes(true);
   }
+  /** Without these links a cycle through entries outside the tree would not be found. */
+  async function loadLinksOfOthers() {
+    const table = entries$.getValue();
+    const asked = new Set<Uuid>();
+    const findUnasked = () => table.findTargetsOutside().filter((uuid) => !asked.has(uuid));
+    for (let uuids = findUnasked(); uuids.length > 0; uuids = findUnasked()) {
+      for (const uuid of uuids) asked.add(uuid);
+      table.putLinksOfOthers(await model.loadViaUUID({ uuids }));
+      arrivals$.setValue(arrivals$.getValue() + 1);
+    }
+  }
   /** Of a long list only these records stay, unless the others would have to come from the server. `findKept` may want all. */
   async function keepRecords(findKept: () => ReadonlySet<Slot> | undefined) {
     const isLong = () => loadState$.getValue() === 'loaded' && entries$.getValue().getSize() > MAX_WHOLE_ENTRIES;
@@ -146,5 +157,5 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
     if (kept) entries$.getValue().keepRecords(kept);
   }
 
-  return { entries$, loadState$, reload, arrivals$: arrivals$.readOnly(), findRecord, complete, keepRecords };
+  return { entries$, loadState$, reload, arrivals$: arrivals$.readOnly(), findRecord, complete, loadLinksOfOthers, keepRecords };
 }

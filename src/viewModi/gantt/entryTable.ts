@@ -101,6 +101,19 @@ export function makeEntryTable(fields: TableFields) {
     links = Int32Array.from(kept);
   }
 
+  /** Links of entries outside the tree: a cycle may run through them. */
+  function putLinksOfOthers(entries: readonly ListEntry[]) {
+    dropLinks(entries);
+    const newLinks: Slot[] = [];
+    for (const entry of entries) {
+      const slot = findOrAdd(entry.uuid);
+      if (has(slot, IS_PRESENT)) continue;
+      for (const uuid of getEntryValue(entry, fields.dependencies, 'references') ?? []) newLinks.push(slot, findOrAdd(uuid));
+      numbers[slot * WIDTH + FLAGS] = HAS_LINKS;
+    }
+    if (newLinks.length > 0) links = Int32Array.from([...links, ...newLinks]);
+  }
+
   function put(entries: readonly ListEntry[]) {
     const { tree, date, secondaryDate, dependencies, taskData } = fields;
     const [readSpan, readSecondarySpan] = [readSpansOf(date), readSpansOf(secondaryDate)];
@@ -267,6 +280,12 @@ export function makeEntryTable(fields: TableFields) {
       for (let index = 0; index < links.length; index += 2) {
         if (has(links[index], IS_PRESENT) && has(links[index + 1], IS_PRESENT)) visit(links[index], links[index + 1]);
       }
+    },
+    putLinksOfOthers,
+    /** Entries outside the tree on which others depend. */
+    findTargetsOutside(): Uuid[] {
+      const targets = new Set(links.filter((slot, index) => index % 2 === 1 && !has(slot, IS_PRESENT)));
+      return [...targets].map(uuids.toUuid);
     },
     /** Directly or through others. */
     dependsOn(source: Slot, target: Slot): boolean {

@@ -4,7 +4,7 @@ import type { Observables } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
-import type { ListEntry } from '../../shared/records';
+import type { ListEntry, Uuid } from '../../shared/records';
 import { getNumberOfSpanningDays } from '../../shared/utils/dates';
 import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
 import { type Day, fromDay } from '../timeAxis/days';
@@ -189,17 +189,26 @@ export function startGestures({ $injector, scope, view, element, scroller, field
 
   function dragDependency(sourceListEntry: ListEntry, startX: number) {
     const measure = measureFrom(startX);
+    const dependsOnSource = (uuid: Uuid) => {
+      const table = rows.entries$.getValue();
+      return table.dependsOn(table.find(uuid), table.find(sourceListEntry.uuid));
+    };
+    const refuse = () => {
+      const message = $injector.get('$translate').instant('DEPENDENCIES.CYCLE');
+      $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
+    };
+    // offline, or when this fails, the server refuses the cycle
+    const hasAllLinks = rows.loadLinksOfOthers().catch(console.warn);
     document.body.classList.add(dependencyDragClass);
     dependencyDndState$.setValue({ sourceListEntry, targetListEntry: null, isCircle: false, clientXDelta: 0 });
     follow({
       identifier: 'tavrinGanttViewAddDependecyDragAndDrop',
       scrollDirection: 'both',
-      sources: [scrollLeft$, hoveredCell$],
+      sources: [scrollLeft$, hoveredCell$, rows.arrivals$],
       move(x) {
         const hovered = hoveredCell$.getValue()?.listEntry;
         const isOther = hovered !== undefined && hovered.uuid !== sourceListEntry.uuid;
-        const table = rows.entries$.getValue();
-        const isCircle = isOther && table.dependsOn(table.find(hovered.uuid), table.find(sourceListEntry.uuid));
+        const isCircle = isOther && dependsOnSource(hovered.uuid);
         document.body.classList.toggle(refusedDependencyClass, isCircle);
         const targetListEntry = isOther && !isCircle ? hovered : null;
         dependencyDndState$.setValue({ sourceListEntry, targetListEntry, isCircle, clientXDelta: measure(x) });
@@ -207,11 +216,10 @@ export function startGestures({ $injector, scope, view, element, scroller, field
       release: () => document.body.classList.remove(dependencyDragClass, refusedDependencyClass),
       async drop() {
         const [target, field] = [dependencyDndState$.getValue()?.targetListEntry, fields.dependenciesElement$.getValue()];
-        if (dependencyDndState$.getValue()?.isCircle) {
-          const message = $injector.get('$translate').instant('DEPENDENCIES.CYCLE');
-          $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
-        }
+        if (dependencyDndState$.getValue()?.isCircle) refuse();
         if (!target || !field) return;
+        await hasAllLinks;
+        if (dependsOnSource(target.uuid)) return refuse();
         assignDateToHoveredCell();
         await rows.complete([sourceListEntry.uuid]).catch(console.warn);
         const source = rows.findRecord(sourceListEntry.uuid) ?? sourceListEntry;
