@@ -5,7 +5,7 @@ import type { ShortcutsController } from '../../binding/utils/shortcuts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
-import { fromClipboardText, getPrintableCharacter, readPastedText, toClipboardText } from './clipboardValues';
+import { copyCell, fromClipboardText, getPrintableCharacter, readPasted, toClipboardText } from './clipboardValues';
 
 /** Listens to the document while the view has the keyboard and the user is not typing in a text field. */
 function listen<Type extends 'copy' | 'paste' | 'keypress'>(
@@ -25,41 +25,44 @@ lazyModule('tavrin.controls.grid')
   /** Copies and pastes the value of the one selected cell. Stands beside `tavrin-shortcuts`; its scope has `list`. */
   .directive(
     'tavrinValuesCopyAndPaste',
-    inject(['CollectionService', 'CollectionServiceSelectedEntries', 'TavrinStore'], (CollectionService, selection, TavrinStore) => ({
-      restrict: 'A',
-      require: 'tavrinShortcuts',
-      link(scope: angular.IScope & { list: List }, _element: JQLite, _attributes: unknown, shortcuts: ShortcutsController) {
-        /** With a selected cell the event is ours, even when nothing can be done with it. */
-        function takeCell(event: Event) {
-          const ofList = { listId: scope.list.id };
-          const [entryUuids, elementUuids] = [selection.getSelectedListEntryUuids(ofList), selection.getSelectedListElementUuids(ofList)];
-          if (entryUuids.length !== 1 || elementUuids.length !== 1 || selection.getSelectAllFlag(ofList)) return undefined;
-          event.preventDefault();
+    inject(
+      ['CollectionService', 'CollectionServiceSelectedEntries', 'DateControlService', 'TavrinStore'],
+      (CollectionService, selection, DateControlService, TavrinStore) => ({
+        restrict: 'A',
+        require: 'tavrinShortcuts',
+        link(scope: angular.IScope & { list: List }, _element: JQLite, _attributes: unknown, shortcuts: ShortcutsController) {
+          /** With a selected cell the event is ours, even when nothing can be done with it. */
+          function takeCell(event: Event) {
+            const ofList = { listId: scope.list.id };
+            const [entryUuids, elementUuids] = [selection.getSelectedListEntryUuids(ofList), selection.getSelectedListElementUuids(ofList)];
+            if (entryUuids.length !== 1 || elementUuids.length !== 1 || selection.getSelectAllFlag(ofList)) return undefined;
+            event.preventDefault();
 
-          const listEntry = CollectionService.getVisibleEntries().find(({ uuid }) => uuid === entryUuids[0]);
-          const listElement = CollectionService.getElements().find(({ uuid }) => uuid === elementUuids[0]);
-          if (!listEntry) return void console.error('handleCopyShortcut: listEntry not found.', entryUuids);
-          if (!listElement) return void console.error('handleCopyShortcut: listElement not found.', elementUuids);
-          return { listEntry, listElement, categoryName: TavrinStore.getEcMap()[listElement.elementcategory].name };
-        }
+            const listEntry = CollectionService.getVisibleEntries().find(({ uuid }) => uuid === entryUuids[0]);
+            const listElement = CollectionService.getElements().find(({ uuid }) => uuid === elementUuids[0]);
+            if (!listEntry) return void console.error('handleCopyShortcut: listEntry not found.', entryUuids);
+            if (!listElement) return void console.error('handleCopyShortcut: listElement not found.', elementUuids);
+            return { listEntry, listElement, categoryName: TavrinStore.getEcMap()[listElement.elementcategory].name };
+          }
 
-        listen(scope, shortcuts, 'copy', (event) => {
-          const cell = takeCell(event);
-          const text = cell && toClipboardText(cell);
-          if (text) event.clipboardData?.setData('text/plain', text);
-        });
+          listen(scope, shortcuts, 'copy', (event) => {
+            const cell = takeCell(event);
+            if (cell) copyCell(event.clipboardData, cell, toClipboardText(cell, DateControlService.getFormat));
+          });
 
-        listen(scope, shortcuts, 'paste', async (event) => {
-          const text = readPastedText(event);
-          const cell = text === undefined ? undefined : takeCell(event);
-          const values = cell && text && fromClipboardText(text, cell);
-          if (!values) return;
-          const { id: listId, workspaceId } = scope.list;
-          if (!(await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }))) return;
-          await TavrinStore.dispatch(TavrinStore.entry({ listId, uuid: cell.listEntry.uuid }).update(values));
-        });
-      },
-    })),
+          listen(scope, shortcuts, 'paste', async (event) => {
+            const readFor = readPasted(event);
+            const cell = readFor && takeCell(event);
+            const text = cell && readFor(cell.listElement);
+            const values = cell && text && fromClipboardText(text, cell);
+            if (!values) return;
+            const { id: listId, workspaceId } = scope.list;
+            if (!(await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }))) return;
+            await TavrinStore.dispatch(TavrinStore.entry({ listId, uuid: cell.listEntry.uuid }).update(values));
+          });
+        },
+      }),
+    ),
   )
 
   /** Evaluates its expression with `$event` and `character` for every typed character. Stands beside `tavrin-shortcuts`. */

@@ -2,6 +2,7 @@ import { isEmpty, isPlainObject, pick, pickBy } from 'lodash-es';
 import { moment } from '../../shared/dateTime';
 import type { ElementCategoryName, ListElement, ListEntry } from '../../shared/records';
 import { entryValueKey, getEntryValue, toEntryValues, type ValuePart } from '../../shared/utils/entryValue';
+import { unescapeHtml } from '../../shared/utils/html';
 import { toISODateString } from '../../shared/workerUtils/entryDefaults';
 
 interface Cell {
@@ -17,30 +18,67 @@ const copiedAsText: Partial<Record<ElementCategoryName, 'text' | 'number' | 'lin
   Formula: 'value',
 };
 
-/** The keys carry the field's uuid, so these paste only into the field that they came from. */
-const copiedAsJson: Partial<Record<ElementCategoryName, ValuePart[]>> = {
+/** Read only by this app. Other programs get a text. */
+const OWN_TYPE = 'application/x-tavrin-values+json';
+const ownParts: Partial<Record<ElementCategoryName, ValuePart[]>> = {
   References: ['references'],
   Dependencies: ['references'],
   Categories: ['categories'],
   Persons: ['persons'],
+  Files: ['files'],
   Checkbox: ['checked'],
   Date: ['date', 'endDate', 'duration', 'hasTime'],
 };
 
-/** Empty when there is nothing to copy. */
-export function toClipboardText({ listEntry, listElement, categoryName }: Cell): string {
+export type GetDateFormat = (type: 'date' | 'full') => string;
+
+function describeDate({ listEntry, listElement }: Cell, getFormat: GetDateFormat): string {
+  const format = getFormat(getEntryValue(listEntry, listElement, 'hasTime') === true ? 'full' : 'date');
+  const ends = [getEntryValue(listEntry, listElement, 'date'), getEntryValue(listEntry, listElement, 'endDate')];
+  return ends.flatMap((date) => (date ? moment(date).format(format) : [])).join(' - ');
+}
+
+/** What other programs get. Empty when there is nothing to copy. */
+export function toClipboardText(cell: Cell, getFormat: GetDateFormat): string {
+  const { listEntry, listElement, categoryName } = cell;
   const part = copiedAsText[categoryName];
   if (part) return String(getEntryValue(listEntry, listElement, part) ?? '');
-  const keys = copiedAsJson[categoryName]?.map((name) => entryValueKey(listElement, name));
-  return keys ? JSON.stringify(pick(listEntry, keys)) : '';
+  switch (categoryName) {
+    case 'Date':
+      return describeDate(cell, getFormat);
+    case 'Categories': {
+      const ids = getEntryValue(listEntry, listElement, 'categories') ?? [];
+      const labels = listElement.elementData.predefinedCategories ?? [];
+      return labels.flatMap(({ id, name }) => (ids.includes(id) ? name : [])).join(', ');
+    }
+    case 'Persons':
+      return (getEntryValue(listEntry, listElement, 'persons_sort') ?? []).map(({ displayname }) => displayname).join(', ');
+    case 'Files':
+      return (getEntryValue(listEntry, listElement, 'filesData') ?? []).map(({ fileName }) => fileName).join(', ');
+    case 'References':
+    case 'Subentries':
+    case 'Dependencies':
+      return (getEntryValue(listEntry, listElement, 'references_sort') ?? [])
+        .map(({ displayString }) => unescapeHtml(displayString ?? ''))
+        .join(', ');
+    default:
+      return '';
+  }
 }
 
 /** A line for each cell, as spreadsheets read them: a text with lines of its own stands in quotes. */
-export const toClipboardLines = (cells: readonly Cell[]) =>
+export const toClipboardLines = (cells: readonly Cell[], getFormat: GetDateFormat) =>
   cells
-    .map(toClipboardText)
+    .map((cell) => toClipboardText(cell, getFormat))
     .map((text) => (text.includes('\n') ? `"${text.replaceAll('"', '""')}"` : text))
     .join('\n');
+
+/** The text for other programs, and for this one the value itself. Its keys carry the field's uuid: it fits only into that field. */
+export function copyCell(clipboardData: DataTransfer | null, cell: Cell, text: string) {
+  const keys = ownParts[cell.categoryName]?.map((part) => entryValueKey(cell.listElement, part));
+  if (keys) clipboardData?.setData(OWN_TYPE, JSON.stringify(pick(cell.listEntry, keys)));
+  if (text) clipboardData?.setData('text/plain', text);
+}
 
 function parseObject(text: string): Record<string, unknown> | undefined {
   try {
@@ -79,11 +117,17 @@ export function fromClipboardText(text: string, { listEntry, listElement, catego
   }
 }
 
-/** The pasted plain text; undefined when the clipboard holds only files, which are handled elsewhere. */
-export function readPastedText({ clipboardData }: ClipboardEvent): string | undefined {
+/**
+ * Reads what is pasted for a field: as JSON the value that was copied from the same one, or else the plain text. Undefined when the
+ * clipboard holds only files, which are handled elsewhere.
+ */
+export function readPasted({ clipboardData }: ClipboardEvent): ((listElement: ListElement | undefined) => string) | undefined {
   const hasText = [...(clipboardData?.items ?? [])].some(({ kind }) => kind !== 'file');
+  if (!clipboardData || !hasText) return undefined;
   // Spreadsheets end each copied row with a line break, also that of a single cell.
-  return hasText ? clipboardData?.getData('text/plain').replace(/\r?\n$/, '') : undefined;
+  const [own, text] = [clipboardData.getData(OWN_TYPE), clipboardData.getData('text/plain').replace(/\r?\n$/, '')];
+  const ownKeys = Object.keys(parseObject(own) ?? {});
+  return (listElement) => (listElement && ownKeys.some((key) => key.startsWith(listElement.uuid)) ? own : text);
 }
 
 /** Undefined for keys such as Enter, and for shortcuts. */

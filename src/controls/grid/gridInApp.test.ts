@@ -97,20 +97,20 @@ test('tavrinValuesCopyAndPaste copies the one selected cell, and pastes what fit
     { list, onCharacter },
   );
   const selection = app.get('CollectionServiceSelectedEntries');
-  function send(type: 'copy' | 'paste', name: string, text = '') {
+  function send(type: 'copy' | 'paste', name: string, pasted: string | DataTransfer = '') {
     selection.replaceSelection({ listId: list.id, selectedUuids: [listEntry.uuid] });
     selection.replaceElementSelection({ listId: list.id, listElementUuids: [fieldOf(name).uuid] });
-    const clipboardData = new DataTransfer();
-    clipboardData.setData('text/plain', text);
+    const clipboardData = pasted instanceof DataTransfer ? pasted : new DataTransfer();
+    if (typeof pasted === 'string') clipboardData.setData('text/plain', pasted);
     document.body.dispatchEvent(new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true }));
-    return clipboardData.getData('text/plain');
+    return clipboardData;
   }
   (document.activeElement as HTMLElement).blur();
-  await expect.poll(() => send('copy', 'Number')).toBe('5');
+  await expect.poll(() => send('copy', 'Number').getData('text/plain')).toBe('5');
 
   const copiedDate = send('copy', 'Date');
   send('paste', 'Number', '12abc');
-  send('paste', 'Number', copiedDate);
+  send('paste', 'Number', '{"number":7}');
   send('paste', 'Date', '2032-01-02');
   await stored('Date', 'date').toBe('2032-01-02');
   await stored('Number', 'number').toBe(12);

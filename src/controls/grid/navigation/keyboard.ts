@@ -2,10 +2,10 @@ import { getFocused, isControl, isTextField } from '../../../binding/focus';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { holdLate, record } from '../../../binding/typeAhead';
 import type { Injector } from '../../../framework/injectables';
-import type { ListEntry } from '../../../shared/records';
+import type { ListElement, ListEntry } from '../../../shared/records';
 import type { ShortcutAction } from '../../../ui/contracts';
 import type { TableNavigationParameters } from '../../contracts';
-import { getPrintableCharacter, readPastedText, toClipboardLines } from '../clipboardValues';
+import { copyCell, getPrintableCharacter, readPasted, toClipboardLines, toClipboardText } from '../clipboardValues';
 import type { CellCursor } from './cellCursor';
 import { getPageSize } from './movement';
 
@@ -17,6 +17,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   const $rootScope = $injector.get('$rootScope');
   const selection = $injector.get('CollectionServiceSelectedEntries');
   const ShortcutLogic = $injector.get('TavrinShortcutLogic');
+  const { getFormat } = $injector.get('DateControlService');
   const container = table.domBuilder.getContainer();
   const countSelected = () => selection.countSelectedListEntries({ listId: table.list.id });
 
@@ -124,25 +125,41 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     if (character && isForCell(event) && !isControl(event.target)) enqueue(event, () => cursor.pipeInput(character, false));
   }
   function onPaste(event: ClipboardEvent) {
-    const text = readPastedText(event);
-    if (text && isForCell(event)) enqueue(event, () => cursor.pipeInput(text, true));
+    const readFor = isForCell(event) ? readPasted(event) : undefined;
+    if (!readFor) return;
+    // keys that are still queued may move the cursor
+    enqueue(event, () => {
+      const text = readFor(cursor.revealSelected()?.element);
+      return text && cursor.pipeInput(text, true);
+    });
   }
-  /** After a drag over several rows, their values in the column. */
-  function getCopyText() {
-    const cell = cursor.revealSelected();
+  const toCell = (listEntry: ListEntry, listElement: ListElement) => ({
+    listEntry,
+    listElement,
+    categoryName: $injector.get('TavrinStore').getEcMap()[listElement.elementcategory].name,
+  });
+  /** After a drag over several rows, the texts of their cells in the column. */
+  function getSelectedLines(listElement: ListElement) {
     const count = countSelected();
-    if (!cell || count < 2) return cell?.getCopyText();
+    if (count < 2) return undefined;
     const isSelected = ({ uuid }: ListEntry) => selection.isListEntrySelected({ listId: table.list.id, listEntryUuid: uuid });
     const listEntries = $injector.get('CollectionService').getVisibleEntries().filter(isSelected);
     // Some of a long selection may not be loaded.
-    if (listEntries.length < count) return cell.getCopyText();
-    const { name: categoryName } = $injector.get('TavrinStore').getEcMap()[cell.element.elementcategory];
-    return toClipboardLines(listEntries.map((listEntry) => ({ listEntry, listElement: cell.element, categoryName })));
+    if (listEntries.length < count) return undefined;
+    return toClipboardLines(
+      listEntries.map((listEntry) => toCell(listEntry, listElement)),
+      getFormat,
+    );
   }
   function onCopy(event: ClipboardEvent) {
-    const text = isForCell(event) && !String(getSelection()) ? getCopyText() : undefined;
-    if (text === undefined) return;
-    event.clipboardData?.setData('text/plain', text);
+    const cell = isForCell(event) && !String(getSelection()) ? cursor.revealSelected() : undefined;
+    if (!cell) return;
+    const lines = getSelectedLines(cell.element);
+    if (lines !== undefined) event.clipboardData?.setData('text/plain', lines);
+    else {
+      const own = toCell(cell.listEntry, cell.element);
+      copyCell(event.clipboardData, own, cell.getCopyText() ?? toClipboardText(own, getFormat));
+    }
     event.preventDefault();
   }
   document.addEventListener('keypress', onKeyPress, { signal });

@@ -4,26 +4,30 @@ import type { Injector } from '../../../framework/injectables';
 import { path } from '../../../shared/addresses';
 import { moment } from '../../../shared/dateTime';
 import type { ListEntry, User } from '../../../shared/records';
-import { entryValueKey, toEntryValues, type ValueOfPart } from '../../../shared/utils/entryValue';
+import { entryValueKey, type ValueOfPart, type ValuePart } from '../../../shared/utils/entryValue';
 import { toISODateString } from '../../../shared/workerUtils/entryDefaults';
 import type { CellEditor, TableCell } from './tableCell';
 
 type ListPart = 'categories' | 'persons' | 'files' | 'references';
 
-/** The key holds the field's uuid, so the text pastes only into the field that it came from. */
-const copyList = (part: ListPart) => (cell: TableCell) => JSON.stringify(toEntryValues(cell.element, { [part]: cell.read(part) ?? [] }));
-
-/** The pasted ids; null for JSON of something else, undefined for any other text. */
-function readList<Part extends ListPart>(cell: TableCell, part: Part, text: string): ValueOfPart<Part> | null | undefined {
+/** What was copied from a cell is pasted as JSON. */
+function parseValues(text: string): Record<string, unknown> | undefined {
   if (!text.trimStart().startsWith('{')) return undefined;
   try {
-    const ids: unknown = JSON.parse(text)[entryValueKey(cell.element, part)];
-    const type = part === 'references' ? 'string' : 'number';
-    return Array.isArray(ids) && ids.every((id) => typeof id === type) ? (ids as ValueOfPart<Part>) : null;
+    return JSON.parse(text);
   } catch {
     // It only looked like JSON.
     return undefined;
   }
+}
+
+/** The pasted ids; null for JSON of something else, undefined for any other text. */
+function readList<Part extends ListPart>(cell: TableCell, part: Part, text: string): ValueOfPart<Part> | null | undefined {
+  const values = parseValues(text);
+  if (!values) return undefined;
+  const ids = values[entryValueKey(cell.element, part)];
+  const type = part === 'references' ? 'string' : 'number';
+  return Array.isArray(ids) && ids.every((id) => typeof id === type) ? (ids as ValueOfPart<Part>) : null;
 }
 
 /** Pasted ids replace the value. Backspace and any text that is not JSON open the dialog. */
@@ -43,11 +47,13 @@ export function kelbroUiDateInList($injector: Injector): CellEditor {
   return {
     tag: 'kelbro-ui-date-in-list',
     setToEdit: (cell) => cell.showDialog($injector.get('ValueDialogs').date),
-    getCopyText(cell) {
-      const date = moment(cell.read('date') ?? null);
-      return date.isValid() ? date.format(getFormat(cell.read('hasTime') === true)) : '';
-    },
     pipeInput(cell, input) {
+      const copied = parseValues(input ?? '');
+      if (copied) {
+        const valueOf = <Part extends ValuePart>(part: Part) => (copied[entryValueKey(cell.element, part)] ?? null) as ValueOfPart<Part>;
+        cell.save({ date: valueOf('date'), endDate: valueOf('endDate'), duration: valueOf('duration'), hasTime: valueOf('hasTime') });
+        return false;
+      }
       for (const hasTime of [true, false]) {
         const date = moment(input?.trim() ?? '', getFormat(hasTime), true);
         if (!date.isValid()) continue;
@@ -66,7 +72,6 @@ export function kelbroUiCategoriesInList($injector: Injector): CellEditor {
     shownParts: ['categories'],
     submitsDialog: true,
     setToEdit: (cell) => cell.showDialog((target) => $injector.get('ValueDialogs').categories({ ...target, title })),
-    getCopyText: copyList('categories'),
     pipeInput(cell, input) {
       if (input === null) return true;
       const categories = readList(cell, 'categories', input);
@@ -81,7 +86,6 @@ export const kelbroUiPersonsInList = ($injector: Injector): CellEditor => ({
   shownParts: ['persons_sort'],
   rootClass: 'tavrin-user-dnd-target',
   setToEdit: openControl($injector, 'ELEMENTCATEGORIES.PERSONS', true),
-  getCopyText: copyList('persons'),
   pipeInput: pasteList('persons'),
 });
 
@@ -125,7 +129,6 @@ export function kelbroUiFilesInList($injector: Injector): CellEditor {
         ? undefined
         : drawElement('span', 'tavrin-collection-control-files-no-files', 'Add files...'),
     setToEdit: openControl($injector, 'ELEMENTCATEGORIES.FILES', true),
-    getCopyText: copyList('files'),
     pipeInput(cell, input) {
       if (input === null) return true;
       const fileIds = difference(readList(cell, 'files', input) ?? [], cell.read('files') ?? []);
@@ -140,7 +143,6 @@ const linkedEntries =
   ($injector: Injector): CellEditor => ({
     tag,
     setToEdit: openControl($injector, titleId, addsIfEmpty),
-    getCopyText: copyList('references'),
     pipeInput: pasteList('references'),
   });
 
