@@ -1,5 +1,4 @@
 import { isEqual, keyBy } from 'lodash-es';
-import { toPlainText } from '../../src/shared/compute/plainText';
 import { textTypes } from '../../src/shared/constants/texts';
 import {
   type ActivityType,
@@ -11,7 +10,8 @@ import {
   type PredefinedCategory,
   type ValueChange,
 } from '../../src/shared/records';
-import { isTaskDone } from '../../src/shared/utils/tasks';
+import { isTaskDone } from '../../src/shared/utils/entries/tasks';
+import { toPlainText } from '../../src/shared/utils/plainText';
 import { toUser } from '../auth/people';
 import { users } from '../db/tables';
 import type { StoredEntry } from '../entries/store';

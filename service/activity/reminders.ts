@@ -1,6 +1,6 @@
 import type { Duration, ListElement, Reminder, ReminderTemplate, Stamp } from '../../src/shared/records';
-import { normalizeDurationString, splitDurationString } from '../../src/shared/utils/durations';
-import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
+import { normalizeDurationString, splitDurationString } from '../../src/shared/utils/dates/durations';
+import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { grantOf } from '../access/rights';
 import { now, table } from '../db/database';
 import { lists, type StoredUser, users } from '../db/tables';

@@ -24,10 +24,10 @@ import {
   type Stamp,
   type Uuid,
 } from '../../src/shared/records';
-import { getDateDisplayString, isDayDate } from '../../src/shared/utils/dates';
-import { getEntryValue } from '../../src/shared/utils/entryValue';
+import { getDateDisplayString, isDayDate } from '../../src/shared/utils/dates/dates';
+import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
+import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
-import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { visibleOf } from '../entries/answers';
 import { getEntry, getEntryByUuid, type StoredEntry, searchTextOf } from '../entries/store';
 import { caller } from '../http/caller';

@@ -1,7 +1,7 @@
 import { isEqual, union } from 'lodash-es';
 import { getFilterOfTrigger, getWatchedElementUUIDs, triggerTypes } from '../../src/shared/automations/steps';
 import type { AppType, AutomationTrigger, FilterTree, Stamp, Uuid } from '../../src/shared/records';
-import { getAllFilterTerms } from '../../src/shared/utils/filterTrees';
+import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
 import { now, table } from '../db/database';
 import { matchingEntries, visibleOf } from '../entries/answers';
 import type { StoredEntry } from '../entries/store';

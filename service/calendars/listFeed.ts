@@ -1,6 +1,6 @@
 import { type Moment, moment } from '../../src/shared/dateTime';
 import type { List, ListElement } from '../../src/shared/records';
-import { getEndDate } from '../../src/shared/utils/dates';
+import { getEndDate } from '../../src/shared/utils/dates/dates';
 import { matchingEntries } from '../entries/answers';
 import { entriesOf, type StoredEntry } from '../entries/store';
 import { found } from '../http/errors';

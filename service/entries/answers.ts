@@ -1,5 +1,4 @@
 import { groupBy, keyBy, mapValues, once, sortBy } from 'lodash-es';
-import { filterEntries, isLive, type ListData } from '../../src/shared/compute/listData';
 import {
   ELEMENT_CATEGORIES,
   type EntryChange,
@@ -12,8 +11,9 @@ import {
   type User,
   type Uuid,
 } from '../../src/shared/records';
-import { isFilterEmpty } from '../../src/shared/utils/filterTrees';
-import { getTaskData } from '../../src/shared/utils/tasks';
+import { getTaskData } from '../../src/shared/utils/entries/tasks';
+import { isFilterEmpty } from '../../src/shared/utils/filters/filterTrees';
+import { filterEntries, isLive, type ListData } from '../../src/shared/utils/views/listData';
 import { userIdsOf } from '../access/accesses';
 import { type Grant, grantOf } from '../access/rights';
 import { toUser } from '../auth/people';

@@ -1,7 +1,7 @@
 import { difference, isEqual, union, zip } from 'lodash-es';
 import { v4 as createUuid, v5 as deriveUuid } from 'uuid';
 import { CODES, type FilterTree, type List, type ListElement, type PredefinedCategory, type Uuid } from '../../src/shared/records';
-import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
+import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import type { Grant } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { now } from '../db/database';

@@ -1,10 +1,10 @@
 import { memoize } from 'lodash-es';
-import { isLive } from '../../src/shared/compute/listData';
 import { moment } from '../../src/shared/dateTime';
 import type { ListElement, ListEntry, Stamp } from '../../src/shared/records';
-import { getEndDate } from '../../src/shared/utils/dates';
-import { splitDurationString } from '../../src/shared/utils/durations';
-import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
+import { getEndDate } from '../../src/shared/utils/dates/dates';
+import { splitDurationString } from '../../src/shared/utils/dates/durations';
+import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
+import { isLive } from '../../src/shared/utils/views/listData';
 
 export interface Span {
   dateFrom: Stamp;

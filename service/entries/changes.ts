@@ -1,11 +1,11 @@
 import { isEqual, max, min, partition, sortBy } from 'lodash-es';
 import { CODES, type List, type ListElement, type ListEntry, type Stamp, type Uuid } from '../../src/shared/records';
-import { makeRoomBehind } from '../../src/shared/utils/makeRoom';
-import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
-import { isTaskDone, type TaskData } from '../../src/shared/utils/tasks';
-import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
-import { getEntryDefaultsForElement } from '../../src/shared/workerUtils/entryDefaults';
-import { putParentsFirst } from '../../src/shared/workerUtils/subentries';
+import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
+import { getEntryDefaultsForElement } from '../../src/shared/utils/entries/entryDefaults';
+import { makeRoomBehind } from '../../src/shared/utils/entries/makeRoom';
+import { putParentsFirst } from '../../src/shared/utils/entries/subentries';
+import { subentryPathToDepth } from '../../src/shared/utils/entries/subentryPaths';
+import { isTaskDone, type TaskData } from '../../src/shared/utils/entries/tasks';
 import { type Grant, grantOf } from '../access/rights';
 import { type Change, recordActivity } from '../activity/activities';
 import { now } from '../db/database';

@@ -1,7 +1,7 @@
-import { filterEntries, isLive } from '../../src/shared/compute/listData';
 import { CODES, type FilterTree, type GraphData, type List, type ListElement, type ListEntry } from '../../src/shared/records';
-import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
-import { getPrimaryColumn } from '../../src/shared/workerUtils/sorting';
+import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
+import { getPrimaryColumn } from '../../src/shared/utils/entries/sorting';
+import { filterEntries, isLive } from '../../src/shared/utils/views/listData';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { categoryOf, isOfCategory } from '../lists/elements';

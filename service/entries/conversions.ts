@@ -1,10 +1,10 @@
 import { uniq } from 'lodash-es';
 import { categoryColors } from '../../src/shared/constants/lists';
 import { ELEMENT_CATEGORIES, type ElementCategoryName, type ListElement, type PredefinedCategory } from '../../src/shared/records';
-import { getDateDisplayString } from '../../src/shared/utils/dates';
+import { getDateDisplayString } from '../../src/shared/utils/dates/dates';
+import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { parseNumberFromInput } from '../../src/shared/utils/numbers';
 import { getUserSettingsWithDefaults } from '../../src/shared/utils/settings';
-import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
 import { userIdsOf } from '../access/accesses';
 import { toUsers } from '../auth/people';
 import { caller } from '../http/caller';

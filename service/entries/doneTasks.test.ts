@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { ELEMENT_CATEGORIES } from '../../src/shared/records';
-import { getTaskData, getTaskProgress } from '../../src/shared/utils/tasks';
+import { getTaskData, getTaskProgress } from '../../src/shared/utils/entries/tasks';
 import { buildDoneFilter, buildGroups } from '../../src/viewModi/list/doneEntries';
 import { ask, makeList, startWith } from '../testing';
 

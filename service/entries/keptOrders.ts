@@ -1,6 +1,6 @@
-import { isLive } from '../../src/shared/compute/listData';
 import type { ListEntry } from '../../src/shared/records';
-import { type EntrySortingHandler, findPlaceInOrder, sortListEntries } from '../../src/shared/workerUtils/sorting';
+import { type EntrySortingHandler, findPlaceInOrder, sortListEntries } from '../../src/shared/utils/entries/sorting';
+import { isLive } from '../../src/shared/utils/views/listData';
 import type { RowChange, Rows } from './rows';
 
 /** Few views of a list use different orders. */

@@ -1,5 +1,5 @@
-import type { ListData } from '../../src/shared/compute/listData';
 import type { List } from '../../src/shared/records';
+import type { ListData } from '../../src/shared/utils/views/listData';
 import { accesses, emails, groups, lists, organizations, users, workspaces } from '../db/tables';
 import { files } from '../files/files';
 import { caller } from '../http/caller';

@@ -1,8 +1,4 @@
 import { castArray, intersection, keyBy } from 'lodash-es';
-import { makeMatcher, remember } from '../../src/shared/compute/listData';
-import { getPageOfSources } from '../../src/shared/compute/pageOfSources';
-import { findHits, getPageOfHits, toSearchWords } from '../../src/shared/compute/searchScore';
-import { makeColumnReader } from '../../src/shared/compute/valueColumns';
 import {
   type CalendarSource,
   type CalendarTotals,
@@ -15,7 +11,11 @@ import {
   type SearchResult,
   type Uuid,
 } from '../../src/shared/records';
+import { findHits, getPageOfHits, toSearchWords } from '../../src/shared/utils/filters/searchScore';
 import { isOfEdition } from '../../src/shared/utils/isOfEdition';
+import { makeMatcher, remember } from '../../src/shared/utils/views/listData';
+import { getPageOfSources } from '../../src/shared/utils/views/pageOfSources';
+import { makeColumnReader } from '../../src/shared/utils/views/valueColumns';
 import { grantOf } from '../access/rights';
 import { lists, workspaces } from '../db/tables';
 import { caller } from '../http/caller';

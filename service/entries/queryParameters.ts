@@ -1,5 +1,5 @@
 import { CODES, type FilterTree, type OrderTerm } from '../../src/shared/records';
-import { getAllFilterTerms } from '../../src/shared/utils/filterTrees';
+import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
 import { failure } from '../http/errors';
 import { allId, boolean, type Check, fields, integer, listOf, number, oneOf, optional, orNull, record, text } from '../http/parameters';
 

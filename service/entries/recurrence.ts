@@ -10,7 +10,7 @@ import {
   type Stamp,
 } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
-import { createRRule } from '../../src/shared/utils/recurrence';
+import { createRRule } from '../../src/shared/utils/dates/recurrence';
 import { type Grant, grantOf } from '../access/rights';
 import { now, table } from '../db/database';
 import { accesses, lists, users } from '../db/tables';

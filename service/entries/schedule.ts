@@ -1,9 +1,9 @@
 import { maxBy } from 'lodash-es';
 import type { Moment, moment } from '../../src/shared/dateTime';
 import type { DependencyTag, List, ListElement, Uuid } from '../../src/shared/records';
-import { getDefaultDependencyTag, getEndDate, getMinDiffForDependencyType } from '../../src/shared/utils/dates';
-import { splitDurationString } from '../../src/shared/utils/durations';
-import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
+import { getDefaultDependencyTag, getEndDate, getMinDiffForDependencyType } from '../../src/shared/utils/dates/dates';
+import { splitDurationString } from '../../src/shared/utils/dates/durations';
+import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import type { Grant } from '../access/rights';
 import { caller } from '../http/caller';
 import { visibleOf } from './answers';

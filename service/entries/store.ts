@@ -1,5 +1,5 @@
-import { toPlainText } from '../../src/shared/compute/plainText';
 import type { EntryColumns, ListElement, Stamp, Uuid } from '../../src/shared/records';
+import { toPlainText } from '../../src/shared/utils/plainText';
 import { type New, now, table } from '../db/database';
 import { entryDeleted, entryWritten } from '../events';
 import { caller } from '../http/caller';

@@ -1,5 +1,5 @@
 import { type AppType, ELEMENT_CATEGORIES, type List } from '../../src/shared/records';
-import { getTaskData } from '../../src/shared/utils/tasks';
+import { getTaskData } from '../../src/shared/utils/entries/tasks';
 import { caller } from '../http/caller';
 import { elementsOf } from '../lists/elements';
 

@@ -1,7 +1,7 @@
-import { toPlainText } from '../../src/shared/compute/plainText';
 import { textTypes } from '../../src/shared/constants/texts';
 import type { Uuid } from '../../src/shared/records';
-import { isOfNotebook, toNoteTitle } from '../../src/shared/utils/noteTitle';
+import { isOfNotebook, toNoteTitle } from '../../src/shared/utils/entries/noteTitle';
+import { toPlainText } from '../../src/shared/utils/plainText';
 import { lists } from '../db/tables';
 import { visibleOf } from './answers';
 import { entriesByUuid, type StoredEntry } from './store';

@@ -1,7 +1,7 @@
 import { isEqual, maxBy, pick, sortBy } from 'lodash-es';
 import type { ListElement, Uuid } from '../../src/shared/records';
-import { subentryPathToDepth } from '../../src/shared/utils/subentryPaths';
-import { evaluateSubentryPathsForElement } from '../../src/shared/workerUtils/subentries';
+import { evaluateSubentryPathsForElement } from '../../src/shared/utils/entries/subentries';
+import { subentryPathToDepth } from '../../src/shared/utils/entries/subentryPaths';
 import { failure, found } from '../http/errors';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry, writePaths } from './store';

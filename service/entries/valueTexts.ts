@@ -1,6 +1,6 @@
 import { decimalFormats } from '../../src/shared/constants/formats';
 import type { ListElement, ListEntry, ReferencedEntry, User } from '../../src/shared/records';
-import { getDateDisplayString } from '../../src/shared/utils/dates';
+import { getDateDisplayString } from '../../src/shared/utils/dates/dates';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
 import { caller } from '../http/caller';
 import { categoryOf } from '../lists/elements';

@@ -8,7 +8,7 @@ import {
   type ListElement,
   type PredefinedCategory,
 } from '../../src/shared/records';
-import { normalizeDurationString } from '../../src/shared/utils/durations';
+import { normalizeDurationString } from '../../src/shared/utils/dates/durations';
 import { userIdsOf } from '../access/accesses';
 import { collaboratorIdsOf, type Grant, grantOf } from '../access/rights';
 import { users } from '../db/tables';

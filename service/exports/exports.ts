@@ -1,6 +1,4 @@
 import { groupBy, keyBy, omitBy, pick, sortBy } from 'lodash-es';
-import { filterAndPage } from '../../src/shared/compute/filterAndPage';
-import { manualOrder } from '../../src/shared/compute/listData';
 import {
   type Activity,
   CODES,
@@ -14,7 +12,9 @@ import {
   type OrderTerm,
   type Uuid,
 } from '../../src/shared/records';
-import { isTaskDone } from '../../src/shared/utils/tasks';
+import { isTaskDone } from '../../src/shared/utils/entries/tasks';
+import { filterAndPage } from '../../src/shared/utils/filters/filterAndPage';
+import { manualOrder } from '../../src/shared/utils/views/listData';
 import { activityPage } from '../activity/activities';
 import { bySortOrder } from '../db/sortOrder';
 import { listDataOf } from '../entries/answers';

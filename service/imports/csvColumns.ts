@@ -3,7 +3,7 @@ import { uniq } from 'lodash-es';
 import { dateFormats, decimalFormats, timeFormats } from '../../src/shared/constants/formats';
 import type { ElementData, UserSettings } from '../../src/shared/records';
 import { unescapeFormula } from '../../src/shared/utils/csvFormulas';
-import { getUniversalMoment } from '../../src/shared/utils/universalMoment';
+import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 
 /** The values of one field, by suffix. */
 type Values = Record<string, string | number | boolean | null>;

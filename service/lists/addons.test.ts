@@ -1,7 +1,7 @@
 import ICAL from 'ical.js';
 import { expect, it } from 'vitest';
 import { CODES, type ListElement } from '../../src/shared/records';
-import { findByResourceTag } from '../../src/shared/utils/tasks';
+import { findByResourceTag } from '../../src/shared/utils/entries/tasks';
 import { ask, connect, makeList, meet, startWith, uuid } from '../testing';
 
 it('serves dated entries as a calendar to whoever has the current link', async () => {

@@ -1,5 +1,5 @@
-import type { BoardOptions } from '../../src/shared/compute/kanbanViewData';
 import type { List } from '../../src/shared/records';
+import type { BoardOptions } from '../../src/shared/utils/views/kanbanViewData';
 import { toAccess } from '../access/accesses';
 import { accesses } from '../db/tables';
 import { listRowsOf } from '../entries/answers';

@@ -1,11 +1,11 @@
 import MarkdownIt from 'markdown-it';
-import { toPlainText } from '../../src/shared/compute/plainText';
 import { CODES, type FormControl, type FormSettings, type List, type ListEntry, type TextType } from '../../src/shared/records';
 import {
   escapeMarkup,
   getConfirmationEmailTemplatePlaceholderRegex,
   getDefaultFormConfirmationEmailTemplate,
 } from '../../src/shared/utils/html';
+import { toPlainText } from '../../src/shared/utils/plainText';
 import { sendMail } from '../activity/mails';
 import { makeValueTexts } from '../entries/valueTexts';
 import { visibleElements } from './elements';

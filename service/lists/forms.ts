@@ -1,7 +1,7 @@
 import { pickBy } from 'lodash-es';
-import { toPlainText } from '../../src/shared/compute/plainText';
 import { CODES, type FormControl, type FormSettings, type List } from '../../src/shared/records';
-import { getPrimaryKey } from '../../src/shared/utils/entryMatchers';
+import { getPrimaryKey } from '../../src/shared/utils/filters/entryMatchers';
+import { toPlainText } from '../../src/shared/utils/plainText';
 import { demandCaptcha } from '../auth/captcha';
 import type { GivenEntry } from '../entries/changes';
 import { isEmptyValue } from '../entries/values';

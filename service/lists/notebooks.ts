@@ -1,5 +1,5 @@
 import { CODES, type List, type ResourceTag, type Workspace } from '../../src/shared/records';
-import { findByResourceTag } from '../../src/shared/utils/tasks';
+import { findByResourceTag } from '../../src/shared/utils/entries/tasks';
 import { may } from '../access/rights';
 import type { StoredUser } from '../db/tables';
 import { caller } from '../http/caller';

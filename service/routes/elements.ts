@@ -1,9 +1,9 @@
 import { isEqual } from 'lodash-es';
-import { buildKanbanViewData } from '../../src/shared/compute/kanbanViewData';
 import { availableMigrations } from '../../src/shared/constants/lists';
 import { CODES, ELEMENT_CATEGORIES, type List, type ListElement } from '../../src/shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays';
-import { keepChangesOfOthers } from '../../src/shared/utils/mergeChanges';
+import { keepChangesOfOthers } from '../../src/shared/utils/entries/mergeChanges';
+import { buildKanbanViewData } from '../../src/shared/utils/views/kanbanViewData';
 import { demand } from '../access/rights';
 import { recordActivity, recordRenaming } from '../activity/activities';
 import { now } from '../db/database';

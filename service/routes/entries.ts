@@ -1,9 +1,9 @@
-import { countEntries, filterAndPage, searchEntries } from '../../src/shared/compute/filterAndPage';
-import { buildKanbanTotals, buildKanbanViewData } from '../../src/shared/compute/kanbanViewData';
-import { buildListViewData } from '../../src/shared/compute/listViewData';
-import { buildTableAggregations } from '../../src/shared/compute/tableAggregations';
 import { CODES, type List } from '../../src/shared/records';
-import { keepChangesOfOthers } from '../../src/shared/utils/mergeChanges';
+import { keepChangesOfOthers } from '../../src/shared/utils/entries/mergeChanges';
+import { countEntries, filterAndPage, searchEntries } from '../../src/shared/utils/filters/filterAndPage';
+import { buildKanbanTotals, buildKanbanViewData } from '../../src/shared/utils/views/kanbanViewData';
+import { buildListViewData } from '../../src/shared/utils/views/listViewData';
+import { buildTableAggregations } from '../../src/shared/utils/views/tableAggregations';
 import { type Grant, refuseVisitors } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/answers';

@@ -1,6 +1,6 @@
 import { compact, unionBy, uniq } from 'lodash-es';
-import { isLive, sortEntries } from '../../src/shared/compute/listData';
 import { CODES, type List } from '../../src/shared/records';
+import { isLive, sortEntries } from '../../src/shared/utils/views/listData';
 import { demand, type Grant, refuseVisitors } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { lists } from '../db/tables';

@@ -3,7 +3,7 @@ import { buildConstants } from '../../src/shared/buildConstants';
 import { hintsShownAgain } from '../../src/shared/changes';
 import { apps } from '../../src/shared/editions';
 import type { AppType, CurrentUser } from '../../src/shared/records';
-import { buildListEmailAddress } from '../../src/shared/utils/tasks';
+import { buildListEmailAddress } from '../../src/shared/utils/entries/tasks';
 import { isBlocked, userIdsOf } from '../access/accesses';
 import { rememberPerson } from '../access/acquaintances';
 import { confirmEmail, settleOwner } from '../access/confirmation';

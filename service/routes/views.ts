@@ -1,6 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { CODES, type View, type ViewType } from '../../src/shared/records';
-import { mergeSettings } from '../../src/shared/utils/mergeChanges';
+import { mergeSettings } from '../../src/shared/utils/entries/mergeChanges';
 import { collaboratorIdsOf, type Grant } from '../access/rights';
 import { toUsers } from '../auth/people';
 import { now, table } from '../db/database';

@@ -6,11 +6,11 @@ import { difference, findKey, mapValues, pickBy } from 'lodash-es';
 import { activityTypes, notificationTypes, originProviders } from '../shared/constants/activities';
 import type { Activity, ChangedData, Checklist, Duration, Notification, UserSettings, ValueChange } from '../shared/records';
 import { diffArrayWithObjects } from '../shared/utils/arrays';
-import { getDateDisplayString, getDateFormat } from '../shared/utils/dates';
+import { getDateDisplayString, getDateFormat } from '../shared/utils/dates/dates';
+import { getUniversalMoment } from '../shared/utils/dates/universalMoment';
 import { escapeHtml } from '../shared/utils/html';
 import { getFormattedNumberText } from '../shared/utils/numbers';
 import { shorten } from '../shared/utils/text';
-import { getUniversalMoment } from '../shared/utils/universalMoment';
 import { flag, validateParameters } from '../shared/utils/validateParameters';
 import type { ActivityFormatter, ActivityTranslationParams, TranslateValues, WrapValues } from './contracts';
 

@@ -2,7 +2,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { listAddons, userAddons } from '../shared/constants/addons';
 import type { List } from '../shared/records';
-import { isTaskList } from '../shared/utils/taskLists';
+import { isTaskList } from '../shared/utils/entries/taskLists';
 import type { DialogHandle } from '../ui/contracts';
 import type { Addon, TavrinAddonService } from './contracts';
 import { readUserAddons } from './userAddonState';

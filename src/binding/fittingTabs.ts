@@ -1,5 +1,5 @@
 import { reasonsToCloseDialog } from '../shared/constants/dialogs';
-import { countFittingTabs } from '../shared/utils/fittingTabs';
+import { countFittingTabs } from '../shared/utils/views/fittingTabs';
 import type { DialogHandle } from '../ui/contracts';
 import type { ReadOnlyObservableValue } from './contracts';
 import { ObservableValue } from './observableValue';

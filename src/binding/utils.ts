@@ -2,7 +2,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { AppType } from '../shared/records';
 import { firstScreenUtils } from '../shared/utils/firstScreenUtils';
-import { isQuotaExceededError } from '../shared/workerUtils/isQuotaExceededError';
+import { isQuotaExceededError } from '../shared/utils/isQuotaExceededError';
 import type { Utils } from './contracts';
 
 /** Each file there exports, as its default, an annotated function that makes some of the page's members. */

@@ -3,7 +3,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ElementCategoryName, List, ListElement, ListEntry } from '../shared/records';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
-import { getEntryValue } from '../shared/utils/entryValue';
+import { getEntryValue } from '../shared/utils/entries/entryValue';
 import { escapeHtmlAndAngular, unescapeHtml } from '../shared/utils/html';
 import { shorten } from '../shared/utils/text';
 import type { ViewModel } from '../workspaces/contracts';

@@ -1,6 +1,6 @@
 import { isEqual } from 'lodash-es';
 import type { ElementCategory, ListElement, ListEntry } from '../shared/records';
-import { entryValueKey } from '../shared/utils/entryValue';
+import { entryValueKey } from '../shared/utils/entries/entryValue';
 
 interface Options {
   text: string;

@@ -2,9 +2,9 @@ import { isEqual } from 'lodash-es';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ElementCategoryName, ListElement, ListEntry } from '../shared/records';
-import { hasDateChanged } from '../shared/utils/dates';
-import { entryValueKey, getEntryValue } from '../shared/utils/entryValue';
-import { getDisplayStringForHierarchyValue } from '../shared/utils/subentryPaths';
+import { hasDateChanged } from '../shared/utils/dates/dates';
+import { entryValueKey, getEntryValue } from '../shared/utils/entries/entryValue';
+import { getDisplayStringForHierarchyValue } from '../shared/utils/entries/subentryPaths';
 import type { ControlService } from './contracts';
 
 type Values = Readonly<Record<string, any>>;

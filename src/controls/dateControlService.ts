@@ -4,10 +4,10 @@ import { dateFormats } from '../shared/constants/formats';
 import { taskStatus } from '../shared/constants/lists';
 import { moment } from '../shared/dateTime';
 import type { ListEntry } from '../shared/records';
-import { getDateDisplayString, getDateFormat, getEndDate, isAllDay } from '../shared/utils/dates';
-import { getPartOfDurationString, splitDurationString } from '../shared/utils/durations';
-import { getTaskStatusForEntry } from '../shared/utils/tasks';
-import { toISODateString } from '../shared/workerUtils/entryDefaults';
+import { getDateDisplayString, getDateFormat, getEndDate, isAllDay } from '../shared/utils/dates/dates';
+import { getPartOfDurationString, splitDurationString } from '../shared/utils/dates/durations';
+import { toISODateString } from '../shared/utils/entries/entryDefaults';
+import { getTaskStatusForEntry } from '../shared/utils/entries/tasks';
 import type { DateControlService, DurationUnit, DurationUnitRecord } from './contracts';
 
 const unit = (value: DurationUnit): DurationUnitRecord => ({

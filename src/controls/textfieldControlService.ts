@@ -2,10 +2,10 @@ import { debounce } from 'lodash-es';
 import { ObservableValue } from '../binding/observableValue';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
-import { decodeEntities } from '../shared/compute/plainText';
 import { textTypes } from '../shared/constants/texts';
 import type { TextType } from '../shared/records';
 import { escapeHtml } from '../shared/utils/html';
+import { decodeEntities } from '../shared/utils/plainText';
 import type { TextfieldControlService } from './contracts';
 import { removeTags } from './removeTags';
 

@@ -1,6 +1,6 @@
 import type { Injector } from '../framework/injectables';
 import type { List, ListEntry, Uuid } from '../shared/records';
-import { getEntryValue } from '../shared/utils/entryValue';
+import { getEntryValue } from '../shared/utils/entries/entryValue';
 
 /** The live entries below the given ones, without these. They would go to the archive when only the given ones leave the list. */
 export async function loadEntriesBelow($injector: Injector, list: Pick<List, 'id'>, given: readonly ListEntry[]): Promise<ListEntry[]> {

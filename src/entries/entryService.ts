@@ -4,7 +4,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { reasonsToCloseDialog } from '../shared/constants/dialogs';
 import type { ListElement, ListEntry } from '../shared/records';
-import { isFilterEmpty } from '../shared/utils/filterTrees';
+import { isFilterEmpty } from '../shared/utils/filters/filterTrees';
 import { validateParameters } from '../shared/utils/validateParameters';
 import type { CreateEntryDialogParameters, EntryService } from './contracts';
 import { reportIfFilterHides } from './hiddenByFilter';

@@ -1,6 +1,6 @@
 import type { Injector } from '../framework/injectables';
 import type { FilterTree, List, ListEntry } from '../shared/records';
-import { getAllFilterTerms } from '../shared/utils/filterTrees';
+import { getAllFilterTerms } from '../shared/utils/filters/filterTrees';
 
 /** A new entry takes the values that the filter asks for, but no title: one that does not fit would vanish without a word. */
 export async function reportIfFilterHides($injector: Injector, entry: ListEntry, list: List, filter: FilterTree | null | undefined) {

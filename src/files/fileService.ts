@@ -3,7 +3,7 @@ import { getImageUrl } from '../binding/imageUrl';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { path } from '../shared/addresses';
-import { getEntryValue } from '../shared/utils/entryValue';
+import { getEntryValue } from '../shared/utils/entries/entryValue';
 import { validateParameters } from '../shared/utils/validateParameters';
 import type { TavrinFileService } from './contracts';
 import * as kinds from './fileKinds';

@@ -3,10 +3,10 @@
 import { keyBy } from 'lodash-es';
 import { dateTimeFilterModi, filterTermModi } from '../shared/constants/filters';
 import { ELEMENT_CATEGORIES, type FilterTerm, type FilterTree, type ListElement, type ListEntry } from '../shared/records';
-import { getPrimaryKey } from '../shared/utils/entryMatchers';
-import { filterListEntries } from '../shared/utils/filterEntries';
-import { makeFilterTreeBuilder } from '../shared/utils/filterTrees';
-import { getUniversalMoment } from '../shared/utils/universalMoment';
+import { getUniversalMoment } from '../shared/utils/dates/universalMoment';
+import { getPrimaryKey } from '../shared/utils/filters/entryMatchers';
+import { filterListEntries } from '../shared/utils/filters/filterEntries';
+import { makeFilterTreeBuilder } from '../shared/utils/filters/filterTrees';
 import type {
   ConditionalLogicAction,
   ConditionalLogicActionType,

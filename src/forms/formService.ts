@@ -2,7 +2,7 @@ import { cloneDeep, isNil, pick, sortBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
-import { getAllFilterTerms } from '../shared/utils/filterTrees';
+import { getAllFilterTerms } from '../shared/utils/filters/filterTrees';
 import { buildFilterForDuplicateCheck, buildFormProgress } from './answers';
 import type { ConditionalLogicInterface, FormControlDefinition, FormService } from './contracts';
 import { getBuiltInControlTypes } from './controlTypes';

@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest';
 import { ELEMENT_CATEGORIES, type FilterTerm, type ListElement, type ListEntry } from '../shared/records';
-import { filterListEntries } from '../shared/utils/filterEntries';
+import { filterListEntries } from '../shared/utils/filters/filterEntries';
 import { buildFilterForDuplicateCheck, buildFormProgress, findMatchingActions, getNextPageIndex, getVisibleControls } from './answers';
 import type { ConditionalLogicAction, FormControl, FormPage, ResultEntry } from './contracts';
 import { countSymbols, findEmailProblem, findTextProblem, formatChoice, parseChoice } from './controls/rules';

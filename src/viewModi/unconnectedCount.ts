@@ -3,7 +3,7 @@ import type { ReadOnlyObservableValue } from '../binding/contracts';
 import { ObservableValue } from '../binding/observableValue';
 import { onScopeEnd } from '../binding/screen';
 import type { ListElement } from '../shared/records';
-import { makeFilterTreeBuilder } from '../shared/utils/filterTrees';
+import { makeFilterTreeBuilder } from '../shared/utils/filters/filterTrees';
 import type { TavrinStore } from '../shell/contracts';
 
 const DELAY_MS = 500;

@@ -2,7 +2,7 @@ import { ObservableValue } from '../binding/observableValue';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { FilterTree } from '../shared/records';
-import { isFilterEmpty } from '../shared/utils/filterTrees';
+import { isFilterEmpty } from '../shared/utils/filters/filterTrees';
 
 /** Milliseconds of quiet before a changed filter is kept in its view. */
 const quiet = 500;

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { Page } from '@playwright/test';
 import { listViewModi } from '../../src/shared/constants/views';
-import { toEntryValues } from '../../src/shared/utils/entryValue';
+import { toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import type { TavrinStore } from '../../src/shell/contracts';
 import { expectAccessible } from '../fixtures/accessibility';
 import { meet } from '../fixtures/api';

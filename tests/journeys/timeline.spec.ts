@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { Locator, Page } from '@playwright/test';
 import moment from 'moment-timezone';
 import { listViewModi } from '../../src/shared/constants/views';
-import { toEntryValues } from '../../src/shared/utils/entryValue';
+import { toEntryValues } from '../../src/shared/utils/entries/entryValue';
 import type { TavrinStore } from '../../src/shell/contracts';
 import { expectAccessible } from '../fixtures/accessibility';
 import { pointOf } from '../fixtures/calendar';

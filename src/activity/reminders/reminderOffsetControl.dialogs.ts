@@ -3,7 +3,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { DurationUnitRecord } from '../../controls/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { splitDurationString } from '../../shared/utils/durations';
+import { splitDurationString } from '../../shared/utils/dates/durations';
 
 const directions = {
   BEFORE: { id: 'before', translateId: 'REMINDERS.OFFSET_CONTROL.IN_ADVANCE' },

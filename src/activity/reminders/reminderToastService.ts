@@ -4,7 +4,7 @@ import { module } from '../../framework/modules';
 import { notificationTriggers, notificationUiTypes } from '../../shared/constants/activities';
 import { moment } from '../../shared/dateTime';
 import type { Reminder, Uuid } from '../../shared/records';
-import { hasDateChanged } from '../../shared/utils/dates';
+import { hasDateChanged } from '../../shared/utils/dates/dates';
 import type { Toast } from '../../ui/contracts';
 import type { ReminderToastService } from '../contracts';
 import { isClickUsed } from '../isClickUsed';

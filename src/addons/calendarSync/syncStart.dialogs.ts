@@ -4,7 +4,7 @@ import type { DateEditResult } from '../../controls/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
-import { getDateFormat } from '../../shared/utils/dates';
+import { getDateFormat } from '../../shared/utils/dates/dates';
 import type { CalendarSyncMode, CalendarSyncStart } from '../contracts';
 
 lazyModule('tavrin.dialogs')

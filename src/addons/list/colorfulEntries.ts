@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
 import { getDarkerColor, getTextColorOn } from '../../shared/utils/colors';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { TavrinColorfulEntriesService } from '../contracts';
 
 /** Other members store these colours: nothing but a colour may get into the style sheet. */

@@ -1,7 +1,7 @@
 import { emailFields } from '../../shared/constants/addons';
 import { apps } from '../../shared/editions';
 import type { AppType, ListElement } from '../../shared/records';
-import { findByResourceTag } from '../../shared/utils/tasks';
+import { findByResourceTag } from '../../shared/utils/entries/tasks';
 
 export type EmailField = (typeof emailFields)[keyof typeof emailFields];
 /** By mail field. A missing key: nobody has chosen yet. */

@@ -7,7 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { emailFields } from '../../shared/constants/addons';
 import { apps } from '../../shared/editions';
 import { CODES, type List, type ListElement, type User } from '../../shared/records';
-import { buildListEmailAddress } from '../../shared/utils/tasks';
+import { buildListEmailAddress } from '../../shared/utils/entries/tasks';
 import type { Addon } from '../contracts';
 import { isDiscarded } from '../settings/isDiscarded';
 import { type ElementIds, type EmailField, getPossibleElementsForEmailField, UNASSIGNED, withDefaultElements } from './emailMapping';

@@ -6,7 +6,7 @@ import { lazyModule } from '../../framework/modules';
 import { listAddons } from '../../shared/constants/addons';
 import { apps } from '../../shared/editions';
 import type { List, ListElement, ListFilter } from '../../shared/records';
-import { findByResourceTag } from '../../shared/utils/tasks';
+import { findByResourceTag } from '../../shared/utils/entries/tasks';
 
 const DISABLE = 'tavrin-ical-link-addon-disable';
 

@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { categoryColors } from '../../shared/constants/lists';
 import { CODES, type List, type ListElement, type PredefinedCategory } from '../../shared/records';
-import { findByResourceTag, getPossibleTaskElements, getTaskData } from '../../shared/utils/tasks';
+import { findByResourceTag, getPossibleTaskElements, getTaskData } from '../../shared/utils/entries/tasks';
 import type { Addon } from '../contracts';
 
 const { LIST, LIST_ELEMENT, CATEGORY } = CODES.resourceTypes;

@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { categoryColors } from '../../shared/constants/lists';
 import type { List, ListElement } from '../../shared/records';
-import { type Countable, getTaskData, getTaskProgress } from '../../shared/utils/tasks';
+import { type Countable, getTaskData, getTaskProgress } from '../../shared/utils/entries/tasks';
 
 type Bindings = {
   listEntries$: ReadOnlyObservableValue<Countable | null | undefined>;

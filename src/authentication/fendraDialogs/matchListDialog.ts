@@ -3,8 +3,8 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { List } from '../../shared/records';
-import { isTaskList } from '../../shared/utils/taskLists';
-import { getTaskData } from '../../shared/utils/tasks';
+import { isTaskList } from '../../shared/utils/entries/taskLists';
+import { getTaskData } from '../../shared/utils/entries/tasks';
 import { makeTaskTags } from './taskTags';
 
 const makeController = (list: List, app: string) =>

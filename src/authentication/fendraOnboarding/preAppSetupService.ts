@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, Workspace } from '../../shared/records';
-import { toEntryValues } from '../../shared/utils/entryValue';
+import { toEntryValues } from '../../shared/utils/entries/entryValue';
 import { guessFullnameFromEmail } from '../../shared/utils/names';
 import type { ActionParams } from '../../shell/contracts';
 import type { FendraPreAppSetupService, InitialList } from '../contracts';

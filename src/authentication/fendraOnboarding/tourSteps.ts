@@ -1,7 +1,7 @@
 import type { Injector } from '../../framework/injectables';
 import { listViewModi } from '../../shared/constants/views';
 import type { List } from '../../shared/records';
-import { isTaskList } from '../../shared/utils/taskLists';
+import { isTaskList } from '../../shared/utils/entries/taskLists';
 import { wait } from '../../shared/utils/wait';
 import type { DialogHandle, DialogMode } from '../../ui/contracts';
 import type { CoachMarkOptions } from '../contracts';

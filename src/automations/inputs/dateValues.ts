@@ -10,7 +10,7 @@ import {
 } from '../../shared/automations/expressions';
 import type { MomentInput } from '../../shared/dateTime';
 import type { AutomationExpression } from '../../shared/records';
-import { toISODateString } from '../../shared/workerUtils/entryDefaults';
+import { toISODateString } from '../../shared/utils/entries/entryDefaults';
 
 const asMoved = (expression: unknown) => asExpression(expression, types.ADD_DURATION_TO_DATE_ELEMENT_VALUE);
 

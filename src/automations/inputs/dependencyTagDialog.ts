@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { dependencyTypes } from '../../shared/constants/lists';
 import type { DependencyTag } from '../../shared/records';
-import { splitDurationString } from '../../shared/utils/durations';
+import { splitDurationString } from '../../shared/utils/dates/durations';
 import { makeSelectDialog } from '../model/editing';
 import { toWholeNumber } from './dateValues';
 

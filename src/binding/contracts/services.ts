@@ -1,7 +1,7 @@
 import type { SyncStatus } from '../../sdk/types';
-import type { QueryTreeNode } from '../../shared/compute/luceneUtils';
 import type { List, ListElement, PredefinedCategory, Workspace } from '../../shared/records';
 import type { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import type { QueryTreeNode } from '../../shared/utils/filters/luceneUtils';
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from './observables';
 
 export interface SynchronizationService {

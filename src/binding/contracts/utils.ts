@@ -1,6 +1,6 @@
 import type { AppType, ListElement, ListEntry, ViewType } from '../../shared/records';
 import type { SharedUtils } from '../../shared/utils';
-import type { SharedWorkerUtils } from '../../shared/workerUtils';
+import type { SharedWorkerUtils } from '../../shared/utils/workerUtils';
 import type { AnyEvent } from './globalEvents';
 
 type AnyElement = HTMLElement | JQuery<any>;

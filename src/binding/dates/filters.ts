@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { type Moment, type MomentInput, moment } from '../../shared/dateTime';
-import { readDate } from '../../shared/utils/universalMoment';
+import { readDate } from '../../shared/utils/dates/universalMoment';
 
 const nearDays: Record<number, string> = {
   [-1]: 'DATE_AND_TIME.YESTERDAY',

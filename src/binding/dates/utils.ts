@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 import { graphIntervals } from '../../shared/constants/aggregations';
 import { moment } from '../../shared/dateTime';
 import { TavrinSharedUtils } from '../../shared/utils';
-import { TavrinSharedWorkerUtils } from '../../shared/workerUtils';
+import { TavrinSharedWorkerUtils } from '../../shared/utils/workerUtils';
 import type { Utils } from '../contracts';
 import { membersOfUtils, withEdition } from '../utils';
 

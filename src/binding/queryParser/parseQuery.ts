@@ -1,4 +1,4 @@
-import type { QueryTreeNode } from '../../shared/compute/luceneUtils';
+import type { QueryTreeNode } from '../../shared/utils/filters/luceneUtils';
 
 const implicit = '<implicit>';
 const everything: QueryTreeNode = { field: implicit, term: '*' };

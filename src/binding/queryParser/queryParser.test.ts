@@ -1,9 +1,9 @@
 import { keyBy } from 'lodash-es';
 import { expect, test, vi } from 'vitest';
 import { testInjector } from '../../framework/testing';
-import { makeLuceneFilterForElements } from '../../shared/compute/luceneElementFilters';
 import { ELEMENT_CATEGORIES } from '../../shared/records';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
+import { makeLuceneFilterForElements } from '../../shared/utils/filters/luceneElementFilters';
 import '../../shell/lazyLoad';
 import '../services/luceneService';
 import { parseQuery } from './parseQuery';

@@ -1,7 +1,7 @@
 import { uniq } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { QueryTreeNode } from '../../shared/compute/luceneUtils';
+import type { QueryTreeNode } from '../../shared/utils/filters/luceneUtils';
 import type { TavrinLuceneService } from '../contracts';
 
 function getTermsForQuery(node?: QueryTreeNode | null): string[] {

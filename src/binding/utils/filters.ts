@@ -2,10 +2,10 @@ import { escapeRegExp, upperFirst } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { getLabelColors } from '../../shared/utils/colors';
+import { formatSubentryPath } from '../../shared/utils/entries/subentryPaths';
 import { escapeHtml } from '../../shared/utils/html';
 import { getMentionUsernameRegex } from '../../shared/utils/names';
 import { getReadableFileSize } from '../../shared/utils/numbers';
-import { formatSubentryPath } from '../../shared/utils/subentryPaths';
 import { shorten } from '../../shared/utils/text';
 
 /** People mentioned in a text stand out. What is put into the page afterwards is HTML: the text is made safe first. */

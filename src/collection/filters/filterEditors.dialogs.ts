@@ -3,7 +3,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
-import { isFilterEmpty, isMultiLevelFilter } from '../../shared/utils/filterTrees';
+import { isFilterEmpty, isMultiLevelFilter } from '../../shared/utils/filters/filterTrees';
 import type { ListFilter } from '../contracts';
 
 type ChosenOption = { element: ListElement };

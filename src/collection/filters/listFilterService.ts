@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { allElementsFilterId } from '../../shared/constants/filters';
 import type { ElementCategoryName, ListElement } from '../../shared/records';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { ListFilterService, ListFilterTermModusName } from '../contracts';
 
 const texts: ListFilterTermModusName[] = ['CONTAINS', 'STARTS_WITH', 'ENDS_WITH', 'EQUALS', 'EMPTY'];

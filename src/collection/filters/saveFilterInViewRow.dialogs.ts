@@ -2,7 +2,7 @@ import { isEqual } from 'lodash-es';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { ListFilter } from '../contracts';
 

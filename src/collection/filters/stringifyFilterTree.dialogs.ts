@@ -3,8 +3,8 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { startOfTheWeekValues } from '../../shared/constants/formats';
 import { CODES, type FilterNode, type FilterTerm, type User } from '../../shared/records';
-import { buildDateRange } from '../../shared/utils/dateRanges';
-import { getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filterTrees';
+import { buildDateRange } from '../../shared/utils/dates/dateRanges';
+import { getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 
 const { CUSTOM } = CODES.dateTimeFilterModi;
 const isSet = (bound: unknown) => bound !== null && bound !== undefined && bound !== '';

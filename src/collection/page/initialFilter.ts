@@ -1,5 +1,5 @@
 import type { FilterTree, ListElement } from '../../shared/records';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { ListFilter } from '../contracts';
 import type { ListPage } from './listPage';

@@ -1,7 +1,7 @@
 import type { Transition } from '@uirouter/angularjs';
 import { debounce, isEqual } from 'lodash-es';
 import type { ListEntry, User, View } from '../../shared/records';
-import { shareNodePositions } from '../../shared/utils/shareNodePositions';
+import { shareNodePositions } from '../../shared/utils/views/shareNodePositions';
 import type { EntryChanges } from '../../shell/contracts';
 import { getMatchingEntries } from '../selection/matchingEntries';
 import type { ListPage } from './listPage';

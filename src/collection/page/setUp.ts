@@ -1,5 +1,5 @@
 import { isEqual } from 'lodash-es';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { normalizeStringForLink } from '../../shared/utils/text';
 import type { ViewModel } from '../../workspaces/contracts';
 import { fromTree } from './initialFilter';

@@ -1,5 +1,5 @@
 import type { FilterNode, FilterTerm, FilterTree } from '../../shared/records';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 
 type Operator = 'AND' | 'OR';
 

@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { extractListsThatMatchSourceFilter } from '../../shared/workerUtils/sources';
+import { extractListsThatMatchSourceFilter } from '../../shared/utils/filters/sources';
 import type { SourceFilter, UserViewSourceSelectionService } from '../contracts';
 
 const getDefaultSourceFilter = (): SourceFilter => ({ mode: 'denyList', listIds: [], workspaceIds: [], organizationIds: [] });

@@ -3,7 +3,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTerm, FilterTree, ListElement } from '../../shared/records';
-import { isMultiLevelFilter } from '../../shared/utils/filterTrees';
+import { isMultiLevelFilter } from '../../shared/utils/filters/filterTrees';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ListFilter, VirtualElement } from '../contracts';
 

@@ -6,7 +6,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, View } from '../../shared/records';
-import { maxWidthOfTab } from '../../shared/utils/fittingTabs';
+import { maxWidthOfTab } from '../../shared/utils/views/fittingTabs';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import { withoutEntries } from './withoutEntries';

@@ -7,7 +7,7 @@ import type { View } from '../../shared/records';
 import type { PermissionQuery } from '../../shell/contracts';
 import '../../ui/testing/allWidgets';
 import './tavrinListViewTabs';
-import { countFittingTabs } from '../../shared/utils/fittingTabs';
+import { countFittingTabs } from '../../shared/utils/views/fittingTabs';
 
 /** What the test does not mean does nothing. */
 const silent: object = Object.fromEntries(

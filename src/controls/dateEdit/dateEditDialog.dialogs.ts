@@ -2,7 +2,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
-import { splitDurationString } from '../../shared/utils/durations';
+import { splitDurationString } from '../../shared/utils/dates/durations';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { DateEditParameters, DateEditResult, DurationUnitRecord } from '../contracts';
 import { type DateField, isEndValid, limitEndPickers, makeDateTimeControl, moveEndBehindStart, readDateTime } from './dateEditState';

@@ -6,8 +6,8 @@ import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { availableMigrations } from '../../shared/constants/lists';
 import { CODES, type List, type ListElement, type ListEntry } from '../../shared/records';
-import { groupBoardBy } from '../../shared/utils/boards';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
+import { groupBoardBy } from '../../shared/utils/views/boards';
 
 interface Options {
   $injector: Injector;

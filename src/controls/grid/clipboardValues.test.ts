@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { ListElement } from '../../shared/records';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
-import { toEntryValues } from '../../shared/utils/entryValue';
+import { toEntryValues } from '../../shared/utils/entries/entryValue';
 import { copyCell, fromClipboardText, type GetDateFormat, readPasted, toClipboardLines, toClipboardText } from './clipboardValues';
 
 const getFormat: GetDateFormat = (type) => (type === 'full' ? 'YYYY-MM-DD HH:mm' : 'YYYY-MM-DD');

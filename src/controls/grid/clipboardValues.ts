@@ -1,9 +1,9 @@
 import { isEmpty, isPlainObject, pick, pickBy } from 'lodash-es';
 import { moment } from '../../shared/dateTime';
 import type { ElementCategoryName, ListElement, ListEntry } from '../../shared/records';
-import { entryValueKey, getEntryValue, toEntryValues, type ValuePart } from '../../shared/utils/entryValue';
+import { toISODateString } from '../../shared/utils/entries/entryDefaults';
+import { entryValueKey, getEntryValue, toEntryValues, type ValuePart } from '../../shared/utils/entries/entryValue';
 import { unescapeHtml } from '../../shared/utils/html';
-import { toISODateString } from '../../shared/workerUtils/entryDefaults';
 
 interface Cell {
   listEntry: ListEntry;

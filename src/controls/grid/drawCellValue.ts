@@ -6,11 +6,11 @@ import { decimalFormats } from '../../shared/constants/formats';
 import { textTypes } from '../../shared/constants/texts';
 import type { ElementCategoryName, FileRecord, List, ListEntry, User } from '../../shared/records';
 import { getLabelColors } from '../../shared/utils/colors';
-import { getEntryValue, type ValuePart } from '../../shared/utils/entryValue';
+import { getEntryValue, type ValuePart } from '../../shared/utils/entries/entryValue';
+import { formatSubentryPath, getDisplayStringForHierarchyValue } from '../../shared/utils/entries/subentryPaths';
+import { getTaskProgress } from '../../shared/utils/entries/tasks';
 import { unescapeHtml } from '../../shared/utils/html';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
-import { formatSubentryPath, getDisplayStringForHierarchyValue } from '../../shared/utils/subentryPaths';
-import { getTaskProgress } from '../../shared/utils/tasks';
 import type { CellValue, DrawCellValue } from '../contracts';
 
 const MOST_FILES = 10;

@@ -6,7 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
 import type { FilterTree, View } from '../../shared/records';
-import { groupBoardBy } from '../../shared/utils/boards';
+import { groupBoardBy } from '../../shared/utils/views/boards';
 import { makeColumnFilter } from './columnFilter';
 
 /** The menu of a column header. It stays open while the user renames or filters; every other row closes it. */

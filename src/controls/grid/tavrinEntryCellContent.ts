@@ -5,7 +5,7 @@ import type { SubentriesDragAndDrop } from '../../entries/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry, Uuid } from '../../shared/records';
-import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 
 interface Bindings {
   list$: ReadOnlyObservableValue<List>;

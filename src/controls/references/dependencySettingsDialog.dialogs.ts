@@ -4,9 +4,9 @@ import { computed, expose, followResource } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { dependencyTypes } from '../../shared/constants/lists';
-import { getDefaultDependencyTag } from '../../shared/utils/dates';
-import { splitDurationString } from '../../shared/utils/durations';
-import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { getDefaultDependencyTag } from '../../shared/utils/dates/dates';
+import { splitDurationString } from '../../shared/utils/dates/durations';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import type { DurationUnitRecord } from '../contracts';
 import { referencesOf } from './links';
 

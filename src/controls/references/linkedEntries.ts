@@ -4,7 +4,7 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { FilterTree, ListEntry, OrderTerm, ReferencedEntry, Uuid } from '../../shared/records';
-import { withRenumbered } from '../../shared/utils/renumbering';
+import { withRenumbered } from '../../shared/utils/entries/renumbering';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
 
 interface LinkedEntries<Entry> {

@@ -1,6 +1,6 @@
 /** The rules of links between entries: order, nesting and cycles. */
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 
 type Field = Pick<ListElement, 'uuid'>;
 

@@ -6,7 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
 import type { FilterTree, ListElement, ListEntry, OrderTerm, Uuid } from '../../shared/records';
-import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { SelectReferenceParameters } from '../contracts';
 import { makeEntrySummary } from './entrySummary';

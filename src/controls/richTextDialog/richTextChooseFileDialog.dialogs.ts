@@ -3,7 +3,7 @@ import { computed, expose, followResource, loadResource, onScopeEnd } from '../.
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FileRecord, ListEntry } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { QueuedAction } from '../../shell/contracts';
 import type { ChosenFile } from '../../ui/contracts';
 import { getUploadErrorText } from '../uploadErrorText';

@@ -7,9 +7,9 @@ import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry, User } from '../../shared/records';
 import { getLabelColors } from '../../shared/utils/colors';
+import { toISODateString } from '../../shared/utils/entries/entryDefaults';
 import { unescapeHtml } from '../../shared/utils/html';
 import { getDecimalPattern } from '../../shared/utils/numbers';
-import { toISODateString } from '../../shared/workerUtils/entryDefaults';
 import type { DateEditResult } from '../contracts';
 
 interface Bindings {

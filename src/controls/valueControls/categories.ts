@@ -3,8 +3,8 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { PredefinedCategory } from '../../shared/records';
-import { entryValueKey } from '../../shared/utils/entryValue';
-import { mergeChanges } from '../../shared/utils/mergeChanges';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
+import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import { controlDirective } from './valueControl';
 
 lazyModule('tavrin.controls.values').directive(

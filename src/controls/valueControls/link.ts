@@ -1,7 +1,7 @@
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { entryValueKey } from '../../shared/utils/entryValue';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { controlDirective } from './valueControl';
 
 lazyModule('tavrin.controls.values').directive(

@@ -4,7 +4,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListElement, ReferencedEntry, Uuid } from '../../shared/records';
-import { toEntryValues } from '../../shared/utils/entryValue';
+import { toEntryValues } from '../../shared/utils/entries/entryValue';
 import type { DragAndDropConfiguration } from '../../ui/contracts';
 import { referencesOf, reorderShown } from '../references/links';
 import '/templates/shared/controls/linked-entries.css';

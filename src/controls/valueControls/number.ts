@@ -2,7 +2,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { decimalFormats } from '../../shared/constants/formats';
-import { entryValueKey } from '../../shared/utils/entryValue';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { getFormattedNumberText, readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import { controlDirective } from './valueControl';
 

@@ -5,7 +5,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListEntry, ReferencedEntry } from '../../shared/records';
-import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { followReferencedEntries } from '../references/linkedEntries';
 import { connectLinkControl } from './linkControl';
 

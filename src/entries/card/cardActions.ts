@@ -2,7 +2,7 @@ import { union } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry } from '../../shared/records';
-import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 
 interface Options {
   $injector: Injector;

@@ -13,10 +13,10 @@ import type {
   ReferencedEntry,
 } from '../../shared/records';
 import { getLabelColors } from '../../shared/utils/colors';
-import { isDayDate } from '../../shared/utils/dates';
+import { isDayDate } from '../../shared/utils/dates/dates';
+import { isOfNotebook } from '../../shared/utils/entries/noteTitle';
+import { isTaskDone, type TaskData } from '../../shared/utils/entries/tasks';
 import { unescapeHtml } from '../../shared/utils/html';
-import { isOfNotebook } from '../../shared/utils/noteTitle';
-import { isTaskDone, type TaskData } from '../../shared/utils/tasks';
 import type { QueuedAction } from '../../shell/contracts';
 import { getNoteTitle } from './noteTitle';
 

@@ -3,8 +3,8 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, ListElement, ListEntry, Uuid } from '../../shared/records';
 import { ChangeCallbackMixin, type ChangeCallbacks } from '../../shared/utils/changeCallback';
-import { renumber } from '../../shared/utils/renumbering';
-import type { TaskData } from '../../shared/utils/tasks';
+import { renumber } from '../../shared/utils/entries/renumbering';
+import type { TaskData } from '../../shared/utils/entries/tasks';
 
 /** What all cards of one list follow together. */
 export interface CardList {

@@ -13,8 +13,8 @@ import type {
   UserTag,
 } from '../../shared/records';
 import { getLabelColors } from '../../shared/utils/colors';
-import { formatSubentryPath } from '../../shared/utils/subentryPaths';
-import type { TaskData } from '../../shared/utils/tasks';
+import { formatSubentryPath } from '../../shared/utils/entries/subentryPaths';
+import type { TaskData } from '../../shared/utils/entries/tasks';
 import type { QueuedAction } from '../../shell/contracts';
 import { valueOf } from './cardDisplay';
 import { drawShapes, icon, readText, type Shape, setClassName, span } from './shapes';

@@ -1,6 +1,6 @@
 import type { Injector } from '../../framework/injectables';
 import type { FileRecord } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { CardScope } from './cardScope';
 
 const heightOfImage = 300;

@@ -1,6 +1,6 @@
 import { pickBy } from 'lodash-es';
 import type { ListEntry, ReferencedEntry } from '../../shared/records';
-import { toNoteTitle } from '../../shared/utils/noteTitle';
+import { toNoteTitle } from '../../shared/utils/entries/noteTitle';
 
 const isAtTop = (entry: Partial<ListEntry>) =>
   Object.entries(entry).some(([key, value]) => key.endsWith('_parents') && Array.isArray(value) && value.length === 0);

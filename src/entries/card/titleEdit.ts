@@ -3,12 +3,12 @@ import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
-import { toPlainText } from '../../shared/compute/plainText';
 import { userAddons } from '../../shared/constants/addons';
 import { textTypes } from '../../shared/constants/texts';
 import type { ListElement, User } from '../../shared/records';
-import { entryValueKey } from '../../shared/utils/entryValue';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { escapeMarkup } from '../../shared/utils/html';
+import { toPlainText } from '../../shared/utils/plainText';
 import type { InlineEditHandle } from '../../ui/contracts';
 import type { CardScope } from './cardScope';
 

@@ -9,7 +9,7 @@ import { activityTypes } from '../../shared/constants/activities';
 import { moment } from '../../shared/dateTime';
 import { apps, type Edition } from '../../shared/editions';
 import type { List, ListEntry } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { isOfEdition } from '../../shared/utils/isOfEdition';
 import { createDetailsDialog, type DetailsParameters, setUpDetails } from './detailsFrame';
 import { findTaskFields, proposeReminderDate, type TaskFieldTags } from './taskLayout';

@@ -1,6 +1,6 @@
 import { type Moment, moment } from '../../shared/dateTime';
 import type { AppType, ListElement } from '../../shared/records';
-import { findByResourceTag } from '../../shared/utils/tasks';
+import { findByResourceTag } from '../../shared/utils/entries/tasks';
 
 export type TaskFieldTags = Partial<Record<'title' | 'dueDate' | 'notes' | 'assignments' | 'files' | 'tags', string>>;
 

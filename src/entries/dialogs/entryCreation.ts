@@ -3,7 +3,7 @@ import type { Injector } from '../../framework/injectables';
 import { moment } from '../../shared/dateTime';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { List, ListEntry, NewEntry } from '../../shared/records';
-import { toEntryValues } from '../../shared/utils/entryValue';
+import { toEntryValues } from '../../shared/utils/entries/entryValue';
 import type { EntryDate, EntryFile, GlobalAddEntryParameters } from '../contracts';
 
 export const isDateSet = ({ date }: EntryDate) => Boolean(date) && moment(date).isValid();

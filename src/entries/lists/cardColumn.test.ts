@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import type { ListEntry } from '../../shared/records';
-import { findDepthRange, type Neighbour } from '../../shared/utils/subentryDepths';
+import { findDepthRange, type Neighbour } from '../../shared/utils/entries/subentryDepths';
 import { makeCardColumn, type Slots } from './cardColumn';
 
 const entry = (sortOrder: number, more: Partial<ListEntry> = {}) =>

@@ -2,7 +2,7 @@ import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { filterTermModi } from '../../shared/constants/filters';
 import type { FilterTree, ListEntry, Uuid } from '../../shared/records';
-import { getAllFilterTerms } from '../../shared/utils/filterTrees';
+import { getAllFilterTerms } from '../../shared/utils/filters/filterTrees';
 
 interface PendingCreation {
   listId: number;

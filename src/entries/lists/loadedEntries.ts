@@ -1,7 +1,7 @@
 import { clamp, debounce, isEqual, partition, uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import type { ListEntry, Uuid } from '../../shared/records';
-import { type EntrySortingHandler, findPlaceInOrder, sortListEntries } from '../../shared/workerUtils/sorting';
+import { type EntrySortingHandler, findPlaceInOrder, sortListEntries } from '../../shared/utils/entries/sorting';
 
 export interface EntryPage {
   listEntries: ListEntry[];

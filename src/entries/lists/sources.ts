@@ -3,9 +3,9 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
 import type { EntrySource, FilterTree, List, ListElement, ListEntry, OrderTerm, TagAssignment } from '../../shared/records';
-import { getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filterTrees';
-import { withRenumbered } from '../../shared/utils/renumbering';
-import { type EntrySortingHandler, getListEntrySortingHandlerForSources } from '../../shared/workerUtils/sorting';
+import { withRenumbered } from '../../shared/utils/entries/renumbering';
+import { type EntrySortingHandler, getListEntrySortingHandlerForSources } from '../../shared/utils/entries/sorting';
+import { getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { type LoadedEntries, makeLoadedEntries } from './loadedEntries';
 
 /** A list whose entries are shown, with the host's filter and order for it. */

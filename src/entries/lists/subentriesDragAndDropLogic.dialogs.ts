@@ -5,9 +5,9 @@ import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement, ListEntry } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
-import { findDepthRange, type Neighbour } from '../../shared/utils/subentryDepths';
-import { subentryPathToDepth } from '../../shared/utils/subentryPaths';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
+import { findDepthRange, type Neighbour } from '../../shared/utils/entries/subentryDepths';
+import { subentryPathToDepth } from '../../shared/utils/entries/subentryPaths';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { SubentriesDragAndDrop, SubentriesDragAndDropParameters } from '../contracts';
 

@@ -5,7 +5,7 @@ import { onScopeEnd } from '../../binding/scopeEnd';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { FilterTree, List } from '../../shared/records';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { GroupedListEntriesApi } from '../contracts';
 import { toPdfRows } from '../print/pdfRows';
 import { makeAddLineConfig } from './addLineConfig';

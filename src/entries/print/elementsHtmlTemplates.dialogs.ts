@@ -4,9 +4,9 @@ import { filterTermModi } from '../../shared/constants/filters';
 import { textTypes } from '../../shared/constants/texts';
 import type { ElementCategory, FileRecord, FilterTerm, List, ListElement, ListEntry } from '../../shared/records';
 import { getTextColorOn } from '../../shared/utils/colors';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
+import { isTaskDone } from '../../shared/utils/entries/tasks';
 import { escapeMarkup } from '../../shared/utils/html';
-import { isTaskDone } from '../../shared/utils/tasks';
 import { loadAllEntries } from '../loadAllEntries';
 import { block, bullets, div, header, storedText, tag, tick } from './markup';
 

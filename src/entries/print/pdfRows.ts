@@ -1,7 +1,7 @@
 import type { Injector } from '../../framework/injectables';
 import type { List, ListElement } from '../../shared/records';
+import { isTaskDone } from '../../shared/utils/entries/tasks';
 import { unescapeHtml } from '../../shared/utils/html';
-import { isTaskDone } from '../../shared/utils/tasks';
 import type { PdfRow } from '../../workspaces/contracts';
 import type { EntryRow } from '../lists/rows';
 

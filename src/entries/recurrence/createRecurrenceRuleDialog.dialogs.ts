@@ -6,8 +6,8 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry, RecurrenceRule } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
-import { getOwnTimezone } from '../../shared/utils/timezones';
+import { getOwnTimezone } from '../../shared/utils/dates/timezones';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { getFrequencyForUnit, getWeekdays, type Weekday, weekdayCodes } from './rules';
 
 const ruleTypes = [

@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
 import type { ListEntry, RecurrenceRule } from '../../shared/records';
-import { createRRule } from '../../shared/utils/recurrence';
+import { createRRule } from '../../shared/utils/dates/recurrence';
 import { flag, validateParameters } from '../../shared/utils/validateParameters';
 import type { RecurrenceService } from '../contracts';
 import * as rules from './rules';

@@ -4,7 +4,7 @@ import { type Injector, inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { List, ListElement, ListEntry, RecurrenceRule } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 
 interface ShownRule {
   list: List;

@@ -1,7 +1,7 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { lazyModule } from '../../framework/modules';
-import { entryValueKey } from '../../shared/utils/entryValue';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { controlController } from '../frame/connectControl';
 import { customChoiceKey, formatChoice, parseChoice } from './rules';
 

@@ -6,7 +6,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FileRecord } from '../../shared/records';
-import { entryValueKey } from '../../shared/utils/entryValue';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { getReadableFileSize } from '../../shared/utils/numbers';
 import { defaultMaxFileSize } from '../controlTypes';
 import { type ControlConnection, controlController } from '../frame/connectControl';

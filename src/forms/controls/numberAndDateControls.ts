@@ -3,8 +3,8 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { DateEditResult } from '../../controls/contracts';
 import { lazyModule } from '../../framework/modules';
+import { getUniversalMoment } from '../../shared/utils/dates/universalMoment';
 import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
-import { getUniversalMoment } from '../../shared/utils/universalMoment';
 import { controlController } from '../frame/connectControl';
 import { clampToBounds, toNumber } from './rules';
 

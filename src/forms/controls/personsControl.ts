@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { lazyModule } from '../../framework/modules';
 import type { User } from '../../shared/records';
-import { entryValueKey } from '../../shared/utils/entryValue';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { controlController } from '../frame/connectControl';
 
 lazyModule('tavrin.forms').component('tavrinFormViewPersonsInputControl', {

@@ -4,7 +4,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry, Uuid, View } from '../../shared/records';
-import { entryValueKey } from '../../shared/utils/entryValue';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ResultEntry } from '../contracts';

@@ -3,7 +3,7 @@ import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../
 import { expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import type { ListElement } from '../../shared/records';
-import { entryValueKey, toEntryValues, type ValuePart } from '../../shared/utils/entryValue';
+import { entryValueKey, toEntryValues, type ValuePart } from '../../shared/utils/entries/entryValue';
 import type { FormControl, ResultEntry } from '../contracts';
 import type { FormHooks } from '../fill/formHooks';
 import { findControlContext } from './controlFrame';

@@ -5,7 +5,7 @@ import { dateFormats, decimalFormats, decimalPatterns, timeFormats } from '../..
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ElementCategoryName, ListElement, UserSettings } from '../../shared/records';
 import { unescapeFormula } from '../../shared/utils/csvFormulas';
-import { getDateDisplayString, toDayString } from '../../shared/utils/dates';
+import { getDateDisplayString, toDayString } from '../../shared/utils/dates/dates';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 
 export type EntryRecord = Record<string, string | number | boolean | null>;

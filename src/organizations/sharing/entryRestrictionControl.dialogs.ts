@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { allElementsFilterId } from '../../shared/constants/filters';
 import type { EntryRestrictions } from '../../shared/records';
-import { getAllFilterTerms } from '../../shared/utils/filterTrees';
+import { getAllFilterTerms } from '../../shared/utils/filters/filterTrees';
 
 interface Bindings {
   listId$: ReadOnlyObservableValue<number | undefined>;

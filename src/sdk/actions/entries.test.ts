@@ -4,8 +4,8 @@ import type { TestUser } from '../../../tests/fixtures/service';
 import { enrichmentTypes } from '../../shared/constants/activities';
 import { ELEMENT_CATEGORIES, type ListEntry } from '../../shared/records';
 import type { ActionName } from '../../shared/sdkConstants';
-import { renumberInPlace } from '../../shared/utils/renumbering';
-import { evaluateSubentryPathsForElement } from '../../shared/workerUtils/subentries';
+import { renumberInPlace } from '../../shared/utils/entries/renumbering';
+import { evaluateSubentryPathsForElement } from '../../shared/utils/entries/subentries';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 import { brief, drawTree, holdLists, makeTree, told, uuidOf } from './entryRoutines/testLists';
 

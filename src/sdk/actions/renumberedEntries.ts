@@ -1,6 +1,6 @@
 import { chunk } from 'lodash-es';
 import type { ListEntry, Uuid } from '../../shared/records';
-import type { Renumbering } from '../../shared/utils/renumbering';
+import type { Renumbering } from '../../shared/utils/entries/renumbering';
 
 type Values = Readonly<Record<string, unknown>>;
 

@@ -1,7 +1,7 @@
 /** The parameters of loaders. Where a loader validates them, the type is derived from that validation. */
 import type { AllId, OrderTerm, Uuid } from '../../shared/records';
+import type { getValidationForActivityLoader } from '../../shared/utils/activityLoaderParameters';
 import type { ParametersFor } from '../../shared/utils/validateParameters';
-import type { getValidationForActivityLoader } from '../../shared/workerUtils/activityLoaderParameters';
 import type { searchParameters as commentSearch } from '../loaders/commentSearch';
 import type { EnrichmentsOf, feedParameters } from '../loaders/currentUserLoader';
 import type { parameters as entries } from '../loaders/entries';

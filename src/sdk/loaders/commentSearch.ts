@@ -1,9 +1,9 @@
 import { isEmpty, orderBy } from 'lodash-es';
-import { makeLuceneUtils, type QueryTreeNode } from '../../shared/compute/luceneUtils';
 import { activityTypes } from '../../shared/constants/activities';
 import type { Activity } from '../../shared/records';
+import { getValidationForActivityLoader } from '../../shared/utils/activityLoaderParameters';
+import { makeLuceneUtils, type QueryTreeNode } from '../../shared/utils/filters/luceneUtils';
 import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
-import { getValidationForActivityLoader } from '../../shared/workerUtils/activityLoaderParameters';
 import type { LoaderTools } from '../types';
 
 const { LUCENE_IMPLICIT_KEYWORD, LUCENE_OPERATORS, getLuceneStringFilter } = makeLuceneUtils();

@@ -1,6 +1,6 @@
 import type { Activity, ActivityFilter, ActivityPage } from '../../shared/records';
+import { getValidationForActivityLoader } from '../../shared/utils/activityLoaderParameters';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import { getValidationForActivityLoader } from '../../shared/workerUtils/activityLoaderParameters';
 import type { Loaders, LoaderTools } from '../types';
 import { makeActivityTest, sortActivities, toActivityPage } from './activityPages';
 import { makeLoaderRules } from './loaderRules';

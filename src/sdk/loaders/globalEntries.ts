@@ -1,10 +1,10 @@
 import { castArray, groupBy, pick } from 'lodash-es';
-import { getPageOfSources, type ListSource } from '../../shared/compute/pageOfSources';
-import { makeColumnReader } from '../../shared/compute/valueColumns';
 import type { Access, CalendarSource, EntrySource, FilterTree, ListEntry, OrderTerm, ValueColumns } from '../../shared/records';
 import { roles } from '../../shared/roles';
-import { getTaskData } from '../../shared/utils/tasks';
+import { getTaskData } from '../../shared/utils/entries/tasks';
 import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
+import { getPageOfSources, type ListSource } from '../../shared/utils/views/pageOfSources';
+import { makeColumnReader } from '../../shared/utils/views/valueColumns';
 import type { Loader, Loaders, LoaderTools } from '../types';
 import { makeListDataReader } from './listDataReader';
 import { makeLoaderRules } from './loaderRules';

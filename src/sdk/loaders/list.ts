@@ -1,8 +1,8 @@
 import { orderBy } from 'lodash-es';
 import { activityTypes } from '../../shared/constants/activities';
 import type { Activity, ActivityFilter, ActivityPage, List, Workspace, WorkspaceWithLists } from '../../shared/records';
+import { getValidationForActivityLoader } from '../../shared/utils/activityLoaderParameters';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import { getValidationForActivityLoader } from '../../shared/workerUtils/activityLoaderParameters';
 import type { Loaders, LoaderTools } from '../types';
 import { makeActivityTest, sortActivities, toActivityPage } from './activityPages';
 import { makeLoaderRules } from './loaderRules';

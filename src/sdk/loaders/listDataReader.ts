@@ -1,5 +1,5 @@
-import type { ListData } from '../../shared/compute/listData';
 import { validateParameters } from '../../shared/utils/validateParameters';
+import type { ListData } from '../../shared/utils/views/listData';
 import { entriesById } from '../runtime/state/entryIndex';
 import type { LoaderTools } from '../types';
 

@@ -1,8 +1,8 @@
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { ask, makeList, startWith, type TestList, uuid } from '../../../service/testing';
 import type { TestService, TestUser } from '../../../tests/fixtures/service';
-import { toExcerpts } from '../../shared/compute/valueColumns';
 import type { ListEntry, ValueColumns } from '../../shared/records';
+import { toExcerpts } from '../../shared/utils/views/valueColumns';
 import { makeStore, startSdk, type TestSdk } from '../testing';
 import type { SdkEvent } from '../types';
 

@@ -1,8 +1,8 @@
 import { pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CategorySortOrder } from '../../shared/records';
+import { getValidationForActivityLoader } from '../../shared/utils/activityLoaderParameters';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import { getValidationForActivityLoader } from '../../shared/workerUtils/activityLoaderParameters';
 import type { Loaders, LoaderTools } from '../types';
 import { makeLoaderRules } from './loaderRules';
 

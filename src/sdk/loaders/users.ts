@@ -1,8 +1,8 @@
 import { sortBy, uniqBy } from 'lodash-es';
 import { listVisibilityTypes } from '../../shared/constants/lists';
 import type { Access, List, OrganizationGroup, User, WorkspaceWithLists } from '../../shared/records';
+import { extractListsThatMatchSourceFilter, type SourceFilter } from '../../shared/utils/filters/sources';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import { extractListsThatMatchSourceFilter, type SourceFilter } from '../../shared/workerUtils/sources';
 import type { Loaders, LoaderTools } from '../types';
 import { resolveUserIdsForGroups } from './accessesUtils';
 import { makeLoaderRules } from './loaderRules';

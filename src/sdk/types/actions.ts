@@ -1,7 +1,7 @@
 /** Queued changes, and the definitions of the actions that make them. */
 import type { Uuid } from '../../shared/records';
 import type { WorkerErrorType } from '../../shared/sdkConstants';
-import type { Renumbering } from '../../shared/utils/renumbering';
+import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { Identifiers, ParameterDescriptions } from './common';
 import type { TavrinFetch } from './connection';
 import type { InMemoryDb } from './inMemoryDb';

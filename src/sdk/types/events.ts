@@ -1,6 +1,6 @@
 /** What the SDK tells every page. */
 import type { Access, CurrentUser, MinimalNotification, TagAssignment, User, UserTag } from '../../shared/records';
-import type { Renumbering } from '../../shared/utils/renumbering';
+import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { Identifiers } from './common';
 
 /** An event sent to every page. `name` is one of `events` in the protocol's vocabulary; the other fields depend on the event. */

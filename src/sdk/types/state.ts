@@ -23,7 +23,7 @@ import type {
   View,
   WorkspaceWithLists,
 } from '../../shared/records';
-import type { Renumbering } from '../../shared/utils/renumbering';
+import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { Identifiers, ParameterDescriptions } from './common';
 import type { ListSynchronization, WorkspaceSynchronization } from './synchronization';
 

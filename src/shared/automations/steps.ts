@@ -11,7 +11,7 @@ import {
   type FilterTree,
   type Uuid,
 } from '../records';
-import { isFilterEmpty } from '../utils/filterTrees';
+import { isFilterEmpty } from '../utils/filters/filterTrees';
 import {
   asExpression,
   buildConstantExpression,

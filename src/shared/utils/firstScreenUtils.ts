@@ -1,13 +1,13 @@
 import * as arrays from './arrays';
 import { ChangeCallbackMixin } from './changeCallback';
+import * as subentryPaths from './entries/subentryPaths';
+import { isTaskList, isTaskListInAnyApp } from './entries/taskLists';
 import * as html from './html';
 import { isPositiveInteger } from './isPositiveInteger';
 import * as names from './names';
 import * as numbers from './numbers';
 import * as settings from './settings';
 import { sizeOfObjectInBytes } from './sizeOfObjectInBytes';
-import * as subentryPaths from './subentryPaths';
-import { isTaskList, isTaskListInAnyApp } from './taskLists';
 import * as text from './text';
 import { validateParameters } from './validateParameters';
 

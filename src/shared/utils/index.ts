@@ -1,18 +1,18 @@
 import * as colors from './colors';
-import * as dateRanges from './dateRanges';
-import * as dates from './dates';
-import * as durations from './durations';
-import * as filterEntries from './filterEntries';
-import * as filterTrees from './filterTrees';
+import * as dateRanges from './dates/dateRanges';
+import * as dates from './dates/dates';
+import * as durations from './dates/durations';
+import * as recurrence from './dates/recurrence';
+import { getUniversalMoment } from './dates/universalMoment';
+import * as tasks from './entries/tasks';
+import * as filterEntries from './filters/filterEntries';
+import * as filterTrees from './filters/filterTrees';
+import { matchesInModus } from './filters/matchesInModus';
 import { firstScreenUtils } from './firstScreenUtils';
 import * as markdownRows from './markdownRows';
-import { matchesInModus } from './matchesInModus';
 import * as notifications from './notifications';
-import * as recurrence from './recurrence';
 import * as replaceValues from './replaceValues';
 import * as roleSorting from './roleSorting';
-import * as tasks from './tasks';
-import { getUniversalMoment } from './universalMoment';
 
 /** The functions that every part of the system uses alike, as one record. */
 export const TavrinSharedUtils = {

@@ -4,9 +4,6 @@ import { decimalFormats } from '../constants/formats';
 import { taskStatus } from '../constants/lists';
 import { moment } from '../dateTime';
 import { ELEMENT_CATEGORIES, type ResourceTag } from '../records';
-import { getNotificationTriggerTypeId } from './notifications';
-import { getLocalizedUserSettings } from './regionalSettings';
-import { getAppSettingsWithDefaults, getUserSettingsForAppWithDefaults, getUserSettingsWithDefaults } from './settings';
 import {
   buildListEmailAddress,
   getPossibleTaskElements,
@@ -16,7 +13,10 @@ import {
   isTaskList,
   isTaskListInAnyApp,
   keyByResourceTag,
-} from './tasks';
+} from './entries/tasks';
+import { getNotificationTriggerTypeId } from './notifications';
+import { getLocalizedUserSettings } from './regionalSettings';
+import { getAppSettingsWithDefaults, getUserSettingsForAppWithDefaults, getUserSettingsWithDefaults } from './settings';
 
 const tags = (...names: string[]): ResourceTag[] => names.map((tag) => ({ appType: 'pemmo', tag }));
 const stage: any = {

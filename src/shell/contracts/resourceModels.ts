@@ -40,7 +40,7 @@ import type {
 } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import type { ActionName } from '../../shared/sdkConstants';
-import type { Renumbering } from '../../shared/utils/renumbering';
+import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { ActionParams } from './sdkClient';
 
 /** Makes the argument optional if none of its members is required. */

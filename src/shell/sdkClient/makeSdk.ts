@@ -2,7 +2,7 @@ import { keyBy } from 'lodash-es';
 import type { KeyValueStorage } from '../../binding/contracts';
 import type { BuildConstants, SdkEvent } from '../../sdk/types';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
-import type { filterListEntries } from '../../shared/utils/filterEntries';
+import type { filterListEntries } from '../../shared/utils/filters/filterEntries';
 import type { EcMap, TavrinStore } from '../contracts';
 import { makeChannel } from './channel';
 import { makeDispatch } from './dispatch';

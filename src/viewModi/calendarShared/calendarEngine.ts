@@ -4,7 +4,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import type { Injectables } from '../../framework/injectables';
 import { internalDateFormat } from '../../shared/constants/formats';
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
-import { makeValueSharing } from '../../shared/utils/shareValues';
+import { makeValueSharing } from '../../shared/utils/entries/shareValues';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { EntryChanges } from '../../shell/contracts';
 import { makePacker } from '../packing/packedRecords';

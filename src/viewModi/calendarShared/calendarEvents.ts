@@ -1,8 +1,8 @@
 import { v4 as makeUuid } from 'uuid';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
-import { getEndDate, getNumberOfSpanningDays } from '../../shared/utils/dates';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEndDate, getNumberOfSpanningDays } from '../../shared/utils/dates/dates';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { CalendarAggregations, CalendarEvent, DateRange, ExternalEvent } from './contracts';
 import { dayNumberToString, toDayNumber } from './days';
 

@@ -2,8 +2,8 @@
 import { internalDateFormat } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
-import { getEndDate } from '../../shared/utils/dates';
-import { getEntryValue, type ValuePart } from '../../shared/utils/entryValue';
+import { getEndDate } from '../../shared/utils/dates/dates';
+import { getEntryValue, type ValuePart } from '../../shared/utils/entries/entryValue';
 import { addDays, atMinute, toDayNumber, withTimeOf } from './days';
 
 type DateElement = Pick<ListElement, 'uuid'>;

@@ -5,7 +5,7 @@ import { makeEntry, makeField, makeList } from '../../../tests/fixtures/lists';
 import { ObservableValue } from '../../binding/observableValue';
 import { moment } from '../../shared/dateTime';
 import type { ListElement } from '../../shared/records';
-import { toEntryValues } from '../../shared/utils/entryValue';
+import { toEntryValues } from '../../shared/utils/entries/entryValue';
 import type { CalendarSource, ExternalCalendar } from './contracts';
 
 const app = await startApp();

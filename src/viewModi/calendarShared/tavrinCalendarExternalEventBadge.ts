@@ -3,7 +3,7 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { getDateDisplayString } from '../../shared/utils/dates';
+import { getDateDisplayString } from '../../shared/utils/dates/dates';
 import type { ExternalCalendar, ExternalEvent } from './contracts';
 
 interface Bindings {

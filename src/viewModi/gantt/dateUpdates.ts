@@ -1,8 +1,8 @@
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
-import { getEndDate } from '../../shared/utils/dates';
-import { formatDuration } from '../../shared/utils/durations';
-import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { getEndDate } from '../../shared/utils/dates/dates';
+import { formatDuration } from '../../shared/utils/dates/durations';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { formatDate } from '../calendarShared/dateWrites';
 import type { DndState } from './geometry';
 

@@ -1,9 +1,9 @@
 /** The geometry of dependencies. The source of an arrow depends on its target, and carries the head. */
 import type { unitOfTime } from '../../shared/dateTime';
 import type { DependencyTag, ListElement, ListEntry, Uuid } from '../../shared/records';
-import { getDefaultDependencyTag, getMinDiffForDependencyType } from '../../shared/utils/dates';
-import { splitDurationString } from '../../shared/utils/durations';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getDefaultDependencyTag, getMinDiffForDependencyType } from '../../shared/utils/dates/dates';
+import { splitDurationString } from '../../shared/utils/dates/durations';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { type Axis, type Day, fromDay, type TimeSpan, toDay } from '../timeAxis/days';
 import { applyDndStateToTimeSpanStyles, type DndState, getStylesForTimeSpan, ROW_HEIGHT } from './geometry';
 

@@ -4,9 +4,9 @@
  */
 import { isEqual } from 'lodash-es';
 import type { DependencyTag, ListElement, ListEntry, Uuid } from '../../shared/records';
-import { getDefaultDependencyTag } from '../../shared/utils/dates';
-import { getEntryValue } from '../../shared/utils/entryValue';
-import { isTaskDone, type TaskData } from '../../shared/utils/tasks';
+import { getDefaultDependencyTag } from '../../shared/utils/dates/dates';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
+import { isTaskDone, type TaskData } from '../../shared/utils/entries/tasks';
 import { getTimeSpan, memoizePerDate, type TimeSpan } from '../timeAxis/days';
 import { joinTimeSpans } from './geometry';
 import { makeUuidNumbers } from './uuidNumbers';

@@ -1,6 +1,6 @@
 import { filterTermModi } from '../../shared/constants/filters';
 import type { ListElement, ListEntry, OrderTerm, Uuid } from '../../shared/records';
-import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import type { GanttContext, GanttFields } from './ganttData';
 
 const PAGE_SIZE = 500;

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
-import { getNumberOfSpanningDays } from '../../shared/utils/dates';
+import { getNumberOfSpanningDays } from '../../shared/utils/dates/dates';
 import { toDay } from '../timeAxis/days';
 import { evaluateWorkloadOnDay, getWorkloadStatistics } from '../timeAxis/workload';
 import { getUpdateParamsForDndState } from './dateUpdates';

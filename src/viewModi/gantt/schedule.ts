@@ -3,7 +3,7 @@ import { debounce } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { TimeSpan } from '../timeAxis/days';
 import { type ArrowEnd, type Dependency, getLagTimeSpan } from './dependencyArrows';
 import type { Slot } from './entryTable';

@@ -7,7 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { internalDateFormat } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
-import { getEntryValue, toEntryValues } from '../../shared/utils/entryValue';
+import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryValue';
 import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import { getTimeSpan } from '../timeAxis/days';
 import { followUnconnectedCountOfTree } from '../unconnectedCount';

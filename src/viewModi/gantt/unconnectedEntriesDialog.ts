@@ -4,7 +4,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { ListEntriesDndConfig } from '../../entries/contracts';
 import { inject } from '../../framework/injectables';
 import type { ListEntry } from '../../shared/records';
-import { findPlaceAmongOthers } from '../../shared/utils/findPlaceAmongOthers';
+import { findPlaceAmongOthers } from '../../shared/utils/entries/findPlaceAmongOthers';
 import { distinct } from './ganttData';
 import type { Gantt } from './timeline';
 

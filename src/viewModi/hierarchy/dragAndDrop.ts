@@ -7,7 +7,7 @@ import type { ListEntriesDndConfig } from '../../entries/contracts';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { ListElement, ListEntry } from '../../shared/records';
-import { findDepthRange } from '../../shared/utils/subentryDepths';
+import { findDepthRange } from '../../shared/utils/entries/subentryDepths';
 import type { EntryScroller } from './entryScroller';
 import type { RowPool } from './rowPool';
 import { depthOf, hasChildren, INSET_PER_LEVEL, isConnected, type Place, pathOf } from './tree';

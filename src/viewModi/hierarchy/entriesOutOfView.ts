@@ -1,7 +1,7 @@
 import { chunk, keyBy } from 'lodash-es';
 import type { ListEntry, Uuid } from '../../shared/records';
-import { entryValueKey } from '../../shared/utils/entryValue';
-import { makeValueSharing } from '../../shared/utils/shareValues';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
+import { makeValueSharing } from '../../shared/utils/entries/shareValues';
 import { isAbridged } from './packedEntries';
 import type { TreeField } from './tree';
 import type { TreeRows } from './treeRows';

@@ -1,6 +1,6 @@
 import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, Uuid } from '../../shared/records';
-import { entryValueKey, type ValuePart } from '../../shared/utils/entryValue';
-import type { Renumbering } from '../../shared/utils/renumbering';
+import { entryValueKey, type ValuePart } from '../../shared/utils/entries/entryValue';
+import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { TreeField } from './tree';
 
 const ownKeys = ['id', 'uuid', 'listId', 'shortId', 'displayString'];

@@ -1,8 +1,8 @@
 /** The rules of the tree. Paths are computed by the SDK and the server; these functions only read them. */
 import { clamp } from 'lodash-es';
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
-import { subentryPathToDepth } from '../../shared/utils/subentryPaths';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
+import { subentryPathToDepth } from '../../shared/utils/entries/subentryPaths';
 
 export type TreeField = Pick<ListElement, 'uuid'>;
 

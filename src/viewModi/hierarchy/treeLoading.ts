@@ -3,8 +3,8 @@ import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTerm, ListElement, ListEntry, Uuid } from '../../shared/records';
-import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
-import { makeValueSharing } from '../../shared/utils/shareValues';
+import { makeValueSharing } from '../../shared/utils/entries/shareValues';
+import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import type { EntryChanges } from '../../shell/contracts';
 
 const PAGE_SIZE = 1000;

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ListEntry, Uuid } from '../../shared/records';
 import { ecMap } from '../../shared/testing/ecMap';
 import { makeElement } from '../../shared/testing/listFixture';
-import { makeValueSharing } from '../../shared/utils/shareValues';
+import { makeValueSharing } from '../../shared/utils/entries/shareValues';
 import { PackedEntries } from './packedEntries';
 import { TreeRows } from './treeRows';
 

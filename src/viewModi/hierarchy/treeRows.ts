@@ -1,5 +1,5 @@
 import type { ListEntry, Uuid } from '../../shared/records';
-import { type Renumbering, renumberInPlace } from '../../shared/utils/renumbering';
+import { type Renumbering, renumberInPlace } from '../../shared/utils/entries/renumbering';
 import type { Packed, PackedEntries } from './packedEntries';
 import { ancestorsOf, pathOf, sortOrderOf, type TreeField } from './tree';
 

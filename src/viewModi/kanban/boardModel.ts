@@ -1,12 +1,12 @@
 import { debounce, isEqual, sumBy } from 'lodash-es';
 import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
-import { manualOrder } from '../../shared/compute/listData';
 import { filterTermModi } from '../../shared/constants/filters';
 import type { FilterTree, ListElement, ListEntry } from '../../shared/records';
-import { COUNT } from '../../shared/utils/boards';
-import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
-import { compareSortKeys, getListEntrySortingHandler, getPrimaryColumn } from '../../shared/workerUtils/sorting';
+import { compareSortKeys, getListEntrySortingHandler, getPrimaryColumn } from '../../shared/utils/entries/sorting';
+import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
+import { COUNT } from '../../shared/utils/views/boards';
+import { manualOrder } from '../../shared/utils/views/listData';
 import { type Changes, makeCellData } from './cellData';
 import { completeSortOrder, filterSortOrder, indexOfCombination, toCombination, valuesToPath } from './combinations';
 import type { Axis, BoardOptions, CellValues, Combination } from './contracts';

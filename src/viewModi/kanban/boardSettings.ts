@@ -1,6 +1,6 @@
 import { aggegrateModi } from '../../shared/constants/aggregations';
 import type { ElementCategory, FilterTree, ListElement } from '../../shared/records';
-import { groupBoardBy } from '../../shared/utils/boards';
+import { groupBoardBy } from '../../shared/utils/views/boards';
 import type { KanbanApiParameters, KanbanViewSettings } from './contracts';
 
 type CategoryMap = Readonly<Record<number, ElementCategory>>;

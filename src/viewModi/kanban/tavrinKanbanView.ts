@@ -6,7 +6,7 @@ import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListElement } from '../../shared/records';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { EntryChanges } from '../../shell/contracts';
 import type { Drake, SelectionFocus } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';

@@ -3,7 +3,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
-import { COUNT } from '../../shared/utils/boards';
+import { COUNT } from '../../shared/utils/views/boards';
 import type { ViewModel } from '../../workspaces/contracts';
 import { findByShortId, getAggregationCategories, getGroupingCategories } from './boardSettings';
 import type { Axis, KanbanViewSettings, ViewSettingsHandler } from './contracts';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { ELEMENT_CATEGORIES, type ListElement } from '../../shared/records';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
-import { filterListEntries } from '../../shared/utils/filterEntries';
-import type { TaskData } from '../../shared/utils/tasks';
+import type { TaskData } from '../../shared/utils/entries/tasks';
+import { filterListEntries } from '../../shared/utils/filters/filterEntries';
 import { buildDoneFilter, buildGroups } from './doneEntries';
 
 const stage = makeElement('Categories', { elementData: { predefinedCategories: [{ id: 1 }, { id: 2 }] } } as Partial<ListElement>);

@@ -1,7 +1,7 @@
 import { filterTermModi } from '../../shared/constants/filters';
 import type { ElementCategory, FilterTree, ListElement, ListEntry } from '../../shared/records';
-import { makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
-import { isTaskDone, type TaskData } from '../../shared/utils/tasks';
+import { isTaskDone, type TaskData } from '../../shared/utils/entries/tasks';
+import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 
 export interface Group {
   id: 'TODO' | 'DONE' | null;

@@ -2,7 +2,7 @@ import { debounce, isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { CollectionService } from '../../collection/contracts';
 import type { FilterTree } from '../../shared/records';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 
 interface Options {
   baseFilterTree$: ReadOnlyObservableValue<FilterTree>;

@@ -2,7 +2,7 @@ import { debounce, difference, every, isEmpty, isPlainObject, isString, keys, om
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { Uuid } from '../../shared/records';
-import { makeValueSharing } from '../../shared/utils/shareValues';
+import { makeValueSharing } from '../../shared/utils/entries/shareValues';
 import type { Transaction } from '../../shell/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { BranchColors, NodePositions, Point } from './geometry';

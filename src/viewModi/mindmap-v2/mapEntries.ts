@@ -2,7 +2,7 @@ import { chunk, debounce, isEqual, sortBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { ListEntry, Uuid } from '../../shared/records';
-import { renumberInPlace } from '../../shared/utils/renumbering';
+import { renumberInPlace } from '../../shared/utils/entries/renumbering';
 import type { EntryChanges } from '../../shell/contracts';
 import { isConnected, pathOf } from '../hierarchy/tree';
 import { makeTreeLoading, type TreeSource } from '../hierarchy/treeLoading';

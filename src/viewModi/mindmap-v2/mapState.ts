@@ -5,7 +5,7 @@ import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import { categoryColors } from '../../shared/constants/lists';
 import type { FilterTree, List, ListElement, Uuid } from '../../shared/records';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
 import { makeRetries } from '../hierarchy/retries';
 import { fitCanvas, LINE_WIDTH } from './geometry';

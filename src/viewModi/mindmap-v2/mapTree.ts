@@ -1,7 +1,7 @@
 /** The entries of a mind map as a tree. The SDK and the server maintain the keys that it is read from. */
 import { sortedIndexOf } from 'lodash-es';
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 
 export interface MapNode {
   uuid: Uuid;

@@ -1,8 +1,8 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry, Uuid } from '../../shared/records';
-import { toEntryValues } from '../../shared/utils/entryValue';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { toEntryValues } from '../../shared/utils/entries/entryValue';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { moveBranch } from './geometry';
 import type { MapState } from './mapState';
 import { descendantsOf, filterTree, type MapNode, toNode } from './mapTree';

@@ -4,7 +4,7 @@ import { onScopeEnd } from '../../binding/screen';
 import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, ListEntry, Uuid } from '../../shared/records';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { followEntryCounts } from '../list/entryCounts';
 
 const FILTER_DELAY_MS = 500;

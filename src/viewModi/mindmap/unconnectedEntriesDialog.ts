@@ -7,8 +7,8 @@ import { type Injector, inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { allElementsFilterId } from '../../shared/constants/filters';
 import type { FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
-import { combineFilterTrees } from '../../shared/utils/filterTrees';
-import { findPlaceAmongOthers } from '../../shared/utils/findPlaceAmongOthers';
+import { findPlaceAmongOthers } from '../../shared/utils/entries/findPlaceAmongOthers';
+import { combineFilterTrees } from '../../shared/utils/filters/filterTrees';
 import { getOutOfTheWay } from '../mindmap-v2/getOutOfTheWay';
 import { getScrollContainer } from './bravinet/page';
 

@@ -1,6 +1,6 @@
 import type { ReadOnlyObservableValue as Observable, ObservableValue } from '../../binding/contracts';
 import type { Access, FileRecord, List, ListElement, ListEntry, Uuid, Workspace } from '../../shared/records';
-import type { TaskData } from '../../shared/utils/tasks';
+import type { TaskData } from '../../shared/utils/entries/tasks';
 import type { ActionParams } from '../../shell/contracts';
 import type { DialogHandle } from '../../ui/contracts';
 

@@ -4,7 +4,7 @@ import type { DateEditResult } from '../../controls/contracts';
 import type { Injector } from '../../framework/injectables';
 import { moment } from '../../shared/dateTime';
 import type { ListEntry } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 
 /** The day of a diary page. A title that is a date follows it. */
 export function makeDiaryDate($injector: Injector, scope: angular.IScope, page$: Observable<ListEntry | null>) {

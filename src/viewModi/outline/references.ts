@@ -4,7 +4,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { ListEntry, Uuid } from '../../shared/records';
-import { findUnlinkedMention, getRegexToFindUnlinkedMentions } from '../../shared/utils/noteReferences';
+import { findUnlinkedMention, getRegexToFindUnlinkedMentions } from '../../shared/utils/entries/noteReferences';
 
 const SEARCH_DELAY_MS = 300;
 /** Each reference is an editor of its own, so a panel shows this many more at a time. */

@@ -4,7 +4,7 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, ListEntry } from '../../shared/records';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { DialogHandle, ShortcutAction } from '../../ui/contracts';
 
 interface Options {

@@ -5,7 +5,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry, Uuid } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { escapeMarkup } from '../../shared/utils/html';
 import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { PageColumn, PageRow } from './contracts';

@@ -9,7 +9,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListEntry, Uuid } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { indexOfUuid } from '../hierarchy/tree';
 import { makeDiaryDate } from './diaryDate';
 import { followReferences } from './references';

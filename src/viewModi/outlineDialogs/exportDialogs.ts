@@ -2,8 +2,8 @@ import { expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
+import { replaceReferences } from '../../shared/utils/entries/noteReferences';
 import { escapeMarkup } from '../../shared/utils/html';
-import { replaceReferences } from '../../shared/utils/noteReferences';
 
 type Parameters = { entry?: ListEntry | null };
 

@@ -1,5 +1,5 @@
 import { chunk, omit, zipObject } from 'lodash-es';
-import { makeValueSharing } from '../../shared/utils/shareValues';
+import { makeValueSharing } from '../../shared/utils/entries/shareValues';
 import { type Filled, keepWhileUsed, whenAtRest } from './restingMemory';
 
 type Values = Record<string, unknown>;

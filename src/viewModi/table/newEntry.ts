@@ -1,7 +1,7 @@
 import type { Injector } from '../../framework/injectables';
 import type { List, ListEntry } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
-import { getEntryDefaultsForElement } from '../../shared/workerUtils/entryDefaults';
+import { getEntryDefaultsForElement } from '../../shared/utils/entries/entryDefaults';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { toFilterTree } from './tableData';
 
 /** An entry that is not created yet. It passes the page's filter and has the default of every field. */

@@ -1,5 +1,5 @@
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
-import { entryValueKey, getEntryValue } from '../../shared/utils/entryValue';
+import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 
 /** Loads a page of the filtered, sorted entries, without the excluded ones. */
 export type LoadPage = (page: { skip: number; limit: number; excludeListEntryUUIDs: Uuid[] }) => PromiseLike<ListEntry[]>;

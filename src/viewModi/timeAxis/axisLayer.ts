@@ -3,7 +3,7 @@ import type { Observables } from '../../binding/contracts';
 import { drawElement } from '../../binding/drawElement';
 import type { Injector } from '../../framework/injectables';
 import { moment } from '../../shared/dateTime';
-import { formatDayAndMonth } from '../../shared/utils/dates';
+import { formatDayAndMonth } from '../../shared/utils/dates/dates';
 import { type Day, fromDay, getIsoWeekday, getX, type TimeSpan, toDay } from './days';
 import { drawOnChange, makeShapeLayer, type Shape } from './drawing';
 import type { EndlessAxis } from './endlessAxis';

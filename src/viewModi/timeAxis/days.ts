@@ -1,8 +1,8 @@
 /** Where things lie on the timeline. Days are numbered, so that drawing needs no date objects and clock changes do not matter. */
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
-import { getTimeSpanInDays } from '../../shared/utils/dates';
-import { entryValueKey } from '../../shared/utils/entryValue';
+import { getTimeSpanInDays } from '../../shared/utils/dates/dates';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
 
 export const units = ['day', 'week', 'month', 'quarter', 'year'] as const;
 export type Unit = (typeof units)[number];

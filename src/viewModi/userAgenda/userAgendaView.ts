@@ -5,7 +5,7 @@ import type { VirtualElement } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { EntryListConfig } from '../userViewShared/entryList';
 import { byUuid, type FieldOrder, getDirectionTranslateId, getNextOrder } from '../userViewShared/listGroups';
 import { setUpDueTasks } from '../userViewShared/taskViews';

@@ -4,7 +4,7 @@ import type { VirtualElement } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
-import { getEntryValue } from '../../shared/utils/entryValue';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { Choice } from '../userViewShared/controls';
 import type { EntryListConfig } from '../userViewShared/entryList';
 import {

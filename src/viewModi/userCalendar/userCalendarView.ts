@@ -7,7 +7,7 @@ import { userAddons } from '../../shared/constants/addons';
 import { filterTermModi } from '../../shared/constants/filters';
 import type { Moment } from '../../shared/dateTime';
 import type { FilterTree, List } from '../../shared/records';
-import { combineFilterTrees, isFilterEmpty } from '../../shared/utils/filterTrees';
+import { combineFilterTrees, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { makeCalendarScreen } from '../calendarShared/calendarScreen';
 import { distinct, leaveWithAddon, loadOnce, setUpUserView } from '../userViewShared/userViewFrame';
 import { followCalendarSources } from './calendarSources';

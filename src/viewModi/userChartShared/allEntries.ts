@@ -4,9 +4,9 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
-import { toExcerpts } from '../../shared/compute/valueColumns';
 import type { EntrySource, FilterTree, List, ListElement, ListEntry, Uuid } from '../../shared/records';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
+import { toExcerpts } from '../../shared/utils/views/valueColumns';
 import { distinct, holdUserEntriesRoom, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
 
 const PAGE_SIZE = 1000;

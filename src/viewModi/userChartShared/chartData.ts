@@ -6,7 +6,7 @@ import { computed } from '../../binding/screen';
 import type { VirtualElement } from '../../collection/contracts';
 import { moment } from '../../shared/dateTime';
 import type { ElementCategoryName, List, ListEntry } from '../../shared/records';
-import { entryValueKey } from '../../shared/utils/entryValue';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import type { ListWithElements, Screen, UserViewFrame } from '../userViewShared/userViewFrame';
 import { type ElementsByListId, memoizePerEntry } from './allEntries';
 import { type ChartElement, type ChartUser, type GroupingContext, makeGrouping, type Translate, type VirtualEntry } from './grouping';

@@ -3,7 +3,7 @@ import { uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
 import type { FilterTree, List } from '../../shared/records';
-import { combineFilterTrees } from '../../shared/utils/filterTrees';
+import { combineFilterTrees } from '../../shared/utils/filters/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
 import { distinct, followListElements, type ListWithElements, type Screen, setUpUserView } from '../userViewShared/userViewFrame';
 import { followAllEntries, followViewSources } from './allEntries';

@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { moment } from '../../shared/dateTime';
 import { ELEMENT_CATEGORIES } from '../../shared/records';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
-import { filterListEntries } from '../../shared/utils/filterEntries';
+import { filterListEntries } from '../../shared/utils/filters/filterEntries';
 import { getVirtualFilterForGroup, getVirtualTermsForGroup, isCountedIn } from './groupFilter';
 import { type ChartElement, type ChartGroup, dateGroups, getDateGroupKey, NO_VALUE_KEY, type VirtualEntry } from './grouping';
 

@@ -5,7 +5,7 @@ import type { AddItemControlConfig, GroupedListEntriesApi } from '../../entries/
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTerm, List, ListElement, ListEntry, OrderTerm } from '../../shared/records';
-import { type FilterTreeBuilder, makeFilterTreeBuilder } from '../../shared/utils/filterTrees';
+import { type FilterTreeBuilder, makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import { byListAndManualOrder, type EntryGroup, getListGroup } from './listGroups';
 import type { ListWithElements, UserViewFrame } from './userViewFrame';
 

@@ -5,7 +5,7 @@ import type { SourceFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree } from '../../shared/records';
-import { mergeWidget } from '../../shared/utils/mergeChanges';
+import { mergeWidget } from '../../shared/utils/entries/mergeChanges';
 import type { DashboardWidget, WidgetSettings } from './contracts';
 import { getChartSettings } from './defaultWidgets';
 import { getGridHeight } from './layout';

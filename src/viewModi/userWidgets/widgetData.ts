@@ -7,8 +7,8 @@ import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filte
 import { taskStatus } from '../../shared/constants/lists';
 import { moment } from '../../shared/dateTime';
 import type { FilterTerm, FilterTree, ListEntry } from '../../shared/records';
-import { combineFilterTrees, isFilterEmpty } from '../../shared/utils/filterTrees';
-import { getTaskStatusForEntry, isTaskDone } from '../../shared/utils/tasks';
+import { getTaskStatusForEntry, isTaskDone } from '../../shared/utils/entries/tasks';
+import { combineFilterTrees, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { getTimeSpan, getTimeSpanKeys, memoizePerDate, type TimeSpan } from '../timeAxis/days';
 import { buildSources, followAllEntries, memoizePerEntry } from '../userChartShared/allEntries';
 import { type ChartRoles, distinctElements, followChartData, getGroupByOptions } from '../userChartShared/chartData';

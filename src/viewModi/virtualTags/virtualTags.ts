@@ -5,7 +5,7 @@ import type { VirtualCategory, VirtualElement, VirtualTaskStates } from '../../c
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement, PredefinedCategory } from '../../shared/records';
-import { findByResourceTag } from '../../shared/utils/tasks';
+import { findByResourceTag } from '../../shared/utils/entries/tasks';
 import { distinct, followListElements, type ListWithElements } from '../userViewShared/userViewFrame';
 
 const keyOf = ({ name }: PredefinedCategory) => `name:${name.trim().toLowerCase()}`;

@@ -2,7 +2,7 @@ import { uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import type { ListEntry, Uuid } from '../../shared/records';
-import { renumberInPlace } from '../../shared/utils/renumbering';
+import { renumberInPlace } from '../../shared/utils/entries/renumbering';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
 import { makePacker } from '../packing/packedRecords';
 

@@ -1,6 +1,6 @@
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
 import type { FilterTree, List, ListElement, ListEntry, OrderTerm, TextType } from '../../shared/records';
-import type { EntrySortingHandler } from '../../shared/workerUtils/sorting';
+import type { EntrySortingHandler } from '../../shared/utils/entries/sorting';
 import type { DialogHandle } from '../../ui/contracts';
 
 export type WikiGroupMode = 'grouped' | 'hierarchy';

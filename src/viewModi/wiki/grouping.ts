@@ -1,6 +1,6 @@
 import { sortBy, sumBy } from 'lodash-es';
 import type { ListElement, ListEntry } from '../../shared/records';
-import { sortListEntries } from '../../shared/workerUtils/sorting';
+import { sortListEntries } from '../../shared/utils/entries/sorting';
 import type { FilterCounts, GroupingParameters, WikiGroup, WikiLinkGroup } from './contracts';
 
 interface GroupingTexts {

@@ -7,7 +7,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { FilterTree, List, ListElement } from '../../shared/records';
-import { getListEntrySortingHandler } from '../../shared/workerUtils/sorting';
+import { getListEntrySortingHandler } from '../../shared/utils/entries/sorting';
 import type { ViewModel } from '../../workspaces/contracts';
 import { followAllEntries } from './allEntries';
 import type { WikiGroupMode, WikiViewSettings } from './contracts';

@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListEntry } from '../../shared/records';
-import { isFilterEmpty } from '../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { TavrinWikiViewModusService } from './contracts';
 import { filterGroups, findCandidates, groupEntries, isFilteredOut, keyByUuid } from './grouping';
 

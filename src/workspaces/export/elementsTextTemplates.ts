@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ListElement, ListEntry } from '../../shared/records';
-import { getEntryValue, type ValuePart } from '../../shared/utils/entryValue';
+import { getEntryValue, type ValuePart } from '../../shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 import type { ElementsTextTemplates } from '../contracts';
 

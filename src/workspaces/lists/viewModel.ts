@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { CODES, type ListElement, type View } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
-import { shareNodePositions } from '../../shared/utils/shareNodePositions';
+import { shareNodePositions } from '../../shared/utils/views/shareNodePositions';
 import type { ElementConfig, SaveOptions, ViewModelConstructor } from '../contracts';
 
 const storedProperties = ['settings', 'name', 'description', 'isPublic'] as const;

@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Checklist, List, ListElement, ListEntry, RecurrenceRule } from '../../../shared/records';
-import { getEntryValue } from '../../../shared/utils/entryValue';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import type { DialogHandle, DialogPage } from '../../../ui/contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;

@@ -5,7 +5,7 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { textTypes } from '../../../shared/constants/texts';
 import type { List, ListElement, ListEntry, TextType } from '../../../shared/records';
-import { entryValueKey, getEntryValue } from '../../../shared/utils/entryValue';
+import { entryValueKey, getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { unescapeHtml } from '../../../shared/utils/html';
 import { observeMayEdit } from './observeMayEdit';
 

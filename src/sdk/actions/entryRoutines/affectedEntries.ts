@@ -1,6 +1,6 @@
 import type { FilterTree, Uuid } from '../../../shared/records';
-import { filterListEntries } from '../../../shared/utils/filterEntries';
-import { isFilterEmpty } from '../../../shared/utils/filterTrees';
+import { filterListEntries } from '../../../shared/utils/filters/filterEntries';
+import { isFilterEmpty } from '../../../shared/utils/filters/filterTrees';
 import type { StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { Entry } from './derivedKeys';

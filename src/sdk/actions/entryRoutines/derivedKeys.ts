@@ -1,8 +1,8 @@
 import { pick, sortBy } from 'lodash-es';
-import { toPlainText } from '../../../shared/compute/plainText';
 import type { ElementCategory, ElementCategoryName, ListElement, ReferencedEntry, Uuid } from '../../../shared/records';
+import { getEntryDefaultsForElement } from '../../../shared/utils/entries/entryDefaults';
+import { toPlainText } from '../../../shared/utils/plainText';
 import { validateParameters } from '../../../shared/utils/validateParameters';
-import { getEntryDefaultsForElement } from '../../../shared/workerUtils/entryDefaults';
 import { isFinal } from '../../runtime/state/workingCopy';
 import type { Identifiers, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';

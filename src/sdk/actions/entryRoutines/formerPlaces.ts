@@ -1,6 +1,6 @@
 import { sortBy } from 'lodash-es';
 import type { ListElement, Uuid } from '../../../shared/records';
-import { findByResourceTag } from '../../../shared/utils/tasks';
+import { findByResourceTag } from '../../../shared/utils/entries/tasks';
 import type { StateTree, UndoAction } from '../../types';
 import type { Entry } from './derivedKeys';
 import { treeKeysOf } from './subentryPaths';

@@ -1,13 +1,13 @@
 import { compact, isEqual } from 'lodash-es';
 import type { ListElement, ListEntry, Stamp, Uuid } from '../../../shared/records';
-import { now } from '../../../shared/utils/now';
 import {
   arrangeTopLevel,
   evaluateSubentryPathsForElement as evaluateTree,
   findPathAtTop,
   findTopLevel,
   type TopLevel,
-} from '../../../shared/workerUtils/subentries';
+} from '../../../shared/utils/entries/subentries';
+import { now } from '../../../shared/utils/now';
 import { getPlaceRange, replaceMany, summarizeEntries } from '../../runtime/state/entryIndex';
 import { complete, completeLater, writable } from '../../runtime/state/workingCopy';
 import type { InMemoryDb, MarkResourceAsUpdated, ResourceUpdate, StateTree } from '../../types';

@@ -1,5 +1,5 @@
 import type { ListElement, Uuid } from '../../../shared/records';
-import { getTaskData, isTaskDone, type TaskData } from '../../../shared/utils/tasks';
+import { getTaskData, isTaskDone, type TaskData } from '../../../shared/utils/entries/tasks';
 import type { Identifiers, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { DerivedKeys, Entry } from './derivedKeys';

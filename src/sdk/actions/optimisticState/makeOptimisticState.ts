@@ -3,8 +3,8 @@ import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
 import { passwordWasNotKept, waitsForOtherTab } from '../../../shared/sdkConstants';
+import { isQuotaExceededError } from '../../../shared/utils/isQuotaExceededError';
 import { validateParameters } from '../../../shared/utils/validateParameters';
-import { isQuotaExceededError } from '../../../shared/workerUtils/isQuotaExceededError';
 import type {
   ActionObject,
   DropOutcome,

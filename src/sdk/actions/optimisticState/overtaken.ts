@@ -1,7 +1,7 @@
 import { isEmpty, isEqual, omit, omitBy, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
-import { areSettingsOvertaken, mergeSettings } from '../../../shared/utils/mergeChanges';
+import { areSettingsOvertaken, mergeSettings } from '../../../shared/utils/entries/mergeChanges';
 import { wait } from '../../../shared/utils/wait';
 import type { ActionHandler, ActionObject, Identifiers, NewAction, OptimisticStateTools, OwnValues } from '../../types';
 import type { OptimisticData } from './optimisticData';

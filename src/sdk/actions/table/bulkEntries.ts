@@ -1,9 +1,9 @@
 import { omit, pick, pickBy, sortBy, uniq } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { ElementCategory, FilterTree, List, ListElement, Uuid } from '../../../shared/records';
-import { getPrimaryKey } from '../../../shared/utils/entryMatchers';
+import { putParentsFirst } from '../../../shared/utils/entries/subentries';
+import { getPrimaryKey } from '../../../shared/utils/filters/entryMatchers';
 import { getListEntryNameForList } from '../../../shared/utils/text';
-import { putParentsFirst } from '../../../shared/workerUtils/subentries';
 import { getPlaceRange, placeOf } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';

@@ -1,7 +1,7 @@
 import { isEqual, maxBy, without } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement, Uuid } from '../../../shared/records';
-import { subentryPathToDepth } from '../../../shared/utils/subentryPaths';
+import { subentryPathToDepth } from '../../../shared/utils/entries/subentryPaths';
 import { shorten } from '../../../shared/utils/text';
 import { hasAllId } from '../../hasAllId';
 import type { ActionDefinitions, Identifiers, StateTree } from '../../types';

@@ -1,8 +1,8 @@
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { EntryChange, ListElement, ListEntry, OrderTerm, Uuid } from '../../../shared/records';
-import { makeRoomBehind } from '../../../shared/utils/makeRoom';
+import { makeRoomBehind } from '../../../shared/utils/entries/makeRoom';
+import { getListEntrySortingHandler, sortListEntries } from '../../../shared/utils/entries/sorting';
 import { getListEntryNameForList, shorten } from '../../../shared/utils/text';
-import { getListEntrySortingHandler, sortListEntries } from '../../../shared/workerUtils/sorting';
 import { entriesById, placeOf } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, Identifiers, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';

@@ -2,7 +2,7 @@ import { isEmpty, pick, sortBy } from 'lodash-es';
 import type { Uuid, View } from '../../../shared/records';
 import type { ActionName } from '../../../shared/sdkConstants';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
-import { reduceSettings } from '../../../shared/utils/mergeChanges';
+import { reduceSettings } from '../../../shared/utils/entries/mergeChanges';
 import { now } from '../../../shared/utils/now';
 import type { ActionDefinition, ActionDefinitions, Identifiers } from '../../types';
 import { action, type FamilyTools, isOverwrittenByLaterAction, tellFormerValues } from '../actionHandler';

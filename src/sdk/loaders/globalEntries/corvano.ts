@@ -1,5 +1,5 @@
 import type { ListEntry } from '../../../shared/records';
-import { keyByResourceTag } from '../../../shared/utils/tasks';
+import { keyByResourceTag } from '../../../shared/utils/entries/tasks';
 import { type ParametersFor, validateParameters } from '../../../shared/utils/validateParameters';
 import type { Loader, LoaderTools } from '../../types';
 import { inTurn, makeOverviewReader } from './overviews';

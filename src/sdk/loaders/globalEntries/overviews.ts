@@ -1,5 +1,5 @@
-import { isLive, type ListData } from '../../../shared/compute/listData';
 import type { List, ListElement, ListEntry, WorkspaceWithLists } from '../../../shared/records';
+import { isLive, type ListData } from '../../../shared/utils/views/listData';
 import type { LoaderTools } from '../../types';
 import { makeLoaderRules } from '../loaderRules';
 

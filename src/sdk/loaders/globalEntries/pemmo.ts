@@ -2,7 +2,7 @@ import { sortBy } from 'lodash-es';
 import { userViewModi } from '../../../shared/constants/views';
 import { moment } from '../../../shared/dateTime';
 import type { Duration, List, ListEntry, Stamp, TagAssignment, Uuid, ViewType, WorkspaceWithLists } from '../../../shared/records';
-import { findByResourceTag } from '../../../shared/utils/tasks';
+import { findByResourceTag } from '../../../shared/utils/entries/tasks';
 import type { Loader, LoaderTools } from '../../types';
 import { inTurn, makeOverviewReader, reportFailure } from './overviews';
 import { endOfDay, findTaskFields, makeTaskTests } from './taskLists';

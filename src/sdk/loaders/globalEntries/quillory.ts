@@ -1,7 +1,7 @@
 import { keyBy, maxBy, sortBy } from 'lodash-es';
-import { isLive } from '../../../shared/compute/listData';
 import type { ListEntry } from '../../../shared/records';
-import { findByResourceTag, getTaskData } from '../../../shared/utils/tasks';
+import { findByResourceTag, getTaskData } from '../../../shared/utils/entries/tasks';
+import { isLive } from '../../../shared/utils/views/listData';
 import type { Loader, LoaderTools } from '../../types';
 import { makeOverviewReader } from './overviews';
 

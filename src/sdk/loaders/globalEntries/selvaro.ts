@@ -1,6 +1,6 @@
 import { keyBy } from 'lodash-es';
 import type { ListElement, ListEntry } from '../../../shared/records';
-import { findByResourceTag, keyByResourceTag } from '../../../shared/utils/tasks';
+import { findByResourceTag, keyByResourceTag } from '../../../shared/utils/entries/tasks';
 import type { Loader, LoaderTools } from '../../types';
 import { type HeldList, makeOverviewReader } from './overviews';
 

@@ -1,9 +1,9 @@
 import { dateTimeFilterModi, filterTermModi } from '../../../shared/constants/filters';
 import { moment } from '../../../shared/dateTime';
 import type { AppType, FilterTerm, ListElement, ResourceTag } from '../../../shared/records';
-import { type EntryTest, makeFilterTest } from '../../../shared/utils/entryMatchers';
-import { makeFilterTreeBuilder } from '../../../shared/utils/filterTrees';
-import { findByResourceTag, getTaskData, type TaskData } from '../../../shared/utils/tasks';
+import { findByResourceTag, getTaskData, type TaskData } from '../../../shared/utils/entries/tasks';
+import { type EntryTest, makeFilterTest } from '../../../shared/utils/filters/entryMatchers';
+import { makeFilterTreeBuilder } from '../../../shared/utils/filters/filterTrees';
 import type { HeldList } from './overviews';
 
 export interface TaskFields {

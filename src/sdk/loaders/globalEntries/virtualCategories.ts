@@ -1,6 +1,6 @@
 import { keyBy, orderBy, sortBy } from 'lodash-es';
 import type { ListElement, PredefinedCategory, ResourceTag } from '../../../shared/records';
-import { findByResourceTag } from '../../../shared/utils/tasks';
+import { findByResourceTag } from '../../../shared/utils/entries/tasks';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import type { Loader, LoaderTools } from '../../types';
 import { makeOverviewReader } from './overviews';

@@ -1,7 +1,7 @@
 import { keyBy, orderBy } from 'lodash-es';
-import { makeLuceneFilterForElements, makeLuceneMultiFilterForElements } from '../../../shared/compute/luceneElementFilters';
-import type { QueryTreeNode } from '../../../shared/compute/luceneUtils';
 import type { List, ListElement, ListEntry, Uuid, WorkspaceWithLists } from '../../../shared/records';
+import { makeLuceneFilterForElements, makeLuceneMultiFilterForElements } from '../../../shared/utils/filters/luceneElementFilters';
+import type { QueryTreeNode } from '../../../shared/utils/filters/luceneUtils';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
 import type { LoaderTools, StateTree } from '../../types';
 

@@ -1,6 +1,6 @@
 import { keyBy, omit, sortBy, uniq, uniqBy } from 'lodash-es';
-import { findHits, getPageOfHits, toSearchWords } from '../../../shared/compute/searchScore';
 import type { List, ListElement, ListEntry, SearchResult, Workspace, WorkspaceWithLists } from '../../../shared/records';
+import { findHits, getPageOfHits, toSearchWords } from '../../../shared/utils/filters/searchScore';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
 import { flag, type ParametersFor, validateParameters } from '../../../shared/utils/validateParameters';
 import type { LoaderTools } from '../../types';

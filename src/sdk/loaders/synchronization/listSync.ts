@@ -14,8 +14,8 @@ import {
   type Uuid,
 } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
+import { evaluateSubentryPathsForElement } from '../../../shared/utils/entries/subentries';
 import { now } from '../../../shared/utils/now';
-import { evaluateSubentryPathsForElement } from '../../../shared/workerUtils/subentries';
 import { isOutdated } from '../../isOutdated';
 import { indexEntries } from '../../runtime/state/entryIndex';
 import type { ListSynchronization, PublishType, SynchronizationTools } from '../../types';

@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { ask, makeList, startWith, type TestList, uuid } from '../../../../service/testing';
 import type { TestService, TestUser } from '../../../../tests/fixtures/service';
-import { renumberInPlace } from '../../../shared/utils/renumbering';
+import { renumberInPlace } from '../../../shared/utils/entries/renumbering';
 import { makeStore, startSdk, type TestSdk } from '../../testing';
 import { mergePeople } from '../mergePeople';
 

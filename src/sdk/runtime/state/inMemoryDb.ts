@@ -3,10 +3,10 @@ import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListEntry } from '../../../shared/records';
 import type { ResourceKind } from '../../../shared/sdkConstants';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
+import { isQuotaExceededError } from '../../../shared/utils/isQuotaExceededError';
 import { sizeOfObjectInBytes } from '../../../shared/utils/sizeOfObjectInBytes';
 import { flag, validateParameters } from '../../../shared/utils/validateParameters';
 import { wait } from '../../../shared/utils/wait';
-import { isQuotaExceededError } from '../../../shared/workerUtils/isQuotaExceededError';
 import { isOutdated, keepNewer } from '../../isOutdated';
 import type {
   Identifiers,

@@ -1,6 +1,6 @@
 import { keyBy } from 'lodash-es';
 import { v4 as createUUID } from 'uuid';
-import type { filterListEntries } from '../../../shared/utils/filterEntries';
+import type { filterListEntries } from '../../../shared/utils/filters/filterEntries';
 import { now } from '../../../shared/utils/now';
 import type { ResourceModels } from '../../contracts';
 import { action, type ModelKit } from './modelKit';

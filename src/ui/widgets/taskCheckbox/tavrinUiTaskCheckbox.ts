@@ -3,8 +3,8 @@ import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { List, ListEntry } from '../../../shared/records';
+import { isTaskDone } from '../../../shared/utils/entries/tasks';
 import { now } from '../../../shared/utils/now';
-import { isTaskDone } from '../../../shared/utils/tasks';
 
 interface TaskData {
   listElement: { id: number };

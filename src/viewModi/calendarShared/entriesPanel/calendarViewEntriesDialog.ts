@@ -6,8 +6,8 @@ import { type Injectables, inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { dateTimeFilterModi } from '../../../shared/constants/filters';
 import type { ElementCategory, ListElement, ListEntry } from '../../../shared/records';
-import { getEntryValue } from '../../../shared/utils/entryValue';
-import { makeFilterTreeBuilder } from '../../../shared/utils/filterTrees';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
+import { makeFilterTreeBuilder } from '../../../shared/utils/filters/filterTrees';
 import { findInsertPosition } from './insertPosition';
 import { makePanelDragAndDrop } from './panelDragAndDrop';
 

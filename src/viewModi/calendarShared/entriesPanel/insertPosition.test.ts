@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ListEntry } from '../../../shared/records';
-import { getEntryValue } from '../../../shared/utils/entryValue';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { dateElement, makeEntry } from '../testing/fixtures';
 import { findInsertPosition } from './insertPosition';
 

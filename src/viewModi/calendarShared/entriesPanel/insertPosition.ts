@@ -1,6 +1,6 @@
 import { moment } from '../../../shared/dateTime';
 import type { ListEntry } from '../../../shared/records';
-import { findPlaceAmongOthers } from '../../../shared/utils/findPlaceAmongOthers';
+import { findPlaceAmongOthers } from '../../../shared/utils/entries/findPlaceAmongOthers';
 
 type ReadDate = (entry: ListEntry) => string | null | undefined;
 

@@ -7,7 +7,7 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
 import type { Injector } from '../../../framework/injectables';
 import type { Moment } from '../../../shared/dateTime';
-import { formatDayAndMonth } from '../../../shared/utils/dates';
+import { formatDayAndMonth } from '../../../shared/utils/dates/dates';
 import type { CalendarEvent } from '../contracts';
 import { isDayHighlighted, toPixels } from '../dayDrag';
 import type { EventCards, PlacedEvent } from '../eventCards';

@@ -1,7 +1,7 @@
 import { afterAll } from 'vitest';
 import { moment } from '../../../shared/dateTime';
 import type { ListEntry } from '../../../shared/records';
-import { toEntryValues } from '../../../shared/utils/entryValue';
+import { toEntryValues } from '../../../shared/utils/entries/entryValue';
 import { toCalendarEvent } from '../calendarEvents';
 import type { CalendarEvent } from '../contracts';
 

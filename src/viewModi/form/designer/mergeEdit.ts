@@ -1,7 +1,7 @@
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import type { Injector } from '../../../framework/injectables';
 import { textTypes } from '../../../shared/constants/texts';
-import { mergeFormPart } from '../../../shared/utils/mergeChanges';
+import { mergeFormPart } from '../../../shared/utils/entries/mergeChanges';
 
 type Part = Record<string, unknown>;
 const textKeys = ['title', 'text', 'description', 'placeholder', 'submitButtonText'];

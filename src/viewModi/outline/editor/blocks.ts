@@ -4,7 +4,7 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { computed, onScopeEnd } from '../../../binding/screen';
 import type { Injector } from '../../../framework/injectables';
 import type { FilterTree, ListEntry, Uuid } from '../../../shared/records';
-import { isFilterEmpty } from '../../../shared/utils/filterTrees';
+import { isFilterEmpty } from '../../../shared/utils/filters/filterTrees';
 import { indexOfUuid } from '../../hierarchy/tree';
 import type { InTransaction } from '../contracts';
 

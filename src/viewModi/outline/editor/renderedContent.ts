@@ -2,7 +2,7 @@ import { ignoreCancel } from '../../../binding/ignoreCancel';
 import type { PreviewParameters } from '../../../files/contracts';
 import type { Injector } from '../../../framework/injectables';
 import type { FileRecord, ListEntry } from '../../../shared/records';
-import { getEntryValue } from '../../../shared/utils/entryValue';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { uploadFiles } from './paste';
 
 /** The pictures and tables in a rendered text are opened in editors of their own. */

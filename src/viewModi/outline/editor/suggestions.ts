@@ -2,7 +2,7 @@ import { isEqual, sortBy } from 'lodash-es';
 import { holdKeysDuring } from '../../../binding/typeAhead';
 import { angular } from '../../../framework/angular';
 import type { ListEntry } from '../../../shared/records';
-import * as syntax from '../../../shared/utils/noteReferences';
+import * as syntax from '../../../shared/utils/entries/noteReferences';
 import type { AutocompleteState, AutocompleteSuggestion } from '../../../ui/contracts';
 import { getActionSuggestions } from './blockActions';
 import type { Editor } from './editor';

@@ -5,7 +5,7 @@ import { holdKeysDuring } from '../../../binding/typeAhead';
 import { type Injector, inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { FilterTree, ListEntry, Uuid } from '../../../shared/records';
-import { getEntryValue } from '../../../shared/utils/entryValue';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { makeBlocks } from './blocks';
 import { makeDragAndDrop } from './dragAndDrop';
 import type { Editor } from './editor';

@@ -3,8 +3,8 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
-import { getEntryValue, toEntryValues } from '../../../shared/utils/entryValue';
-import * as syntax from '../../../shared/utils/noteReferences';
+import { getEntryValue, toEntryValues } from '../../../shared/utils/entries/entryValue';
+import * as syntax from '../../../shared/utils/entries/noteReferences';
 import type { ActionParams } from '../../../shell/contracts';
 import type { EntryValues, OutlineService } from '../contracts';
 

@@ -2,7 +2,7 @@ import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ListEntry, Uuid } from '../../../shared/records';
-import { getReferences, getSyntaxForPageReferenceWithoutHashtag } from '../../../shared/utils/noteReferences';
+import { getReferences, getSyntaxForPageReferenceWithoutHashtag } from '../../../shared/utils/entries/noteReferences';
 import { shorten } from '../../../shared/utils/text';
 import type { QuilloryPageService } from '../contracts';
 

@@ -1,7 +1,7 @@
 import { computed } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
-import { getEntryValue } from '../../../shared/utils/entryValue';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import type { OutlineTableService, PageColumn, PageOrderBy, PageRow, PageViewOption } from '../contracts';
 
 const pageViewOptions = { pages: { id: 'pages' }, rows: { id: 'rows' } } as const;

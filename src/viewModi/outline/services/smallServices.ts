@@ -3,7 +3,7 @@ import { computed, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { ListEntry, Uuid } from '../../../shared/records';
-import { toEntryValues } from '../../../shared/utils/entryValue';
+import { toEntryValues } from '../../../shared/utils/entries/entryValue';
 
 lazyModule('tavrin.viewModi.outline')
   .factory(

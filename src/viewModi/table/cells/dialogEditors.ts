@@ -4,8 +4,8 @@ import type { Injector } from '../../../framework/injectables';
 import { path } from '../../../shared/addresses';
 import { moment } from '../../../shared/dateTime';
 import type { ListEntry, User } from '../../../shared/records';
-import { entryValueKey, type ValueOfPart, type ValuePart } from '../../../shared/utils/entryValue';
-import { toISODateString } from '../../../shared/workerUtils/entryDefaults';
+import { toISODateString } from '../../../shared/utils/entries/entryDefaults';
+import { entryValueKey, type ValueOfPart, type ValuePart } from '../../../shared/utils/entries/entryValue';
 import type { CellEditor, TableCell } from './tableCell';
 
 type ListPart = 'categories' | 'persons' | 'files' | 'references';

@@ -3,8 +3,8 @@ import { drawElement, redraw } from '../../../binding/drawElement';
 import type { OpenValueDialog, TableCellControlScope, ValueTarget } from '../../../controls/contracts';
 import type { Injectables, Injector } from '../../../framework/injectables';
 import type { List, ListElement, ListEntry, Uuid } from '../../../shared/records';
-import { getEntryValue, toEntryValues, type ValuePart } from '../../../shared/utils/entryValue';
-import { getEntryDefaultsForElement } from '../../../shared/workerUtils/entryDefaults';
+import { getEntryDefaultsForElement } from '../../../shared/utils/entries/entryDefaults';
+import { getEntryValue, toEntryValues, type ValuePart } from '../../../shared/utils/entries/entryValue';
 
 /** How the cells of one category differ. An editor has no state of its own: one serves all cells. */
 export interface CellEditor {

@@ -1,0 +1,70 @@
+import { dateTimeFilterModi } from '../../constants/filters';
+import { startOfTheWeekValues } from '../../constants/formats';
+import type { Moment, MomentInput } from '../../dateTime';
+import type { DateFilterModus } from '../../records';
+import { getUniversalMoment } from './universalMoment';
+
+/** Null is open on that side. */
+export interface DateRange {
+  from: Moment | null;
+  to: Moment | null;
+}
+
+type StartOfTheWeek = (typeof startOfTheWeekValues)[keyof typeof startOfTheWeekValues];
+
+interface DateFilter {
+  dateFilterType: DateFilterModus;
+  timezone?: string | null;
+  startOfTheWeek?: StartOfTheWeek;
+  dateFrom?: MomentInput;
+  dateTo?: MomentInput;
+}
+
+type Unit = 'day' | 'week' | 'month' | 'year';
+
+const relative: Partial<Record<DateFilterModus, [unit: Unit, distance: number]>> = {
+  [dateTimeFilterModi.YESTERDAY]: ['day', -1],
+  [dateTimeFilterModi.TODAY]: ['day', 0],
+  [dateTimeFilterModi.TOMORROW]: ['day', 1],
+  [dateTimeFilterModi.LAST_WEEK]: ['week', -1],
+  [dateTimeFilterModi.THIS_WEEK]: ['week', 0],
+  [dateTimeFilterModi.NEXT_WEEK]: ['week', 1],
+  [dateTimeFilterModi.LAST_MONTH]: ['month', -1],
+  [dateTimeFilterModi.THIS_MONTH]: ['month', 0],
+  [dateTimeFilterModi.NEXT_MONTH]: ['month', 1],
+  [dateTimeFilterModi.LAST_YEAR]: ['year', -1],
+  [dateTimeFilterModi.THIS_YEAR]: ['year', 0],
+  [dateTimeFilterModi.NEXT_YEAR]: ['year', 1],
+};
+
+/** The time that a date filter means now, or null for a filter that nobody knows. */
+export function buildDateRange({
+  dateFilterType,
+  timezone,
+  startOfTheWeek = startOfTheWeekValues.MONDAY,
+  dateFrom,
+  dateTo,
+}: DateFilter): DateRange | null {
+  const { EVERYTIME, EMPTY, FILLED, CUSTOM, OVERDUE, UPCOMING } = dateTimeFilterModi;
+  if (dateFilterType === EVERYTIME || dateFilterType === EMPTY || dateFilterType === FILLED) return { from: null, to: null };
+
+  const makeDate = getUniversalMoment(timezone);
+  const now = makeDate();
+  if (dateFilterType === CUSTOM) return { from: dateFrom ? makeDate(dateFrom) : null, to: dateTo ? makeDate(dateTo) : null };
+  if (dateFilterType === OVERDUE) return { from: null, to: now.subtract(1, 'day').endOf('day') };
+  if (dateFilterType === UPCOMING) return { from: now.endOf('day'), to: null };
+
+  const [unit, distance] = relative[dateFilterType] ?? [];
+  if (!unit || distance === undefined) {
+    console.error('Unsupported date filter type', dateFilterType);
+    return null;
+  }
+  // from the first instant of the present unit, so that months of different lengths come out whole
+  const from = unit === 'week' ? startOfWeek(now, startOfTheWeek) : now.startOf(unit);
+  from.add(distance, unit);
+  return { from, to: from.clone().add(1, unit).subtract(1, 'day').endOf('day') };
+}
+
+function startOfWeek(now: Moment, { isoWeekday }: StartOfTheWeek): Moment {
+  return now.subtract((7 - isoWeekday + now.isoWeekday()) % 7, 'days').startOf('day');
+}

@@ -1,0 +1,253 @@
+import { dateFormats, internalDateFormat, timeFormats } from '../../constants/formats';
+import { type Moment, type MomentInput, moment, type unitOfTime } from '../../dateTime';
+import type { Day, DependencyTag, Duration, ListElement, ListEntry, UserSettings } from '../../records';
+import { validateParameters } from '../validateParameters';
+import { type DurationPair, splitDurationString } from './durations';
+import { getUniversalMoment } from './universalMoment';
+
+/** The values of an entry, by the keys of its fields. */
+type EntryValues = Partial<ListEntry> | Readonly<Record<string, unknown>>;
+type DateElement = Pick<ListElement, 'uuid'>;
+interface DateOfEntry {
+  listEntry: EntryValues;
+  listElement: DateElement;
+}
+
+interface DateValue {
+  date: string | null;
+  endDate: string | null;
+  duration: Duration | null;
+  /** Anything but true means whole days. */
+  hasTime: unknown;
+}
+
+function getDateValue({ listEntry, listElement: { uuid } }: DateOfEntry): DateValue {
+  const values = listEntry as Record<string, any>;
+  return {
+    date: values[`${uuid}_date`],
+    endDate: values[`${uuid}_endDate`],
+    duration: values[`${uuid}_duration`],
+    hasTime: values[`${uuid}_hasTime`],
+  };
+}
+
+/* -------------------------------------------------------------------- days */
+
+/** "2 Mar", "2. März", "3月2日". */
+export function formatDayAndMonth(date: Moment): string {
+  if (date.locale().startsWith('en')) return date.format('D MMM');
+  const withYear = date.localeData().longDateFormat('ll');
+  return date.format(
+    withYear
+      .replace(/\[[^\]]*\]/g, '')
+      .replace(/YYYY(年|년| г\.)?/, '')
+      .replace(/\s+/g, ' ')
+      .trim(),
+  );
+}
+
+/** Whether a value is a day without time. */
+export const isDayDate = (value: unknown): value is Day =>
+  typeof value === 'string' && value.length === internalDateFormat.length && moment(value, internalDateFormat, true).isValid();
+
+/** The day on the calendar of the device. */
+export const toDayString = (date: MomentInput): Day => moment(date).local().format(internalDateFormat);
+
+/** The first instant of the day in UTC. */
+const fromDayString = (day: Day): Date => moment.utc(day, internalDateFormat).toDate();
+
+export const toDayDate = (date: MomentInput): Date => fromDayString(toDayString(date));
+
+/** Whether two dates differ, at the unit if one is given. Two missing dates do not. */
+export function hasDateChanged(one: MomentInput, other: MomentInput, unit?: unitOfTime.StartOf): boolean {
+  // the date library reads an absent value as now
+  const [first, second] = [moment(one ?? null), moment(other ?? null)];
+  return (first.isValid() || second.isValid()) && !first.isSame(second, unit);
+}
+
+export function isDateBetween({
+  date,
+  from,
+  to,
+  unit,
+  inclusive = false,
+}: {
+  date: Moment;
+  from: MomentInput;
+  to: MomentInput;
+  unit?: unitOfTime.StartOf;
+  inclusive?: boolean;
+}): boolean {
+  return date.isBetween(from, to, unit, inclusive ? '[]' : '()');
+}
+
+/** A local wall-clock time counted as if it were UTC, where every day has 24 hours. */
+function toWallClock(date: Date): number {
+  const utc = new Date(
+    Date.UTC(
+      date.getFullYear(),
+      date.getMonth(),
+      date.getDate(),
+      date.getHours(),
+      date.getMinutes(),
+      date.getSeconds(),
+      date.getMilliseconds(),
+    ),
+  );
+  // Date.UTC takes years below 100 for those of the twentieth century
+  return utc.setUTCFullYear(date.getFullYear());
+}
+
+const isDateTime = { customCheck: (value: unknown) => moment.isMoment(value) };
+
+/** Days on the calendar from the right date to the left one, whatever daylight saving does between them. */
+export function differenceInCalendarDays(dateLeft: Moment, dateRight: Moment): number {
+  validateParameters({ dateLeft, dateRight }, { dateLeft: { ...isDateTime }, dateRight: { ...isDateTime } });
+  const [left, right] = [dateLeft, dateRight].map((date) => toWallClock(date.clone().startOf('day').toDate()));
+  return Math.round((left - right) / 86_400_000);
+}
+
+/* ------------------------------------------------------------------- texts */
+
+export function getDateFormat(
+  type: 'date' | 'time' | 'full',
+  { dateFormat, timeFormat }: Pick<UserSettings, 'dateFormat' | 'timeFormat'>,
+): string {
+  if (type === 'date') return dateFormat ?? dateFormats.MDY_SLASH;
+  if (type === 'time') return timeFormat ?? timeFormats.CLOCK_12;
+  return `${getDateFormat('date', { dateFormat })} ${getDateFormat('time', { timeFormat })}`;
+}
+
+interface DateDisplay {
+  startDate: MomentInput;
+  endDate?: MomentInput;
+  duration?: Duration | null;
+  hasTime?: boolean | null;
+  /** Leaves the day out. */
+  timeOnly?: boolean;
+  timezone?: string | null;
+  /** The locale of the date library, used for durations in words. */
+  locale?: string;
+  userSettings: Pick<UserSettings, 'dateFormat' | 'timeFormat'>;
+}
+
+/** A date value as people read it, or nothing when it has no start. */
+export function getDateDisplayString(display: DateDisplay): string | undefined {
+  const { startDate, endDate, duration, hasTime, timeOnly = false, timezone, locale, userSettings } = display;
+  if (!startDate) return undefined;
+
+  const makeDate = getUniversalMoment(timezone);
+  const start = makeDate(startDate);
+  const format = (type: 'date' | 'time' | 'full') => getDateFormat(type, userSettings);
+
+  let text = ' ';
+  if (hasTime) text = start.format(format(timeOnly ? 'time' : 'full'));
+  else if (!timeOnly) text = start.format(format('date'));
+
+  if (endDate && (hasTime || !timeOnly)) {
+    const end = makeDate(endDate);
+    const isTimeEnough = timeOnly || end.isSame(start, 'day');
+    const endFormat = hasTime ? format(isTimeEnough ? 'time' : 'full') : format('date');
+    text += ` - ${end.format(endFormat)}`;
+  } else if (!timeOnly) {
+    const pair = splitDurationString(duration);
+    if (pair) text += ` - ${inWords(pair, locale)}`;
+  }
+
+  text = text.trim();
+  return text.charAt(0).toUpperCase() + text.slice(1);
+}
+
+/** The date library's keys for each unit: singular and plural. */
+const unitsInWords: Partial<Record<string, readonly ['m' | 'h' | 'd' | 'w' | 'M' | 'y', 'mm' | 'hh' | 'dd' | 'ww' | 'MM' | 'yy']>> = {
+  minute: ['m', 'mm'],
+  hour: ['h', 'hh'],
+  day: ['d', 'dd'],
+  week: ['w', 'ww'],
+  month: ['M', 'MM'],
+  year: ['y', 'yy'],
+};
+
+/** In the unit that was chosen: the library would round 90 minutes to 2 hours. */
+function inWords([amount, unit]: DurationPair, locale?: string): string {
+  const keys = unitsInWords[unit];
+  if (!keys || !amount) {
+    const length = moment.duration(amount, unit as unitOfTime.DurationConstructor);
+    return (locale ? length.locale(locale) : length).humanize();
+  }
+  const count = Math.abs(amount);
+  return moment.localeData(locale).relativeTime(count, true, keys[count === 1 ? 0 : 1], amount > 0);
+}
+
+/* ------------------------------------------------------- dates of an entry */
+
+const entryParameters = { listEntry: { type: 'object' }, listElement: { type: 'object' } } as const;
+const endDateParameters = {
+  listEntry: { type: 'object' },
+  listElement: { type: 'object' },
+  timezone: { type: ['string', 'undefined', 'null'] },
+} as const;
+const diffParameters = {
+  listEntry: { type: 'object' },
+  listElement: { type: 'object' },
+  unit: { type: 'string', default: 'ms' },
+} as const;
+
+const wholeDayUnits = new Set(['day', 'week', 'month', 'quarter', 'year']);
+
+/** The end of the entry's date value; an invalid date when it has no start. A duration counts before an end. */
+export function getEndDate(parameters: DateOfEntry & { timezone?: string | null }): Moment {
+  const { listEntry, listElement, timezone } = validateParameters(parameters, endDateParameters);
+  const { date, endDate, duration, hasTime } = getDateValue({ listEntry, listElement });
+  if (!date) return moment.invalid();
+
+  const makeDate = getUniversalMoment(timezone);
+  const pair = splitDurationString(duration);
+  if (!pair) return makeDate(endDate || date);
+
+  const [amount, unit] = pair;
+  const end = makeDate(date).add(amount, unit as unitOfTime.DurationConstructor);
+  // the first of n whole days is the start itself
+  return amount !== 0 && hasTime !== true && wholeDayUnits.has(unit) ? end.subtract(1, 'day') : end;
+}
+
+/** End minus start in whole units; not a number without a start. */
+export function getDurationDiff(parameters: DateOfEntry & { unit?: unitOfTime.Diff }): number {
+  const { listEntry, listElement, unit } = validateParameters(parameters, diffParameters);
+  const start = getUniversalMoment()(getDateValue({ listEntry, listElement }).date ?? null);
+  return getEndDate({ listEntry, listElement }).diff(start, unit as unitOfTime.Diff);
+}
+
+/** How many days of the calendar the entry touches; 0 without a start. */
+export function getNumberOfSpanningDays(parameters: DateOfEntry): number {
+  const { listEntry, listElement } = validateParameters(parameters, entryParameters);
+  const { date, hasTime } = getDateValue({ listEntry, listElement });
+  if (!date) return 0;
+
+  const start = getUniversalMoment()(date);
+  const end = getEndDate({ listEntry, listElement });
+  if (end.isSame(start, 'day')) return 1;
+  // what ends at midnight does not touch the next day
+  if (hasTime) end.subtract(1, 'second');
+  return Math.max(1, end.endOf('day').diff(start.startOf('day'), 'days') + 1);
+}
+
+export function getTimeSpanInDays(value: DateOfEntry): { start: Moment; end: Moment } | { start: null; end: null } {
+  const { date } = getDateValue(value);
+  if (!date) return { start: null, end: null };
+  const start = getUniversalMoment()(date).startOf('day');
+  return { start, end: start.clone().add(Math.max(0, getDurationDiff({ ...value, unit: 'days' })), 'days') };
+}
+
+/** Whole days with an explicit end. */
+export function isAllDay(parameters: DateOfEntry): boolean {
+  const { hasTime, endDate } = getDateValue(validateParameters(parameters, entryParameters) as DateOfEntry);
+  return !hasTime && Boolean(endDate);
+}
+
+/* ------------------------------------------------------------ dependencies */
+
+export const getDefaultDependencyTag = (): DependencyTag => ({ type: 'sf', lag: '0 day', text: '' });
+
+/** Whole days that must lie between the two points of a dependency. */
+export const getMinDiffForDependencyType = (type: DependencyTag['type']): number => (type === 'ss' || type === 'ff' ? 0 : 1);

@@ -1,0 +1,70 @@
+import type { RRule } from 'rrule';
+import { type Moment, type MomentInput, moment } from '../../dateTime';
+import type { RecurrenceRule } from '../../records';
+
+interface OccurrenceCalculator {
+  /** The first occurrence after the date, or from it when `inclusive`. */
+  after(date: MomentInput, inclusive?: boolean): Moment | null;
+  /** The last occurrence before the date, or up to it when `inclusive`. */
+  before(date: MomentInput, inclusive?: boolean): Moment | null;
+  between(from: MomentInput, to: MomentInput, inclusive?: boolean): Moment[];
+  /** At most `limit` occurrences after the start and before `end`, numbered from 1. Far cheaper than `between`. */
+  numbered(end: MomentInput, options: { limit: number }): NumberedOccurrences;
+}
+
+interface NumberedOccurrences {
+  count: number;
+  dateOf(sequence: number): Moment | null;
+  /** The numbers of those on or after the date. */
+  sequencesFrom(date: MomentInput): number[];
+}
+
+type StoredRule = Partial<Omit<RecurrenceRule, 'dateTimeStart' | 'until' | 'frequency'>> & {
+  dateTimeStart: MomentInput;
+  until?: MomentInput;
+  frequency: string;
+};
+
+/**
+ * Computes occurrences on floating times: a wall-clock time of the rule's zone stands as the same time in UTC, so 09:00
+ * stays 09:00 when daylight saving begins or ends. The caller loads the recurrence library and hands in its rule type.
+ */
+export function createRRule({
+  rule,
+  recurrenceRuleType: Rule,
+}: {
+  rule: StoredRule;
+  recurrenceRuleType: typeof RRule;
+}): OccurrenceCalculator {
+  const zone = rule.timezone || 'UTC';
+  const toFloating = (date: MomentInput) => moment.tz(date, zone).utc(true).toDate();
+  const fromFloating = (date: Date) => moment.utc(date).tz(zone, true);
+
+  const calculator = new Rule({
+    dtstart: toFloating(rule.dateTimeStart),
+    freq: Rule[rule.frequency.toUpperCase() as 'DAILY'],
+    interval: rule.interval,
+    count: rule.count || null,
+    until: rule.until ? moment.utc(toFloating(rule.until)).endOf('day').toDate() : null,
+    byweekday: rule.byDay?.length ? rule.byDay.map(({ weekday, nth }) => (nth ? Rule[weekday].nth(nth) : Rule[weekday])) : null,
+    bymonthday: rule.byMonthDay?.length ? rule.byMonthDay : null,
+  });
+
+  const one = (date: Date | null) => date && fromFloating(date);
+  return {
+    after: (date, inclusive = false) => one(calculator.after(toFloating(date), inclusive)),
+    before: (date, inclusive = false) => one(calculator.before(toFloating(date), inclusive)),
+    between: (from, to, inclusive = false) => calculator.between(toFloating(from), toFloating(to), inclusive).map(fromFloating),
+    numbered(end, { limit }) {
+      const dates = calculator.between(toFloating(rule.dateTimeStart), toFloating(end), false, (_date, index) => index < limit);
+      return {
+        count: dates.length,
+        dateOf: (sequence) => one(dates[sequence - 1] ?? null),
+        sequencesFrom(date) {
+          const from = toFloating(date);
+          return dates.flatMap((occurrence, index) => (occurrence >= from ? [index + 1] : []));
+        },
+      };
+    },
+  };
+}

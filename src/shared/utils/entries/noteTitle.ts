@@ -1,0 +1,32 @@
+import type { List, Uuid } from '../../records';
+import { type ReferenceMatch, replaceReferences } from './noteReferences';
+import { findByResourceTag } from './tasks';
+
+/** A reference passes the markdown parser as its number between two private-use characters. */
+const MARK = /\ue000(\d+)\ue001/g;
+
+export const isOfNotebook = (list: Partial<List> | null | undefined) =>
+  Boolean(list && findByResourceTag([list], { appType: 'quillory', tag: 'notes' }));
+
+interface Sources {
+  /** Returns the title of a block or task, or nothing if the reader may not see it. */
+  titleOf: (uuid: Uuid) => string | null | undefined;
+  markdownToPlain: (markdown: string) => string;
+}
+
+/** The text of a block as the outline shows it, on one line. */
+export function toNoteTitle(markdown: string, { titleOf, markdownToPlain }: Sources): string {
+  function getLabel({ kind, alias, title: pageTitle, uuid }: ReferenceMatch): string {
+    if (alias || kind === 'page') return alias || pageTitle;
+    return toPlain(titleOf(uuid) ?? '', ({ alias: name, title: ofPage }) => name || ofPage || '…') || '…';
+  }
+  function toPlain(text: string, label: (match: ReferenceMatch) => string) {
+    const labels: string[] = [];
+    const marked = replaceReferences(text.replace(/[\ue000\ue001]/g, ''), (match) => `\ue000${labels.push(label(match)) - 1}\ue001`);
+    return markdownToPlain(marked)
+      .replace(MARK, (_mark, index) => labels[index] ?? '')
+      .replace(/\s+/g, ' ')
+      .trim();
+  }
+  return toPlain(markdown, getLabel);
+}

@@ -1,0 +1,360 @@
+import { isEmpty, keyBy } from 'lodash-es';
+import type { ElementCategory, ElementCategoryName, ListElement, ListEntry, OrderTerm } from '../../records';
+import { getUniversalMoment } from '../dates/universalMoment';
+import { getPrimaryKey } from '../filters/entryMatchers';
+import { type DoneCriterion, isTaskDone } from './tasks';
+
+type Values = Readonly<Record<string, any>>;
+type SortKey = string | number | boolean | null | undefined;
+
+/** One key of an entry and one direction ("desc", or anything else for ascending) for each usable order record. */
+export interface EntrySortingHandler {
+  functions: ((entry: ListEntry) => SortKey)[];
+  directions: string[];
+}
+
+interface SortingOptions {
+  /** By the manual order when absent. */
+  orderBy?: readonly OrderTerm[] | OrderTerm | null;
+  listElements: readonly ListElement[];
+  elementcategories: readonly ElementCategory[];
+  /** For the column "taskIsDone". */
+  taskData?: DoneCriterion | null;
+  /** For the column "sourceIndex". */
+  sourceIndex?: number;
+  /** The user's time zone, for days without a time. Only the server needs it: a device uses its own. */
+  timezone?: string | null;
+}
+
+/* -------------------------------------------------------------------- keys */
+
+/**
+ * Days begin when they do for the user. Stamps are read by the platform, which is fast; days repeat, so each is
+ * computed once.
+ */
+function makeDateReader(timezone?: string | null): (date: unknown) => number {
+  const makeDate = getUniversalMoment(timezone);
+  const known = new Map<unknown, number>();
+  return (date) => {
+    if (typeof date === 'string' && date.endsWith('Z')) return Date.parse(date);
+    let time = known.get(date);
+    if (time === undefined) {
+      time = date ? makeDate(date as string).valueOf() : Number.NaN;
+      known.set(date, time);
+    }
+    return time;
+  };
+}
+
+/** One number or text for a list: the largest number decides, the next ones count a hundredth each. */
+function mergeMembers(members: readonly unknown[]): SortKey {
+  if (members.every((member) => typeof member === 'number')) {
+    if (members.length === 1) return members[0];
+    return [...members].sort((a, b) => b - a).reduce((sum, member, index) => sum + member / 100 ** index, 0);
+  }
+  return [...members].sort().join(',').toLowerCase();
+}
+
+function toSortKey(value: unknown): SortKey {
+  if (typeof value === 'number') return value;
+  if (typeof value === 'string') return value.toLowerCase();
+  return Array.isArray(value) && value.length > 0 ? mergeMembers(value) : (value as SortKey);
+}
+
+const dateNames = new Set<ElementCategoryName>(['Date', 'Created_at', 'Updated_at']);
+const listNames = new Set<ElementCategoryName>(['References', 'Subentries', 'Dependencies', 'Categories', 'Persons', 'Files']);
+const displayNameColumns: Partial<Record<ElementCategoryName, string>> = {
+  Created_by: 'created_by_displayname',
+  Updated_by: 'updated_by_displayname',
+};
+
+/** Empty values come last in both directions. */
+function makeElementKey(element: ListElement, category: ElementCategory, isDescending: boolean, timezone?: string | null) {
+  const { name, isStatic, sortKey } = category;
+  const column = isStatic ? (displayNameColumns[name] ?? sortKey) : `${element.uuid}_${sortKey}`;
+  const defaultValue = isStatic ? undefined : element.businessData?.[sortKey];
+  const lastNumber = isDescending ? Number.NEGATIVE_INFINITY : Number.POSITIVE_INFINITY;
+  const lastText = isDescending ? '' : '\uffff';
+  const read = (entry: Values) => {
+    const value = entry[column];
+    return value === undefined ? defaultValue : value;
+  };
+
+  if (name === 'Checkbox') return (entry: Values) => (read(entry) === true ? 1 : 0);
+  if (name === 'Number' || name === 'Formula') return (entry: Values) => toSortKey(read(entry) ?? lastNumber);
+  if (dateNames.has(name)) {
+    const toTime = makeDateReader(timezone);
+    return (entry: Values) => {
+      const time = toTime((name === 'Created_at' && entry.origin_created_at) || read(entry));
+      return Number.isNaN(time) ? lastNumber : time;
+    };
+  }
+  if (!listNames.has(name)) {
+    return (entry: Values) => {
+      const value = read(entry);
+      return value === undefined || value === null || value === '' ? lastText : toSortKey(value);
+    };
+  }
+
+  const convert = makeListConversion(name, column, element);
+  return (entry: Values) => {
+    const value = read(entry);
+    return isEmpty(value) ? lastNumber : toSortKey(convert(value, entry));
+  };
+}
+
+function makeListConversion(name: ElementCategoryName, column: string, element: ListElement): (value: any, entry: Values) => unknown {
+  if (name === 'Categories') {
+    const positions = new Map(element.elementData?.predefinedCategories?.map(({ id }, index) => [id, index]));
+    return (ids: number[]) => ids.map((id) => positions.get(id) ?? -1);
+  }
+  if (name === 'References' || name === 'Dependencies') {
+    return (_, entry) => ((entry[`${column}_sort`] ?? []) as Values[]).map(({ displayString }) => displayString).join(' ');
+  }
+  return (value) => value;
+}
+
+function makeColumnKey(column: string | undefined, { taskData, sourceIndex }: SortingOptions): (entry: Values) => SortKey {
+  if (column === 'taskIsDone') {
+    if (!taskData) {
+      console.warn('Ordering by column "taskIsDone" requires taskData to be passed to getListEntrySortingHandler.');
+      return () => false;
+    }
+    return (entry) => isTaskDone(entry, taskData);
+  }
+  if (column === 'sourceIndex') {
+    if (sourceIndex === undefined) {
+      console.error('Ordering by column "sourceIndex" requires sourceIndex to be passed to getListEntrySortingHandler.');
+    }
+    return () => sourceIndex;
+  }
+  if (column === 'sortOrder') return ({ sortOrder }) => (typeof sortOrder === 'string' ? Number.parseFloat(sortOrder) : sortOrder);
+  return (entry) => toSortKey(entry[column as string]);
+}
+
+/** The keys by which the entries of one list sort. */
+export function getListEntrySortingHandler(options: SortingOptions): EntrySortingHandler {
+  const { orderBy, listElements, elementcategories, timezone } = options;
+  const records = Array.isArray(orderBy) ? orderBy : [orderBy || { column: 'sortOrder', direction: 'asc' }];
+  const elementsById = keyBy(listElements, 'id');
+  const elementsByShortId = keyBy(listElements, 'shortId');
+  const categoriesById = keyBy(elementcategories, 'id');
+  const handler: EntrySortingHandler = { functions: [], directions: [] };
+
+  for (const record of records as OrderTerm[]) {
+    const direction = (record.direction ?? '').toLowerCase();
+    if (!Number.isFinite(record.elementId) && record.elementShortId === undefined) {
+      handler.functions.push(makeColumnKey(record.column, options));
+    } else {
+      const element = elementsById[record.elementId as number] ?? elementsByShortId[record.elementShortId as string];
+      const category = element && categoriesById[element.elementcategory];
+      if (!category) {
+        console.warn('Field not found.', record);
+        continue;
+      }
+      handler.functions.push(makeElementKey(element, category, direction === 'desc', timezone));
+    }
+    handler.directions.push(direction);
+  }
+  return handler;
+}
+
+/** The keys by which entries of several lists sort together: each list by its own order records. */
+export function getListEntrySortingHandlerForSources({
+  sources,
+  listElementsByListId,
+  elementcategories,
+  taskDataByListId,
+  timezone,
+}: {
+  sources: readonly { listId: number; orderBy: readonly OrderTerm[] }[];
+  listElementsByListId: Readonly<Record<number, readonly ListElement[]>>;
+  elementcategories: readonly ElementCategory[];
+  taskDataByListId?: Readonly<Record<number, DoneCriterion | null | undefined>> | null;
+  timezone?: string | null;
+}): EntrySortingHandler {
+  const handlers = sources.map(({ listId, orderBy }, sourceIndex) =>
+    getListEntrySortingHandler({
+      orderBy,
+      listElements: listElementsByListId[listId] ?? [],
+      elementcategories,
+      taskData: taskDataByListId?.[listId],
+      sourceIndex,
+      timezone,
+    }),
+  );
+  const functionsByListId = new Map(sources.map(({ listId }, index) => [listId, handlers[index].functions]));
+
+  let longest = 0;
+  sources.forEach(({ orderBy }, index) => {
+    if (orderBy.length > sources[longest].orderBy.length) longest = index;
+  });
+  return {
+    functions: (sources[longest]?.orderBy ?? []).map((_, index) => (entry) => {
+      const getKey = functionsByListId.get(entry.listId)?.[index];
+      return getKey ? getKey(entry) : -1;
+    }),
+    directions: handlers[longest]?.directions ?? [],
+  };
+}
+
+/* ------------------------------------------------------------------- order */
+
+/** Keys of different kinds have an order too, or the place of an entry would depend on its neighbours. */
+function getRank(key: unknown): number {
+  if (key === undefined || key === null || Number.isNaN(key)) return 6;
+  if (key === Number.POSITIVE_INFINITY) return 5;
+  if (key === Number.NEGATIVE_INFINITY) return 0;
+  return { boolean: 1, number: 2, string: 3 }[typeof key as string] ?? 4;
+}
+
+/** Ascending: false, true, numbers, texts by code units, nothing. */
+export function compareSortKeys(one: any, other: any): number {
+  if (one === other) return 0;
+  if (typeof one === typeof other) {
+    if (one < other) return -1;
+    if (one > other) return 1;
+  }
+  return getRank(one) - getRank(other);
+}
+
+/** The keys as numbers; null when one is neither a number nor a flag, or both occur. */
+function readNumbers<Entry extends ListEntry>(entries: readonly Entry[], getKey: EntrySortingHandler['functions'][number]) {
+  const numbers = new Float64Array(entries.length);
+  const type = entries.length && typeof getKey(entries[0]);
+  if (type !== 'number' && type !== 'boolean') return null;
+  for (let index = 0; index < numbers.length; index++) {
+    const key = getKey(entries[index]);
+    // false before true, as 0 before 1
+    numbers[index] = Number(key);
+    if (typeof key !== type || Number.isNaN(key)) return null;
+  }
+  return numbers;
+}
+
+/**
+ * Entries of one key form a chain, so only the different keys are sorted, as plain numbers. That takes a fraction of the time of
+ * comparing entries.
+ */
+function sortByNumbers<Entry>(
+  entries: readonly Entry[],
+  keys: Float64Array,
+  sign: number,
+  compareEqual: ((one: number, other: number) => number) | null,
+): Entry[] {
+  const firstOfKey = new Map<number, number>();
+  const next = new Int32Array(keys.length);
+  for (let index = keys.length - 1; index >= 0; index--) {
+    next[index] = firstOfKey.get(keys[index]) ?? -1;
+    firstOfKey.set(keys[index], index);
+  }
+  const differentKeys = Float64Array.from(firstOfKey.keys()).sort();
+  if (sign < 0) differentKeys.reverse();
+
+  // all of its places are filled: a list that grows is moved again and again
+  const sorted = entries.slice();
+  let count = 0;
+  for (const key of differentKeys) {
+    const first = firstOfKey.get(key) as number;
+    if (!compareEqual || next[first] < 0) {
+      for (let index = first; index >= 0; index = next[index]) sorted[count++] = entries[index];
+      continue;
+    }
+    const equal: number[] = [];
+    for (let index = first; index >= 0; index = next[index]) equal.push(index);
+    for (const index of equal.sort(compareEqual)) sorted[count++] = entries[index];
+  }
+  return sorted;
+}
+
+function isInOrder(entries: readonly ListEntry[], getKey: EntrySortingHandler['functions'][number], sign: number): boolean {
+  let last = entries.length ? getKey(entries[0]) : undefined;
+  for (let index = 1; index < entries.length; index++) {
+    const key = getKey(entries[index]);
+    if (key !== last && sign * compareSortKeys(last, key) > 0) return false;
+    last = key;
+  }
+  return true;
+}
+
+/** The entries in the order of the handler's keys; those equal in all keys keep theirs. The very list when it is in order. */
+export function sortUnlessInOrder<Entry extends ListEntry>(
+  entries: readonly Entry[],
+  { functions, directions }: EntrySortingHandler,
+): readonly Entry[] {
+  const columns = functions.map((getKey, index) => {
+    let keys: SortKey[] | undefined;
+    return {
+      getKey,
+      /** The later keys are often not needed: they only break ties. */
+      getKeys: () => (keys ??= entries.map(getKey)),
+      sign: directions[index] === 'desc' ? -1 : 1,
+    };
+  });
+  // the sort is stable: a last key by which the entries are in order already need not be compared
+  for (let last = columns.at(-1); last && isInOrder(entries, last.getKey, last.sign); last = columns.at(-1)) columns.pop();
+  if (columns.length === 0) return entries;
+
+  const [first, ...others] = columns;
+  const compareOthers = (one: number, other: number) => {
+    for (const { getKeys, sign } of others) {
+      const keys = getKeys();
+      const difference = compareSortKeys(keys[one], keys[other]);
+      if (difference !== 0) return sign * difference;
+    }
+    return 0;
+  };
+  // The first key decides nearly always, and is a number most often.
+  const numbers = readNumbers(entries, first.getKey);
+  if (numbers) return sortByNumbers(entries, numbers, first.sign, others.length > 0 ? compareOthers : null);
+  const firstKeys = first.getKeys();
+  const rows = entries.map((entry, index) => ({ entry, index, key: firstKeys[index] }));
+  rows.sort((one, other) => first.sign * compareSortKeys(one.key, other.key) || compareOthers(one.index, other.index));
+  return rows.map(({ entry }) => entry);
+}
+
+/** As above, always as a list of its own. */
+export function sortListEntries<Entry extends ListEntry>(entries: readonly Entry[], handler: EntrySortingHandler): Entry[] {
+  const sorted = sortUnlessInOrder(entries, handler);
+  return sorted === entries ? entries.slice() : (sorted as Entry[]);
+}
+
+/** Entries that the server does not have yet come last. */
+const idOf = ({ id }: ListEntry) => id ?? Number.MAX_SAFE_INTEGER;
+
+/** Where an entry belongs among others that are in the order of the handler's keys, and by id where all keys are equal. */
+export function findPlaceInOrder<Entry extends ListEntry>(
+  sorted: readonly Entry[],
+  entry: Entry,
+  { functions, directions }: EntrySortingHandler,
+): number {
+  const keys = functions.map((getKey) => getKey(entry));
+  function isBefore(other: Entry): boolean {
+    for (const [index, getKey] of functions.entries()) {
+      const difference = compareSortKeys(getKey(other), keys[index]);
+      if (difference !== 0) return difference < 0 === (directions[index] !== 'desc');
+    }
+    return idOf(other) <= idOf(entry);
+  }
+  let [low, high] = [0, sorted.length];
+  while (low < high) {
+    const middle = (low + high) >> 1;
+    if (isBefore(sorted[middle])) low = middle + 1;
+    else high = middle;
+  }
+  return low;
+}
+
+/** The key of an entry that holds the main value of a field. */
+export function getPrimaryColumn({
+  listElement,
+  elementcategory,
+}: {
+  listElement: Pick<ListElement, 'uuid'>;
+  elementcategory: ElementCategory;
+}): string {
+  if (elementcategory.isStatic) return elementcategory.sortKey;
+  const primaryKey = getPrimaryKey(elementcategory);
+  if (!primaryKey) throw new Error('Primary key not found');
+  return `${listElement.uuid}_${primaryKey}`;
+}

@@ -1,0 +1,87 @@
+import { dateTimeFilterModi } from '../../constants/filters';
+import { internalDateFormat, startOfTheWeekValues } from '../../constants/formats';
+import type { Moment } from '../../dateTime';
+import type { CurrentUser, DateFilterModus, FilterTerm, ListElement } from '../../records';
+import { buildDateRange } from '../dates/dateRanges';
+import { getEndDate } from '../dates/dates';
+import { getUniversalMoment } from '../dates/universalMoment';
+
+type Values = Readonly<Record<string, any>>;
+type InstantTest = (date: string) => boolean;
+
+const isStamp = (date: unknown) => typeof date === 'string' && date.length === 24 && date[4] === '-' && date[23] === 'Z';
+const isDay = (date: unknown) => typeof date === 'string' && date.length === 10 && date[4] === '-' && date[7] === '-';
+const toStamp = (seconds: number) => new Date(seconds * 1000).toISOString();
+
+/**
+ * Compares stored dates with a bound, in whole seconds. Stamps and days sort as texts like the instants that they
+ * mean, and this runs for every entry: only other forms become dates first.
+ */
+function makeBoundTest(bound: Moment, side: 'notBefore' | 'notAfter', timezone?: string | null): InstantTest {
+  const seconds = bound.unix();
+  const makeDate = getUniversalMoment(timezone);
+  const day = bound.clone().startOf('day');
+
+  if (side === 'notAfter') {
+    const [nextStamp, lastDay] = [toStamp(seconds + 1), day.format(internalDateFormat)];
+    return (date) => {
+      if (isStamp(date)) return date < nextStamp;
+      return isDay(date) ? date <= lastDay : makeDate(date).unix() <= seconds;
+    };
+  }
+  if (day.unix() < seconds) day.add(1, 'day');
+  const [firstStamp, firstDay] = [toStamp(seconds), day.format(internalDateFormat)];
+  return (date) => {
+    if (isStamp(date)) return date >= firstStamp;
+    return isDay(date) ? date >= firstDay : makeDate(date).unix() >= seconds;
+  };
+}
+
+/** Whether the end of a date value is not before a bound. */
+function makeEndTest(element: Pick<ListElement, 'uuid'>, isNotBefore: InstantTest, timezone?: string | null) {
+  const [endKey, durationKey] = [`${element.uuid}_endDate`, `${element.uuid}_duration`];
+  return (entry: Values, start: string): boolean => {
+    const duration: string | null | undefined = entry[durationKey];
+    if (!duration) return isNotBefore(entry[endKey] || start);
+    // computing an end costs a thousand comparisons
+    if (/^[1-9]/.test(duration) && isNotBefore(start)) return true;
+    const end = getEndDate({ listEntry: entry, listElement: element, timezone });
+    return end.isValid() && isNotBefore(end.toISOString());
+  };
+}
+
+/** Whether the time of an entry overlaps the range of a date term. `element` is the field when its value can have an end. */
+export function makeDateTest({
+  term,
+  valueKey,
+  element,
+  currentUser,
+}: {
+  term: FilterTerm;
+  valueKey: string;
+  element: Pick<ListElement, 'uuid'> | null;
+  currentUser: Pick<CurrentUser, 'timezone' | 'settings'> | null;
+}): (entry: Values) => boolean {
+  const { EVERYTIME, EMPTY, FILLED } = dateTimeFilterModi;
+  const modus: DateFilterModus = term.dateType ?? EVERYTIME;
+  if (modus === EVERYTIME) return () => true;
+  if (modus === EMPTY) return (entry) => !entry[valueKey];
+  if (modus === FILLED) return (entry) => Boolean(entry[valueKey]);
+
+  const timezone = currentUser?.timezone;
+  const startOfTheWeek = Object.values(startOfTheWeekValues).find(({ id }) => id === currentUser?.settings?.startOfTheWeek);
+  const range = buildDateRange({ timezone, startOfTheWeek, dateFilterType: modus, dateFrom: term.dateFrom, dateTo: term.dateTo });
+  const from = range?.from?.isValid() ? range.from : null;
+  const to = range?.to?.isValid() ? range.to : null;
+  if ((!from && !to) || (from && to && from.isAfter(to))) return () => false;
+
+  const isNotAfter = to && makeBoundTest(to, 'notAfter', timezone);
+  const isNotBefore = from && makeBoundTest(from, 'notBefore', timezone);
+  const endsInTime =
+    isNotBefore && (element ? makeEndTest(element, isNotBefore, timezone) : (_: Values, start: string) => isNotBefore(start));
+  return (entry) => {
+    const start: string | null | undefined = entry[valueKey];
+    if (!start) return false;
+    return (!isNotAfter || isNotAfter(start)) && (!endsInTime || endsInTime(entry, start));
+  };
+}

@@ -1,0 +1,242 @@
+import { groupBy, isEmpty, keyBy, partition } from 'lodash-es';
+import { allElementsFilterId, baseLengthOfHierarchyValue, filterTermModi } from '../../constants/filters';
+import { TavrinErrorCodes } from '../../errorCodes';
+import type {
+  CurrentUser,
+  ElementCategory,
+  ElementCategoryName,
+  FilterNode,
+  FilterTerm,
+  FilterTermModus,
+  FilterTree,
+  ListElement,
+  ListEntry,
+  TagAssignment,
+} from '../../records';
+import { subentryPathToDepth } from '../entries/subentryPaths';
+import { makeDateTest } from './dateTermMatcher';
+import { getFilterKeyForTerm } from './filterTrees';
+import { makeModusTest } from './matchesInModus';
+
+/**
+ * Filters run over every entry of a list, so a tree is read once and becomes a test:
+ * everything that does not depend on the entry is decided before the first one comes.
+ */
+export type EntryTest = (entry: ListEntry) => boolean;
+
+/** Without a result (undefined) a term does not match, negated or not. */
+type TermTest = (entry: Values) => boolean | undefined;
+type Values = Readonly<Record<string, any>>;
+
+export interface FilterContext {
+  listElementsByUuid: Readonly<Record<string, ListElement>>;
+  elementcategories: readonly ElementCategory[];
+  currentUser: Pick<CurrentUser, 'id' | 'timezone' | 'settings'> | null;
+  userTagAssignments?: readonly TagAssignment[] | null;
+}
+
+export const getPrimaryKey = ({ businessDataDefinition }: Pick<ElementCategory, 'businessDataDefinition'>): string | undefined =>
+  Object.keys(businessDataDefinition ?? {}).find((key) => businessDataDefinition[key].primary);
+
+/* ------------------------------------------------------------------ search */
+
+/** The value that a search reads from a field: its suffix, and for records the keys of their texts. */
+const searchedValues: Partial<Record<ElementCategoryName, [suffix: string, keys?: string[]]>> = {
+  Textfield: ['text'],
+  Number: ['number'],
+  Formula: ['value'],
+  Link: ['link'],
+  Categories: ['categories_sort', ['name']],
+  References: ['references_sort', ['displayString']],
+  Persons: ['persons_sort', ['username', 'displayname', 'initials']],
+  Files: ['filesData', ['fileName']],
+};
+
+/** Whether any field holds the query. */
+export function makeSearchTest(
+  query: unknown,
+  modus: FilterTermModus,
+  { listElementsByUuid, elementcategories }: Pick<FilterContext, 'listElementsByUuid' | 'elementcategories'>,
+): EntryTest {
+  const categoriesById = keyBy(elementcategories, 'id');
+  const matchesText = makeModusTest({ query, modusServerName: modus, primaryType: 'text' });
+  const tests = Object.values(listElementsByUuid).map((element): ((entry: Values) => boolean) => {
+    const [suffix, keys] = searchedValues[categoriesById[element.elementcategory]?.name] ?? [];
+    if (!suffix) {
+      const doesNothingMatch = matchesText('');
+      return () => doesNothingMatch;
+    }
+    const valueKey = `${element.uuid}_${suffix}`;
+    if (!keys) return (entry) => matchesText(String(entry[valueKey] ?? ''));
+    return (entry) => {
+      const records: Values[] = entry[valueKey] ?? [];
+      return records.some((record) => keys.some((key) => typeof record?.[key] === 'string' && matchesText(record[key])));
+    };
+  });
+  return (entry) => tests.some((test) => test(entry));
+}
+
+/* ------------------------------------------------------------------- terms */
+
+function makeSubentriesTest(term: FilterTerm, { uuid }: ListElement): TermTest {
+  const [connectedKey, pathKey, parentsKey] = [`${uuid}_connected`, `${uuid}_path`, `${uuid}_parents`];
+  const { connected, ancestorUuid, includeAncestor, path } = term;
+  const lower = Number.isFinite(term.lower) ? (term.lower as number) : Number.NEGATIVE_INFINITY;
+  const upper = Number.isFinite(term.upper) ? (term.upper as number) : Number.POSITIVE_INFINITY;
+  const isPathRight = path && makeModusTest({ query: path, primaryType: 'text', modusServerName: modusOf(term), treatNilAsZero: false });
+
+  return (entry) => {
+    if (typeof connected === 'boolean' && entry[connectedKey] !== connected) return false;
+    const depth = subentryPathToDepth(entry[pathKey]);
+    if (depth < lower || depth > upper) return false;
+    if (typeof ancestorUuid === 'string') {
+      return (includeAncestor === true && entry.uuid === ancestorUuid) || Boolean(entry[parentsKey]?.includes(ancestorUuid));
+    }
+    return isPathRight ? isPathRight(entry[pathKey]) : true;
+  };
+}
+
+function makeFilesTest(term: FilterTerm, { uuid }: ListElement): TermTest {
+  if (modusOf(term) === filterTermModi.EMPTY) return (entry) => isEmpty(entry[`${uuid}_files`]);
+  const matches = makeModusTest({ query: term.text, primaryType: 'text', modusServerName: modusOf(term) });
+  return (entry) => matches(((entry[`${uuid}_filesData`] ?? []) as Values[]).map(({ fileName }) => fileName).join(' '));
+}
+
+/** By level: the root is 0. */
+function makeHierarchyTest(term: FilterTerm, valueKey: string): TermTest {
+  const modus = modusOf(term);
+  if (modus === filterTermModi.EMPTY) return (entry) => !entry[valueKey];
+
+  const level = Number.parseInt(term.level as string, 10);
+  if (Number.isNaN(level)) {
+    return () => {
+      throw new Error('Hierarchy Filter: level is required.', { cause: TavrinErrorCodes.API_VALIDATION_FAILED });
+    };
+  }
+  const length = baseLengthOfHierarchyValue * (level + 1) + Math.max(0, level);
+  const matches = makeModusTest({ query: length, primaryType: 'float', modusServerName: modus, treatNilAsZero: false });
+  return (entry) => matches(entry[valueKey]?.length ?? 0);
+}
+
+const modusOf = (term: FilterTerm): FilterTermModus => term.modus || filterTermModi.EQUALS;
+
+function makeElementTest(
+  term: FilterTerm,
+  element: ListElement,
+  elementcategory: ElementCategory,
+  currentUser: FilterContext['currentUser'],
+): TermTest {
+  const { name, isStatic } = elementcategory;
+  if (name === 'Subentries') return makeSubentriesTest(term, element);
+  if (name === 'Files') return makeFilesTest(term, element);
+
+  const modus = modusOf(term);
+  const primaryKey = getPrimaryKey(elementcategory);
+  const valueKey = isStatic ? name.toLowerCase() : `${element.uuid}_${primaryKey}`;
+  const query = term[getFilterKeyForTerm({ term, elementcategory })];
+
+  switch (name) {
+    case 'Number':
+    case 'Formula': {
+      const primaryType = elementcategory.businessDataDefinition[primaryKey as string]?.type;
+      const matches = makeModusTest({ query: Number.parseFloat(query as string), primaryType, modusServerName: modus });
+      return (entry) => matches(entry[valueKey]);
+    }
+    case 'Date':
+    case 'Created_at':
+    case 'Updated_at':
+      return makeDateTest({ term, valueKey, element: isStatic ? null : element, currentUser });
+    case 'Deprecated_at': {
+      if (Number.isFinite(term.dateType)) return makeDateTest({ term, valueKey, element: null, currentUser });
+      const matches = makeModusTest({ query, primaryType: 'datetime', modusServerName: modus });
+      return (entry) => matches(entry[valueKey]);
+    }
+    case 'Hierarchy':
+      return makeHierarchyTest(term, valueKey);
+    case 'Checkbox':
+      if (query === 'selected') return (entry) => entry[valueKey] ?? undefined;
+      return (entry) => entry[valueKey] !== true;
+    case 'Created_by':
+    case 'Updated_by':
+    case 'Deprecated_by': {
+      const matches = makeModusTest({ query, primaryType: 'array', modusServerName: modus });
+      return (entry) => matches([entry[valueKey]]);
+    }
+    default: {
+      const primaryType = elementcategory.businessDataDefinition[primaryKey as string]?.type ?? 'text';
+      const isAboutUser = name === 'Persons' && modus === filterTermModi.CONTAINS_CURRENT_USER;
+      if (isAboutUser && !currentUser) return () => false;
+      const matches = isAboutUser
+        ? makeModusTest({ query: [currentUser?.id], primaryType, modusServerName: filterTermModi.CONTAINS })
+        : makeModusTest({ query, primaryType, modusServerName: modus });
+      // the same function twice: an engine reads fast where it meets one key, and texts and lists are often filtered together
+      if (primaryType === 'array') return (entry) => matches(entry[valueKey]);
+      return (entry) => matches(entry[valueKey]);
+    }
+  }
+}
+
+function makeUserTagsTest(term: FilterTerm, assignments: FilterContext['userTagAssignments']): TermTest {
+  if (!assignments) {
+    return () => {
+      throw new Error('TavrinSharedWorkerUtils.filterListEntries: userTagAssignments are required if the filter contains a userTags term.');
+    };
+  }
+  const assignmentsByEntryId = groupBy(assignments, 'listEntryId');
+  const matches = makeModusTest({ query: term.tagIds, primaryType: 'array', modusServerName: modusOf(term) });
+  return ({ id, listId }) => {
+    const assignment = assignmentsByEntryId[id]?.find((candidate) => candidate.listId === listId && candidate.listEntryId === id);
+    return matches(assignment?.tagIds ?? []);
+  };
+}
+
+/* -------------------------------------------------------------------- tree */
+
+const quickNames = new Set<ElementCategoryName | undefined>(['Number', 'Formula', 'Checkbox', 'Categories', 'Persons']);
+
+/** The test of a whole tree, or of a node under the operator that joins its members. */
+export function makeFilterTest(filter: FilterTree | FilterNode, context: FilterContext): EntryTest {
+  const elementsById = keyBy(context.listElementsByUuid, 'id');
+  const categoriesById = keyBy(context.elementcategories, 'id');
+
+  const getElementcategory = ({ elementId }: FilterTerm): ElementCategory | undefined =>
+    categoriesById[elementsById[elementId as number]?.elementcategory];
+
+  /** Terms that compare quickly decide most entries and save the text search. If any term may throw, the order is kept. */
+  function putQuickOnesFirst(terms: FilterTerm[]): FilterTerm[] {
+    const mayFail = (term: FilterTerm) => term.type === 'userTags' || getElementcategory(term)?.name === 'Hierarchy';
+    return terms.some(mayFail) ? terms : partition(terms, (term) => quickNames.has(getElementcategory(term)?.name)).flat();
+  }
+
+  function makeTermTest(term: FilterTerm): TermTest {
+    if (term.type === 'userTags') return makeUserTagsTest(term, context.userTagAssignments);
+    if (term.elementId === allElementsFilterId) return makeSearchTest(term.text, modusOf(term), context) as TermTest;
+    const elementcategory = getElementcategory(term);
+    if (!elementcategory) return () => undefined;
+    return makeElementTest(term, elementsById[term.elementId as number], elementcategory, context.currentUser);
+  }
+
+  function makeTest(term: FilterTerm): EntryTest {
+    const test = makeTermTest(term);
+    return term.negated ? (entry) => test(entry) === false : (test as EntryTest);
+  }
+
+  function makeNodeTests(node: FilterNode): EntryTest[] {
+    return Object.entries(node).flatMap(([key, value]): EntryTest | EntryTest[] => {
+      if (key === 'TERMS') return putQuickOnesFirst((value ?? []) as FilterTerm[]).map(makeTest);
+      if (key === 'AND' || key === 'OR') return join(key, makeNodeTests((value ?? {}) as FilterNode));
+      console.warn('Unexpected key:', key);
+      return [];
+    });
+  }
+
+  // terms outside any operator are alternatives
+  return filter.AND ? join('AND', makeNodeTests(filter.AND)) : join('OR', makeNodeTests(filter.OR ?? (filter as FilterNode)));
+}
+
+function join(operator: 'AND' | 'OR', tests: EntryTest[]): EntryTest {
+  if (tests.length === 0) return () => operator === 'AND';
+  return tests.reduceRight((others, test) =>
+    operator === 'AND' ? (entry) => test(entry) && others(entry) : (entry) => test(entry) || others(entry),
+  );
+}

@@ -1,0 +1,132 @@
+import { isEmpty, keyBy, round } from 'lodash-es';
+import { tableViewAggregations, tableViewNumberAggregations } from '../../constants/aggregations';
+import type { FilterTree, ListEntry, TableAggregations } from '../../records';
+import { getPrimaryColumn } from '../entries/sorting';
+import { type EntryScope, findMatches } from '../filters/filterAndPage';
+import { isFilterEmpty } from '../filters/filterTrees';
+import type { ListData } from './listData';
+
+/** By uuid of the field. Null: no figure; absent: the usual one of its type. */
+type AggregationSettings = Readonly<Record<string, string | null | undefined>>;
+
+type Figures = Record<string, number>;
+
+const { SUM, AVG, MIN, MAX } = tableViewNumberAggregations;
+const { EMPTY, NOT_EMPTY } = tableViewAggregations;
+
+/** The figure of one field, from the values of the entries one by one. */
+interface Aggregation {
+  key: string;
+  column: string;
+  add(value: unknown): void;
+  /** Undefined when there is nothing to choose from. */
+  getFigure(entryCount: number): number | undefined;
+}
+
+function aggregateNumbers(id: string): Pick<Aggregation, 'add' | 'getFigure'> {
+  let sum = 0;
+  let lowest: number | undefined;
+  let highest: number | undefined;
+  return {
+    add(value) {
+      if (value === undefined || value === null) return;
+      const number = typeof value === 'number' ? value : Number.parseFloat(value as string);
+      if (Number.isNaN(number)) return;
+      sum += number;
+      if (lowest === undefined || number < lowest) lowest = number;
+      if (highest === undefined || number > highest) highest = number;
+    },
+    getFigure(entryCount) {
+      switch (id) {
+        case SUM.id:
+          return sum;
+        case AVG.id:
+          return entryCount > 0 ? sum / entryCount : 0;
+        case MIN.id:
+          return lowest;
+        case MAX.id:
+          return highest;
+        default:
+          console.warn('Unknown number aggregation:', id);
+          return 0;
+      }
+    },
+  };
+}
+
+/** Numbers and booleans are values. */
+function isValueEmpty(value: unknown): boolean {
+  if (value === undefined || value === null || value === '') return true;
+  return typeof value === 'object' && (Array.isArray(value) ? value.length === 0 : isEmpty(value));
+}
+
+function aggregateValues(id: string): Pick<Aggregation, 'add' | 'getFigure'> {
+  let emptyCount = 0;
+  return {
+    add(value) {
+      if (isValueEmpty(value)) emptyCount += 1;
+    },
+    getFigure(entryCount) {
+      if (id === EMPTY.id) return emptyCount;
+      if (id === NOT_EMPTY.id) return entryCount - emptyCount;
+      console.warn('Unknown aggregation:', id);
+      return 0;
+    },
+  };
+}
+
+function makeAggregations({ elementcategories, listElementsByUuid }: ListData, aggregate: AggregationSettings): Aggregation[] {
+  const categoriesById = keyBy(elementcategories, 'id');
+  return Object.values(listElementsByUuid).flatMap((listElement) => {
+    const setting = aggregate[listElement.uuid];
+    if (setting === null) return [];
+    const elementcategory = categoriesById[listElement.elementcategory];
+    const isNumber = elementcategory.name === 'Number' || elementcategory.name === 'Formula';
+    return {
+      key: `${listElement.uuid}${isNumber ? '_number_agg' : '_agg'}`,
+      column: getPrimaryColumn({ listElement, elementcategory }),
+      ...(isNumber ? aggregateNumbers(setting ?? SUM.id) : aggregateValues(setting ?? NOT_EMPTY.id)),
+    };
+  });
+}
+
+/** Entry by entry: a long list does not fit into the processor's cache, so a pass for each field takes several times as long. */
+function computeFigures(data: ListData, listEntries: readonly ListEntry[], aggregate: AggregationSettings): Figures {
+  const aggregations = makeAggregations(data, aggregate);
+  for (const entry of listEntries) {
+    for (const aggregation of aggregations) aggregation.add(entry[aggregation.column as keyof ListEntry]);
+  }
+  const figures: Figures = {};
+  for (const { key, getFigure } of aggregations) {
+    const figure = getFigure(listEntries.length);
+    if (figure !== undefined) figures[key] = figure;
+  }
+  return figures;
+}
+
+function getPercentages(before: Figures, after: Figures): Figures {
+  const percentages: Figures = {};
+  for (const [key, value] of Object.entries(before)) {
+    percentages[key] = value === 0 ? 100 : round(((after[key] ?? 0) / value) * 100, 2);
+  }
+  return percentages;
+}
+
+/** The figures below a table's columns: over all entries, over those that match, and the share of these. */
+export function buildTableAggregations({
+  filter = null,
+  aggregate = {},
+  ...data
+}: ListData & EntryScope & { filter?: FilterTree | null; aggregate?: AggregationSettings }): TableAggregations {
+  const considered = findMatches(data, null);
+  const matching = findMatches(data, filter);
+  const aggregateBefore = computeFigures(data, considered, aggregate);
+  const aggregateAfter = isFilterEmpty(filter) ? aggregateBefore : computeFigures(data, matching, aggregate);
+  return {
+    aggregateBefore,
+    aggregateAfter,
+    aggregatePercent: getPercentages(aggregateBefore, aggregateAfter),
+    total: considered.length,
+    filteredTotal: matching.length,
+  };
+}

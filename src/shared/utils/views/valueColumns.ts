@@ -1,0 +1,26 @@
+import { groupBy } from 'lodash-es';
+import type { EntrySource, ListEntry, ValueColumns } from '../../records';
+
+/** Null unless every source says which values it reads. */
+export function makeColumnReader(sources: readonly EntrySource[]): ((entries: readonly ListEntry[]) => ValueColumns[]) | null {
+  if (sources.some(({ valueKeys }) => !valueKeys)) return null;
+  const keysByListId = new Map(sources.map(({ listId, valueKeys }) => [listId, valueKeys ?? []]));
+  return (entries) =>
+    Object.values(groupBy(entries, 'listId')).map((ofList) => {
+      const { listId } = ofList[0];
+      const readColumn = (key: string) => ofList.map((entry) => Reflect.get(entry, key) ?? null);
+      const keys = ['uuid', 'sortOrder', ...(keysByListId.get(listId) ?? [])];
+      return { listId, columns: Object.fromEntries(keys.map((key) => [key, readColumn(key)])) };
+    });
+}
+
+/** The entries with these values alone. */
+export const toExcerpts = (lists: readonly ValueColumns[]): ListEntry[] =>
+  lists.flatMap(({ listId, columns }) => {
+    const named = Object.entries(columns);
+    return columns.uuid.map((_, index) => {
+      const excerpt: Record<string, unknown> = { listId };
+      for (const [key, values] of named) excerpt[key] = values[index];
+      return excerpt as unknown as ListEntry;
+    });
+  });
