@@ -1,4 +1,4 @@
-import { completeUtils } from './binding/utils';
+import { completeUtils } from './binding/utils/utilsService';
 import { inject } from './framework/injectables';
 import { module } from './framework/modules';
 import { installGlobals } from './shared/installGlobals';

@@ -1,7 +1,7 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
-import { isAttributeTruthy } from './attributes';
 import type { TavgularBindingConfig } from './contracts';
+import { isAttributeTruthy } from './utils/attributes';
 
 /** Optional mark, kind, attribute name. */
 const instructionPattern = /^(\??)([&@=<$!*]+)(.*)$/;

@@ -3,10 +3,10 @@ import { jQuery } from '../framework/jquery';
 import { module } from '../framework/modules';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
 import type { KeyListenerAccess, TavrinGlobalEventService } from './contracts';
-import { getNamespaceEventsFn } from './eventNames';
 import { ObservableValue } from './observableValue';
 import { computed } from './screen';
-import { uniqueId } from './uniqueId';
+import { getNamespaceEventsFn } from './utils/eventNames';
+import { uniqueId } from './utils/uniqueId';
 
 const clickTolerance = 5;
 const doubleTapMilliseconds = 300;

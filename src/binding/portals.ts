@@ -2,11 +2,11 @@ import { sortBy } from 'lodash-es';
 import { inject } from '../framework/injectables';
 import { jQuery } from '../framework/jquery';
 import { module } from '../framework/modules';
-import { isAttributeTruthy } from './attributes';
 import type { ObservableValue as Observable, Portal, TavPortalService } from './contracts';
 import { ObservableValue } from './observableValue';
 import { onScopeEnd } from './screen';
-import { uniqueId } from './uniqueId';
+import { isAttributeTruthy } from './utils/attributes';
+import { uniqueId } from './utils/uniqueId';
 
 type Portals = Map<string, Observable<Portal[]>>;
 

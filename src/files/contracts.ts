@@ -1,6 +1,9 @@
 /** The contracts of files, export and the phone and desktop shells: what other areas may use. */
+export type * from './contracts/clipboard';
+export type * from './contracts/csv';
 export type * from './contracts/desktop';
 export type * from './contracts/drawing';
 export type * from './contracts/exports';
 export type * from './contracts/files';
 export type * from './contracts/mobile';
+export type * from './contracts/sound';

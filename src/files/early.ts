@@ -1,5 +1,5 @@
-import { getPhoneShell, isLocalFileUri } from '../binding/phoneShell';
 import type { EarlyServices } from '../framework/earlyServices';
+import { getPhoneShell, isLocalFileUri } from '../shell/contracts/phoneShell';
 
 export default {
   TavrinMobileFileService: () => ({ isSupported: () => Boolean(getPhoneShell().files), isFileSrc: isLocalFileUri }),

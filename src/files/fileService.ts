@@ -1,11 +1,11 @@
-import { decodeText } from '../binding/decodeText';
-import { getImageUrl } from '../binding/imageUrl';
+import { getImageUrl } from '../binding/utils/imageUrl';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { path } from '../shared/addresses';
 import { getEntryValue } from '../shared/utils/entries/entryValue';
 import { validateParameters } from '../shared/utils/validateParameters';
 import type { TavrinFileService } from './contracts';
+import { decodeText } from './csv/decodeText';
 import * as kinds from './fileKinds';
 import { dataURItoBlob, normalizeFileName, openInWindow, printThroughFrame, saveThroughLink } from './localFiles';
 import { onFilesPasted, shouldPastedFilesBeIgnored, shouldPastedTextBeIgnored } from './pastedFiles';

@@ -1,5 +1,5 @@
 import type { Unsubscribe } from '../binding/contracts';
-import { clipboardOrigin } from '../binding/services/clipboardService';
+import { clipboardOrigin } from './clipboardService';
 
 const subscribers = new Set<(files: File[]) => void>();
 

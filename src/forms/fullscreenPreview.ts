@@ -1,5 +1,5 @@
 import type { ReadOnlyObservableValue, Unsubscribe } from '../binding/contracts';
-import { drawElement, drawIcon } from '../binding/drawElement';
+import { drawElement, drawIcon } from '../binding/utils/drawElement';
 import type { DialogHandle } from '../ui/contracts';
 
 const fullscreenClass = 'tavrin-show-form-in-fullscreen';

@@ -3,8 +3,8 @@ import { page } from 'vitest/browser';
 import { ask } from '../../tests/fixtures/api';
 import { startApp } from '../../tests/fixtures/app';
 import { makeList } from '../../tests/fixtures/lists';
-import type { PhoneShell } from '../binding/phoneShell';
 import { CODES, type List } from '../shared/records';
+import type { PhoneShell } from '../shell/contracts/phoneShell';
 
 const app = await startApp();
 const lazyLoad = app.get('tavrinLazyLoad');

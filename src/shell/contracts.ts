@@ -6,6 +6,7 @@ export type * from './contracts/errors';
 export type * from './contracts/lazyLoad';
 export type * from './contracts/localization';
 export type * from './contracts/navigation';
+export type * from './contracts/pageParts';
 export type * from './contracts/platform';
 export type * from './contracts/resourceModels';
 export type * from './contracts/rootScopeEvents';

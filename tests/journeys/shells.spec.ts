@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import type { PhoneShell } from '../../src/binding/phoneShell';
+import type { PhoneShell } from '../../src/shell/contracts/phoneShell';
 import { expectAccessible } from '../fixtures/accessibility';
 import { ask, password, signUp } from '../fixtures/api';
 import { topDialog } from '../fixtures/dialogs';

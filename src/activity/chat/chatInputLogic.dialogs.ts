@@ -1,5 +1,5 @@
-import type { AudioRecorder } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
+import type { AudioRecorder } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { activityModes } from '../../shared/constants/activities';

@@ -1,4 +1,5 @@
-import type { AudioRecorder, ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { AudioRecorder } from '../../files/contracts';
 import type { Activity, Enrichment, List, ListEntry, Workspace } from '../../shared/records';
 
 /** An attachment that waits in the comment input. */
@@ -59,8 +60,17 @@ export interface SharedChatService {
   isPrivateChatWorkspace(workspace?: Workspace | null): boolean;
 }
 
+export interface ChatScrollPositionCache {
+  has(key: string): boolean;
+  /** 0 when there is none. */
+  get(key: string): number;
+  set(key: string, position: number): void;
+  unset(key: string): void;
+}
+
 declare module '../../framework/injectables' {
   interface Injectables {
+    ChatScrollPositionCache: ChatScrollPositionCache;
     // of the lazy module "tavrin.dialogs"
     ChatInputLogic: (place?: Partial<ChatPlace>) => ChatInput;
     SharedChatService: SharedChatService;

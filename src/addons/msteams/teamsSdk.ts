@@ -1,4 +1,4 @@
-import { loadScript } from '../../binding/loadScript';
+import { loadScript } from '../../binding/utils/loadScript';
 import { readBuildSetting } from '../../shared/readBuildSetting';
 import type { TeamsContext, TeamsPageConfig } from '../contracts';
 

@@ -1,4 +1,4 @@
-import { loadScript } from '../../binding/loadScript';
+import { loadScript } from '../../binding/utils/loadScript';
 import { type Injector, inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { readTrackingSettings } from './settings';

@@ -1,5 +1,5 @@
-import { loadScript } from '../../binding/loadScript';
 import { ObservableValue } from '../../binding/observableValue';
+import { loadScript } from '../../binding/utils/loadScript';
 import { type Injector, inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { wait } from '../../shared/utils/wait';

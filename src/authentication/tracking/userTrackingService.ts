@@ -1,4 +1,4 @@
-import { loadScript } from '../../binding/loadScript';
+import { loadScript } from '../../binding/utils/loadScript';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { TavrinUserTrackingService } from '../contracts';

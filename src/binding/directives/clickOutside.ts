@@ -3,7 +3,7 @@ import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { inDigest } from '../digest';
 import { onScopeEnd } from '../screen';
-import { uniqueId } from '../uniqueId';
+import { uniqueId } from '../utils/uniqueId';
 
 /**
  * Evaluates its expression when the user clicks outside the element. The press and the release must both be outside, without a drag

@@ -4,7 +4,7 @@ import { module } from '../../framework/modules';
 import type { ObservableValue as Observable } from '../contracts';
 import { inDigest } from '../digest';
 import { onScopeEnd } from '../scopeEnd';
-import { uniqueId } from '../uniqueId';
+import { uniqueId } from '../utils/uniqueId';
 
 /** The focused item and its group. */
 type Position = { groupKey: string; itemKey: string } | null;

@@ -1,5 +1,5 @@
 import { isArrayLike, isPlainObject } from 'lodash-es';
-import { uniqueId } from '../uniqueId';
+import { uniqueId } from '../utils/uniqueId';
 
 /** The terms of `_item_ in _collection_ as _alias_ track by _expression_`. */
 export interface RepeatExpression {

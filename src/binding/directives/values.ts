@@ -2,9 +2,9 @@ import { memoize } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { isSafeLink } from '../../shared/addresses';
-import { toKebabCase } from '../codeNames';
 import { findScheduler } from '../scheduler';
 import { onScopeEnd } from '../scopeEnd';
+import { toKebabCase } from '../utils/codeNames';
 import { type Follow, followingDirective } from './follow';
 
 const textOf = (value: unknown) => (value == null ? '' : String(value));

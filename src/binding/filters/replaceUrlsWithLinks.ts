@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { isSafeLink } from '../../shared/addresses';
 import { escapeHtml, unescapeHtml } from '../../shared/utils/html';
-import { escapeAttribute } from '../escapeAttribute';
+import { escapeAttribute } from '../utils/escapeAttribute';
 import { isInTagOrLink } from './markupPieces';
 
 /** Replaces only behind the last tag: a link is never put into another one. */

@@ -2,9 +2,9 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { inDigest } from '../digest';
 import { claimPress, isReleaseOfGesture } from '../directives/press';
-import { getNamespaceEventsFn } from '../eventNames';
 import { onScopeEnd } from '../scopeEnd';
-import { uniqueId } from '../uniqueId';
+import { getNamespaceEventsFn } from '../utils/eventNames';
+import { uniqueId } from '../utils/uniqueId';
 
 /**
  * Tells one click from two: "tavrin-click" once no second one has followed in time, else "tavrin-double-click" and the

@@ -6,7 +6,7 @@ import type {
   VirtualScroller as VirtualScrollerConstructor,
   Wrapper,
 } from '../contracts/virtualScroller';
-import { uniqueId } from '../uniqueId';
+import { uniqueId } from '../utils/uniqueId';
 import { ATTRIBUTES, CLASSES, configDescription, DATA, EVENTS, frameTime, type GridConfig, iOSDetection } from './config';
 import { DataAdapter, DomCacheAdapter } from './dataAdapter';
 import { DragulaColumnAdapter, DragulaRowAdapter } from './dragAdapters';

@@ -1,4 +1,4 @@
-import { getWheelMovement, wheelEventName } from '../wheel';
+import { getWheelMovement, wheelEventName } from '../utils/wheel';
 import { CLASSES, EVENTS, frameTime, type GridConfig, iOSDetection } from './config';
 import type { RenderManager } from './renderManager';
 import { validate } from './validate';

@@ -5,7 +5,7 @@ import '../testing/all';
 import '../../framework/styleSheets';
 import { ObservableValue } from '../observableValue';
 import { finger, mouse } from '../testing/devices';
-import { getWheelMovement } from '../wheel';
+import { getWheelMovement } from '../utils/wheel';
 
 const injector = testInjector({
   modules: ['tavgular', 'kelbro.utils'],

@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ObservableValue as Observable } from '../contracts';
 import { onScopeEnd } from '../scopeEnd';
-import { getWheelMovement, wheelEventName } from '../wheel';
+import { getWheelMovement, wheelEventName } from '../utils/wheel';
 
 export interface CustomScrollingController {
   scrollTop$: Observable<number>;

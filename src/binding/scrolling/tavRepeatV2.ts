@@ -1,12 +1,12 @@
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
-import { isAttributeTruthy } from '../attributes';
 import type { TavrinGlobalEventService } from '../contracts';
 import { makeRepeatBlocks } from '../directives/repeatBlocks';
 import { findDuplicate, makeTracking, parseRepeatExpression, type TrackedItem } from '../directives/repeatExpression';
 import { findScheduler } from '../scheduler';
 import { computed, onScopeEnd } from '../screen';
+import { isAttributeTruthy } from '../utils/attributes';
 
 const nextFrame = () => new Promise<unknown>(requestAnimationFrame);
 

@@ -1,5 +1,5 @@
 import type { Unsubscribe } from '../../binding/contracts';
-import type { ElementCategory, List, ListElement, ListEntry, NewEntry, Uuid, ViewType } from '../../shared/records';
+import type { ElementCategory, List, ListElement, ListEntry, NewEntry, Uuid, ViewType, Workspace } from '../../shared/records';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { ListFilter } from './filters';
 
@@ -140,6 +140,16 @@ export type FieldsOfView = (view: ViewModel | null | undefined, elements: readon
 
 declare module '../../framework/injectables' {
   interface Injectables {
+    /** Refuses an operation that repeats itself without end; guards of the same key count together. */
+    EndlessLoopPrevention: (options: {
+      key: string;
+      /** Runs in one burst. */
+      max?: number;
+      /** Milliseconds of quiet that end the burst. */
+      timeout?: number;
+    }) => <Result>(operation: () => Result) => Result | angular.IPromise<never>;
+    /** Keeps the open list or workspace current after the connection was lost. Returns the function that ends it. */
+    AutoSynchronizationLogic: (options: { list?: List; workspace?: Workspace }) => () => void;
     CollectionService: CollectionService;
     CollectionServiceSelectedEntries: CollectionServiceSelectedEntries;
     CollectionServiceFilteredEntries: CollectionServiceFilteredEntries;

@@ -1,5 +1,5 @@
-import { isTextField } from '../../binding/focus';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { isTextField } from '../../binding/utils/focus';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi } from '../../shared/constants/views';
 import { TavrinErrorCodes } from '../../shared/errorCodes';

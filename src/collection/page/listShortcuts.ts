@@ -1,6 +1,6 @@
-import { isControl } from '../../binding/focus';
 import { onScopeEnd } from '../../binding/screen';
-import { holdKeysDuring } from '../../binding/typeAhead';
+import { isControl } from '../../binding/utils/focus';
+import { holdKeysDuring } from '../../binding/utils/typeAhead';
 import { angular } from '../../framework/angular';
 import type { Injector } from '../../framework/injectables';
 import { listViewModi } from '../../shared/constants/views';

@@ -1,6 +1,6 @@
-import { getFocused } from '../../binding/focus';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
+import { getFocused } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { List } from '../../shared/records';
 

@@ -1,7 +1,7 @@
 import { inDigest } from '../../binding/digest';
-import { isTextField } from '../../binding/focus';
+import type { ShortcutsController } from '../../binding/directives/shortcuts';
 import { onScopeEnd } from '../../binding/screen';
-import type { ShortcutsController } from '../../binding/utils/shortcuts';
+import { isTextField } from '../../binding/utils/focus';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';

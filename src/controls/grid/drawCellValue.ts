@@ -1,5 +1,5 @@
-import { getUserPictureSource, getUserTintClass } from '../../binding/components/userPicture';
-import { drawElement, drawIcon } from '../../binding/drawElement';
+import { drawElement, drawIcon } from '../../binding/utils/drawElement';
+import { getUserPictureSource, getUserTintClass } from '../../binding/utils/userPicture';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { decimalFormats } from '../../shared/constants/formats';

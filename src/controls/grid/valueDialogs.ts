@@ -1,8 +1,8 @@
 import { isEmpty, isEqual } from 'lodash-es';
-import { holdKeysForDialog } from '../../binding/dialogKeys';
 import { isCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose, followResource } from '../../binding/screen';
+import { holdKeysForDialog } from '../../binding/utils/dialogKeys';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';

@@ -1,8 +1,8 @@
 import { kebabCase, once, pick } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { isTextField } from '../../binding/focus';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { holdKeysDuring } from '../../binding/typeAhead';
+import { isTextField } from '../../binding/utils/focus';
+import { holdKeysDuring } from '../../binding/utils/typeAhead';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';

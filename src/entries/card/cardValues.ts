@@ -1,4 +1,4 @@
-import { getUserPictureSource, getUserTintClass } from '../../binding/components/userPicture';
+import { getUserPictureSource, getUserTintClass } from '../../binding/utils/userPicture';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { Moment } from '../../shared/dateTime';

@@ -1,7 +1,7 @@
-import { isAttributeTruthy, isSwitchedOn } from '../../binding/attributes';
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { isAttributeTruthy, isSwitchedOn } from '../../binding/utils/attributes';
 import { angular } from '../../framework/angular';
 import { type Injector, inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';

@@ -1,9 +1,9 @@
 /** What the entry details and the task details share: their options, keys, comments, recurrence and reminders. */
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { getCurrentKey } from '../../binding/focus';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { getCurrentKey } from '../../binding/utils/focus';
 import { angular } from '../../framework/angular';
 import { type Injectables, type Injector, inject } from '../../framework/injectables';
 import { activityModes, activityTypes } from '../../shared/constants/activities';

@@ -2,7 +2,7 @@ import { inDigest } from '../../binding/digest';
 import { isReleaseOfGesture } from '../../binding/directives/press';
 import { offerLostText } from '../../binding/offerLostText';
 import { onScopeEnd } from '../../binding/scopeEnd';
-import { followTypedText } from '../../binding/typedText';
+import { followTypedText } from '../../binding/utils/typedText';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';

@@ -1,4 +1,4 @@
-import type { TavrinTitleService } from '../../binding/contracts';
+import type { TavrinTitleService } from '../../shell/contracts';
 
 /**
  * The browser's title while details are open: that of the newest ones. Those that follow each other overlap for a moment, so

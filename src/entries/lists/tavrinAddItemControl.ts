@@ -1,7 +1,7 @@
 import { isEmpty, uniqueId } from 'lodash-es';
-import { isSwitchedOn } from '../../binding/attributes';
 import type { ObservableValue as Observable } from '../../binding/contracts';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
+import { isSwitchedOn } from '../../binding/utils/attributes';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';

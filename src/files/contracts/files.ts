@@ -1,5 +1,5 @@
 import type { Unsubscribe } from '../../binding/contracts';
-import type { ImageUrlParameters } from '../../binding/imageUrl';
+import type { ImageUrlParameters } from '../../binding/utils/imageUrl';
 import type { FileRecord, ListElement, ListEntry } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 

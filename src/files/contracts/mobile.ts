@@ -1,6 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import type { ContactQuery } from '../../binding/phoneShell';
 import type { Background, FileRecord } from '../../shared/records';
+import type { ContactQuery } from '../../shell/contracts/phoneShell';
 import type { DownloadHandle, NamedBlob, TavrinFileService } from './files';
 
 export type ThirdPartyAuthentication = { url: string; query?: Record<string, string>; nextState?: string };

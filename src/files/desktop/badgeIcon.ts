@@ -1,6 +1,6 @@
-import { type DesktopBridge, getDesktopBridge } from '../../binding/desktopBridge';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
+import { type DesktopBridge, getDesktopBridge } from '../../shell/contracts/desktopBridge';
 
 const size = 32;
 const textDiagonal = 28;

@@ -1,6 +1,6 @@
-import { getDesktopBridge, type MenuEntry } from '../../binding/desktopBridge';
 import { type Injector, inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
+import { getDesktopBridge, type MenuEntry } from '../../shell/contracts/desktopBridge';
 
 /** Only the desktop shell has menus. */
 const loadEntries = () => import('./menuEntries/menuEntries');

@@ -1,4 +1,4 @@
-import { getPhoneShell, type PhoneFileEntry } from '../../binding/phoneShell';
+import { getPhoneShell, type PhoneFileEntry } from '../../shell/contracts/phoneShell';
 
 export function getFileSystem() {
   const { files } = getPhoneShell();

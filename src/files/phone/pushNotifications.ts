@@ -1,8 +1,8 @@
 import { compact, isEmpty, once } from 'lodash-es';
-import { getPhoneShell, type PushChannel, type PushMessage } from '../../binding/phoneShell';
 import { type Injectables, inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { Notification } from '../../shared/records';
+import { getPhoneShell, type PushChannel, type PushMessage } from '../../shell/contracts/phoneShell';
 
 const pluginSettings = { android: { sound: true, icon: 'ic_notification' }, ios: { alert: true, badge: true, sound: true } };
 

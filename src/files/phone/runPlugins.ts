@@ -1,6 +1,6 @@
-import { getPhoneShell, onDeviceReady, type PhoneLink } from '../../binding/phoneShell';
 import { type Injector, inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
+import { getPhoneShell, onDeviceReady, type PhoneLink } from '../../shell/contracts/phoneShell';
 
 const updateToasts = [
   ['readyToInstall', 'Update is ready to install', ''],

@@ -1,7 +1,7 @@
 import { compact } from 'lodash-es';
-import { getPhoneShell, onDeviceReady } from '../../binding/phoneShell';
 import { type Injector, inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
+import { getPhoneShell, onDeviceReady } from '../../shell/contracts/phoneShell';
 
 const intentKey = 'TAVRIN_SHORTCUT_ID';
 

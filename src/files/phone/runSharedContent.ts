@@ -1,6 +1,6 @@
-import { getPhoneShell, onDeviceReady } from '../../binding/phoneShell';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
+import { getPhoneShell, onDeviceReady } from '../../shell/contracts/phoneShell';
 
 /** What other apps of the phone share goes to the edition, once it can speak the user's language. */
 export const takeSharedContent = inject(['$injector', 'appConfig', 'globals'], ($injector, appConfig, { isMobileApp }) => {

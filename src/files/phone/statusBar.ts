@@ -1,7 +1,7 @@
-import { getPhoneShell } from '../../binding/phoneShell';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { backgroundThemes } from '../../shared/constants/backgrounds';
+import { getPhoneShell } from '../../shell/contracts/phoneShell';
 
 const light = { style: 'default', color: '#f7f7f7' } as const;
 const dark = { style: 'lightContent', color: '#0c0c0c' } as const;

@@ -1,7 +1,7 @@
 import { noop } from 'lodash-es';
-import { getPhoneShell } from '../../binding/phoneShell';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { getPhoneShell } from '../../shell/contracts/phoneShell';
 import type { TavrinMobileUpdateService } from '../contracts';
 
 const longestSplashWait = 2000;

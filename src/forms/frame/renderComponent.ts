@@ -1,4 +1,4 @@
-import { toKebabCase } from '../../binding/codeNames';
+import { toKebabCase } from '../../binding/utils/codeNames';
 
 /**
  * Draws one component at a time into the host. Each value is passed as the attribute of its name. The element joins the page

@@ -1,7 +1,7 @@
 import { chunk, groupBy, memoize, pickBy } from 'lodash-es';
-import type { CsvDelimiter, CsvParseResult } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, loadResource, onScopeEnd } from '../../binding/screen';
+import type { CsvDelimiter, CsvParseResult } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ElementCategory, ListElement } from '../../shared/records';

@@ -1,7 +1,7 @@
-import { getPhoneShell } from '../../binding/phoneShell';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { errorOf } from '../../shared/utils/errorOf';
+import { getPhoneShell } from '../../shell/contracts/phoneShell';
 import type { MSTodoService } from '../contracts';
 import { demandToken, popupSize } from './outsideRequests';
 

@@ -1,6 +1,6 @@
 import { mapValues } from 'lodash-es';
-import { toCamelCase, toKebabCase } from '../../binding/codeNames';
 import { onScopeEnd } from '../../binding/screen';
+import { toCamelCase, toKebabCase } from '../../binding/utils/codeNames';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';

@@ -1,4 +1,4 @@
-import { toKebabCase } from '../../binding/codeNames';
+import { toKebabCase } from '../../binding/utils/codeNames';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { Edition } from '../../shared/editions';

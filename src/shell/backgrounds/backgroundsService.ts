@@ -1,4 +1,4 @@
-import { getImageUrl } from '../../binding/imageUrl';
+import { getImageUrl } from '../../binding/utils/imageUrl';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { backgroundStyles, backgroundTypes } from '../../shared/constants/backgrounds';

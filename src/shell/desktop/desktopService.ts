@@ -1,9 +1,9 @@
-import { desktopWindow, getDesktopBridge } from '../../binding/desktopBridge';
 import type { TavrinDesktopService } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { AppType } from '../../shared/records';
 import { getProviderUrl } from '../authentication/providerUrl';
+import { desktopWindow, getDesktopBridge } from '../contracts/desktopBridge';
 
 /** Shell versions by edition. Editions without an entry accept every version. */
 const shellVersions: Partial<Record<AppType, { latest: string; pdfInFrame?: string }>> = {

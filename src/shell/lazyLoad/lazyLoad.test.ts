@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { DialogName, DialogOpener } from '../contracts';
-import '../../binding/utils/sharedConstants';
+import '../../binding/sharedConstants';
 import { lazyModules } from '../../framework/lazyModules';
 import { lazyModule } from '../../framework/modules';
 import { testInjector } from '../../framework/testing';

@@ -1,5 +1,5 @@
-import { getFocused } from '../../binding/focus';
-import { holdTextForDialog } from '../../binding/typedTooEarly';
+import { getFocused } from '../../binding/utils/focus';
+import { holdTextForDialog } from '../../binding/utils/typedTooEarly';
 import { inject } from '../../framework/injectables';
 import { lazyModules } from '../../framework/lazyModules';
 import { activateLazyModule, module } from '../../framework/modules';

@@ -1,6 +1,6 @@
-import { onDeviceReady } from '../../binding/phoneShell';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { onDeviceReady } from '../contracts/phoneShell';
 import { decodeUtf8 } from './decodeUtf8';
 
 const decode = (bytes: ArrayBuffer) =>

@@ -1,8 +1,8 @@
-import { getPhoneShell } from '../../binding/phoneShell';
 import type { TavrinMobileService } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { getProviderUrl } from '../authentication/providerUrl';
+import { getPhoneShell } from '../contracts/phoneShell';
 
 const isPlatform = (name: string) => getPhoneShell().device?.platform.toLowerCase() === name;
 const takesText = (element: JQuery | null): element is JQuery => Boolean(element?.is('input, textarea, [contenteditable]'));

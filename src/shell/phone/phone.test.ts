@@ -1,9 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../binding/observableValue';
-import type { PhoneShell } from '../../binding/phoneShell';
 import { jQuery } from '../../framework/jquery';
 import { afterSecondPart } from '../../framework/secondPart';
 import { testInjector } from '../../framework/testing';
+import type { PhoneShell } from '../contracts/phoneShell';
 import '../../binding/testing/all';
 import '../shareService';
 import './index';

@@ -1,7 +1,7 @@
-import { getPhoneShell } from '../../binding/phoneShell';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { TavrinMobileIntentService, TavrinMobileRatingService } from '../contracts';
+import { getPhoneShell } from '../contracts/phoneShell';
 
 module('tavrin.mobile')
   .factory(

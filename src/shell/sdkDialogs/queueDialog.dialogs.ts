@@ -1,9 +1,9 @@
-import { changesOfUser } from '../../binding/changesOfUser';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Connection, QueuedAction } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
+import { changesOfUser } from './changesOfUser';
 import { describeQueue } from './queueReport';
 
 type Queue = readonly QueuedAction[];

@@ -1,5 +1,5 @@
-import { findTabStops, getFocused } from '../../binding/focus';
 import { onScopeEnd } from '../../binding/screen';
+import { findTabStops, getFocused } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { DialogConfig, DialogContainerController, StateChange } from '../contracts';

@@ -1,6 +1,6 @@
-import { isAttributeTruthy } from '../../binding/attributes';
 import { onScopeEnd } from '../../binding/screen';
-import { holdTextForDialog } from '../../binding/typedTooEarly';
+import { isAttributeTruthy } from '../../binding/utils/attributes';
+import { holdTextForDialog } from '../../binding/utils/typedTooEarly';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';

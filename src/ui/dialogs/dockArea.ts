@@ -1,5 +1,5 @@
-import { toKebabCase } from '../../binding/codeNames';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { toKebabCase } from '../../binding/utils/codeNames';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';

@@ -1,4 +1,4 @@
-import { getFocused, handFocusBack } from '../../binding/focus';
+import { getFocused, handFocusBack } from '../../binding/utils/focus';
 import type { DialogConfig, DialogMode } from '../contracts';
 
 /** Toasts, the bar above a phone's keyboard, the checklist of a tour and the way out of a preview lie above dialogs and stay within reach. */

@@ -1,7 +1,7 @@
 import { throttle } from 'lodash-es';
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
-import { getFocused } from '../../binding/focus';
 import { onScopeEnd } from '../../binding/screen';
+import { getFocused } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { DialogConfig, DialogMode, DockSettings } from '../contracts';
 

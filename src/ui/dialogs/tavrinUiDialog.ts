@@ -1,6 +1,6 @@
 import { inDigest } from '../../binding/digest';
 import { computed, onScopeEnd } from '../../binding/screen';
-import { followTypedText } from '../../binding/typedText';
+import { followTypedText } from '../../binding/utils/typedText';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';

@@ -1,7 +1,7 @@
 import type { StateDeclaration } from '@uirouter/angularjs';
 import { sortBy, uniq } from 'lodash-es';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
-import { uniqueId } from '../../binding/uniqueId';
+import { uniqueId } from '../../binding/utils/uniqueId';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';

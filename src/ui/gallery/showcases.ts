@@ -1,7 +1,7 @@
 import type { DebugNames } from '../../admin/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose } from '../../binding/screen';
-import { uniqueId } from '../../binding/uniqueId';
+import { uniqueId } from '../../binding/utils/uniqueId';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { wait } from '../../shared/utils/wait';

@@ -1,8 +1,9 @@
 /** Everything that lies on the time axis: bars, hulls, lags, milestones, arrows and the marks of a drag. */
-import { drawElement, drawIcon } from '../../binding/drawElement';
+
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
+import { drawElement, drawIcon } from '../../binding/utils/drawElement';
 import { categoryColors, dependencyTypes } from '../../shared/constants/lists';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getLighterColor } from '../../shared/utils/colors';

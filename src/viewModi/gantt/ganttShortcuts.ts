@@ -1,10 +1,10 @@
 /** The keyboard and the selection in the fixed columns. */
 import { clamp, difference } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
-import { isControl } from '../../binding/focus';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
-import { holdKeysDuring } from '../../binding/typeAhead';
+import { isControl } from '../../binding/utils/focus';
+import { holdKeysDuring } from '../../binding/utils/typeAhead';
 import type { Uuid } from '../../shared/records';
 import { wait } from '../../shared/utils/wait';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';

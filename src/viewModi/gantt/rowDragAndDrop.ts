@@ -1,7 +1,7 @@
 /** Moving rows in the tree, and columns among each other. */
 import { compact, range } from 'lodash-es';
-import { drawElement } from '../../binding/drawElement';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { drawElement } from '../../binding/utils/drawElement';
 import type { ListEntriesDndConfig, SubentriesDragAndDropParameters } from '../../entries/contracts';
 import { angular } from '../../framework/angular';
 import type { ListElement } from '../../shared/records';

@@ -1,8 +1,8 @@
 /** The rows with their fixed columns, and the clicks on them. */
 import { inDigest } from '../../binding/digest';
-import { drawElement, drawIcon } from '../../binding/drawElement';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
+import { drawElement, drawIcon } from '../../binding/utils/drawElement';
 import type { SubentriesDragAndDrop } from '../../entries/contracts';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';

@@ -1,8 +1,8 @@
 /** The panel under the timeline: one row for each person, one cell for each column. */
 import { unionBy } from 'lodash-es';
-import { drawElement } from '../../binding/drawElement';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
+import { drawElement } from '../../binding/utils/drawElement';
 import { listVisibilityTypes } from '../../shared/constants/lists';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { isTaskDone } from '../../shared/utils/entries/tasks';

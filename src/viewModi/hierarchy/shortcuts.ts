@@ -1,4 +1,4 @@
-import { isTextField } from '../../binding/focus';
+import { isTextField } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { ListElement, ListEntry } from '../../shared/records';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';

@@ -1,5 +1,5 @@
-import { drawElement, drawIcon } from '../../binding/drawElement';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { drawElement, drawIcon } from '../../binding/utils/drawElement';
 import type { ListElement } from '../../shared/records';
 import { type BoardContext, classes } from './boardContext';
 import { indexOfCombination } from './combinations';

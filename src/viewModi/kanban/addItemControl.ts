@@ -1,6 +1,6 @@
 import { orderBy, round } from 'lodash-es';
-import { drawElement } from '../../binding/drawElement';
 import { expose, onScopeEnd } from '../../binding/screen';
+import { drawElement } from '../../binding/utils/drawElement';
 import { jQuery } from '../../framework/jquery';
 import { type BoardContext, classes, whenRendered } from './boardContext';
 import type { CardScroller } from './cardScroller';

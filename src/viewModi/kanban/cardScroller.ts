@@ -1,6 +1,6 @@
 import type { ScrollerConfig, VirtualScrollerApi, Wrapper } from '../../binding/contracts';
-import { drawElement } from '../../binding/drawElement';
 import { expose, onScopeEnd } from '../../binding/screen';
+import { drawElement } from '../../binding/utils/drawElement';
 import { jQuery } from '../../framework/jquery';
 import type { ListEntry } from '../../shared/records';
 import type { DragEventName } from '../../ui/contracts';

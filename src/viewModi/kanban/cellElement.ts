@@ -1,5 +1,5 @@
-import { drawElement } from '../../binding/drawElement';
 import { expose, onScopeEnd } from '../../binding/screen';
+import { drawElement } from '../../binding/utils/drawElement';
 import { jQuery } from '../../framework/jquery';
 import { makeAddItemControl } from './addItemControl';
 import { type BoardContext, classes, LIST_VALUES } from './boardContext';

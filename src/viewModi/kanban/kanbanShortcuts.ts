@@ -1,5 +1,5 @@
 import { clamp } from 'lodash-es';
-import { getFocused, isTextField } from '../../binding/focus';
+import { getFocused, isTextField } from '../../binding/utils/focus';
 import { type Injector, inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';

@@ -1,9 +1,9 @@
 import { once } from 'lodash-es';
 import type { ScrollerConfig, VirtualScrollerApi } from '../../binding/contracts';
-import { drawElement } from '../../binding/drawElement';
-import { getFocused } from '../../binding/focus';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
+import { drawElement } from '../../binding/utils/drawElement';
+import { getFocused } from '../../binding/utils/focus';
 import { type Injector, inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { lazyModule } from '../../framework/modules';

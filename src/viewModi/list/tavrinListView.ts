@@ -1,7 +1,7 @@
 import { inDigest } from '../../binding/digest';
-import { getFocused, isTextField } from '../../binding/focus';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
+import { getFocused, isTextField } from '../../binding/utils/focus';
 import type { ListFilter } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';

@@ -1,7 +1,7 @@
 import { inDigest } from '../../binding/digest';
-import { isTextField } from '../../binding/focus';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
+import { isTextField } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { Uuid } from '../../shared/records';
 import { followDrag } from './followDrag';

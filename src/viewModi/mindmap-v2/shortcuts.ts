@@ -1,6 +1,6 @@
 import { throttle } from 'lodash-es';
-import { isControl, isTextField } from '../../binding/focus';
 import { onScopeEnd } from '../../binding/screen';
+import { isControl, isTextField } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { Uuid } from '../../shared/records';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';

@@ -1,6 +1,6 @@
 import { memoize } from 'lodash-es';
-import { drawElement } from '../../binding/drawElement';
 import { expose } from '../../binding/screen';
+import { drawElement } from '../../binding/utils/drawElement';
 import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { ListEntry, Uuid } from '../../shared/records';

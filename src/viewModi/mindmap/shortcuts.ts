@@ -1,5 +1,5 @@
-import { isControl, isTextField } from '../../binding/focus';
 import { onScopeEnd } from '../../binding/screen';
+import { isControl, isTextField } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { ShortcutAction } from '../../ui/contracts';
 import type { HostInterface } from './bravinet/applicationController';

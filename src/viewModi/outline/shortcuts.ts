@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
-import { isTextField } from '../../binding/focus';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
+import { isTextField } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, ListEntry } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';

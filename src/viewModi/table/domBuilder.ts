@@ -1,4 +1,4 @@
-import { drawElement, drawIcon } from '../../binding/drawElement';
+import { drawElement, drawIcon } from '../../binding/utils/drawElement';
 import { jQuery } from '../../framework/jquery';
 import type { ListElement, ListEntry } from '../../shared/records';
 import type { CellContext, CellEditor } from './cells/tableCell';

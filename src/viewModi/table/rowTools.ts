@@ -1,5 +1,5 @@
-import { isTextField } from '../../binding/focus';
 import { onScopeEnd } from '../../binding/screen';
+import { isTextField } from '../../binding/utils/focus';
 import type { CollectionServiceSelectedEntries } from '../../collection/contracts';
 import type { Uuid } from '../../shared/records';
 import { getIndexOf } from './layout';

@@ -1,6 +1,6 @@
 import { range } from 'lodash-es';
 import type { Observables } from '../../binding/contracts';
-import { drawElement } from '../../binding/drawElement';
+import { drawElement } from '../../binding/utils/drawElement';
 import type { Injector } from '../../framework/injectables';
 import { moment } from '../../shared/dateTime';
 import { formatDayAndMonth } from '../../shared/utils/dates/dates';

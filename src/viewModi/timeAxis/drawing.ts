@@ -1,8 +1,8 @@
 /** Rows and shapes are drawn by hand: they change with every frame of a scroll or drag, which must not cost a digest. */
 import type { Observables } from '../../binding/contracts';
-import { drawElement, drawIcon } from '../../binding/drawElement';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
+import { drawElement, drawIcon } from '../../binding/utils/drawElement';
 import type { Box } from './days';
 
 /** Draws once after all the changes of one turn. Returns the function that asks for another drawing. */

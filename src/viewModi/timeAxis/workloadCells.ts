@@ -1,6 +1,6 @@
 import { max, min } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { drawElement, drawIcon } from '../../binding/drawElement';
+import { drawElement, drawIcon } from '../../binding/utils/drawElement';
 import type { Injector } from '../../framework/injectables';
 import type { EntryWords } from '../../shell/contracts';
 import { type Day, fromDay, getX, type TimeSpan, toDay } from './days';

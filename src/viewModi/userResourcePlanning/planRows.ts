@@ -1,8 +1,8 @@
 /** The rows of the resource plan. Only those near the viewport are in the page. */
 import { sumBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import { drawElement } from '../../binding/drawElement';
 import { computed } from '../../binding/screen';
+import { drawElement } from '../../binding/utils/drawElement';
 import { internalDateFormat } from '../../shared/constants/formats';
 import { type Day, fromDay, type TimeSpan } from '../timeAxis/days';
 import { drawOnChange, makeGuard, makeLayer, setAttributes } from '../timeAxis/drawing';

@@ -1,4 +1,4 @@
-import { holdKeysForDialog } from '../../binding/dialogKeys';
+import { holdKeysForDialog } from '../../binding/utils/dialogKeys';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { moment } from '../../shared/dateTime';

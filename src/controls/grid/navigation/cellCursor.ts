@@ -1,5 +1,5 @@
 import { clamp } from 'lodash-es';
-import { getFocused } from '../../../binding/focus';
+import { getFocused } from '../../../binding/utils/focus';
 import type { Injector } from '../../../framework/injectables';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import type { TableCellControlScope as Cell, TableNavigationParameters } from '../../contracts';

@@ -1,6 +1,6 @@
-import { getFocused, isControl, isTextField } from '../../../binding/focus';
 import { ignoreCancel } from '../../../binding/ignoreCancel';
-import { holdLate, record } from '../../../binding/typeAhead';
+import { getFocused, isControl, isTextField } from '../../../binding/utils/focus';
+import { holdLate, record } from '../../../binding/utils/typeAhead';
 import type { Injector } from '../../../framework/injectables';
 import type { ListElement, ListEntry } from '../../../shared/records';
 import type { ShortcutAction } from '../../../ui/contracts';

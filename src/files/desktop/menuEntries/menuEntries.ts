@@ -1,6 +1,6 @@
 import { compact } from 'lodash-es';
-import type { DesktopBridge, MenuEntry } from '../../../binding/desktopBridge';
 import type { Injector } from '../../../framework/injectables';
+import type { DesktopBridge, MenuEntry } from '../../../shell/contracts/desktopBridge';
 
 const separator: MenuEntry = { type: 'separator' };
 const role = (name: string): MenuEntry => ({ role: name });

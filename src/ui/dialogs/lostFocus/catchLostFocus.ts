@@ -1,4 +1,4 @@
-import { findTabStops, getFocused, isTextField, isTyping, isUsingKeyboard } from '../../../binding/focus';
+import { findTabStops, getFocused, isTextField, isTyping, isUsingKeyboard } from '../../../binding/utils/focus';
 
 /** Blocks typed keys until the user finishes with Enter, Escape or Tab, or moves on to another element. Returns the clean-up function. */
 function swallowTyping() {

@@ -1,6 +1,6 @@
-import { isAttributeTruthy } from '../../../binding/attributes';
 import type { ObservableValue as Observable, ObservableValue } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
+import { isAttributeTruthy } from '../../../binding/utils/attributes';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { InputOwner } from '../inputs/tavrinUiInput';

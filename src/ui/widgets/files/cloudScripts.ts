@@ -1,4 +1,4 @@
-import { loadScript } from '../../../binding/loadScript';
+import { loadScript } from '../../../binding/utils/loadScript';
 import { wait } from '../../../shared/utils/wait';
 
 const globals = window as unknown as Record<string, any>;

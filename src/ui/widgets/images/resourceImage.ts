@@ -1,4 +1,4 @@
-import { getImageUrl } from '../../../binding/imageUrl';
+import { getImageUrl } from '../../../binding/utils/imageUrl';
 import type { Injector } from '../../../framework/injectables';
 
 /** Resolves with the URL of the uploaded image of a list, a workspace or an organization. */

@@ -1,6 +1,6 @@
 import { onScopeEnd } from '../../../binding/screen';
 import '../inlineEditInterface';
-import { isAttributeTruthy, isSwitchedOn } from '../../../binding/attributes';
+import { isAttributeTruthy, isSwitchedOn } from '../../../binding/utils/attributes';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';

@@ -1,5 +1,5 @@
 import { uniqueId } from 'lodash-es';
-import { focusableSelector } from '../../../binding/focus';
+import { focusableSelector } from '../../../binding/utils/focus';
 
 /** A switch or checkbox that only shows the state of its row. */
 interface RowState {

@@ -1,5 +1,5 @@
-import { isAttributeTruthy } from '../../../binding/attributes';
 import { onScopeEnd } from '../../../binding/screen';
+import { isAttributeTruthy } from '../../../binding/utils/attributes';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { ListRowController } from './tavrinUiListRow';

@@ -1,7 +1,7 @@
 import { uniqueId } from 'lodash-es';
-import { isAttributeTruthy } from '../../../binding/attributes';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
+import { isAttributeTruthy } from '../../../binding/utils/attributes';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';

@@ -1,4 +1,11 @@
-import { focusableSelector, getCurrentKey, getFocused, isFocusHandedBack, isTextField, isUsingKeyboard } from '../../../binding/focus';
+import {
+  focusableSelector,
+  getCurrentKey,
+  getFocused,
+  isFocusHandedBack,
+  isTextField,
+  isUsingKeyboard,
+} from '../../../binding/utils/focus';
 import type { SelectionFocus } from '../../contracts';
 
 const itemSelector = '[selection-key]';

@@ -2,9 +2,9 @@
 import { clamp } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inDigest } from '../../../binding/digest';
-import { drawElement, drawIcon } from '../../../binding/drawElement';
 import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
+import { drawElement, drawIcon } from '../../../binding/utils/drawElement';
 import type { Injector } from '../../../framework/injectables';
 import type { Moment } from '../../../shared/dateTime';
 import { formatDayAndMonth } from '../../../shared/utils/dates/dates';

@@ -1,4 +1,4 @@
-import { drawElement } from '../../../binding/drawElement';
+import { drawElement } from '../../../binding/utils/drawElement';
 import { config } from './config';
 import type { Node } from './model';
 import { withId } from './page';

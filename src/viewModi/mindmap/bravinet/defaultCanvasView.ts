@@ -1,5 +1,5 @@
-import { drawElement } from '../../../binding/drawElement';
-import { isTextField } from '../../../binding/focus';
+import { drawElement } from '../../../binding/utils/drawElement';
+import { isTextField } from '../../../binding/utils/focus';
 import { type Branch, drawBranch, measureBox } from './branchCanvas';
 import { listenToZoomGestures, markHoveredNode } from './canvasGestures';
 import { CanvasView } from './canvasView';

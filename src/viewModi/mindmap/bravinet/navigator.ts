@@ -1,4 +1,4 @@
-import { drawElement } from '../../../binding/drawElement';
+import { drawElement } from '../../../binding/utils/drawElement';
 import { CanvasContainer } from './canvasContainer';
 import { draggable } from './draggable';
 import { Event, type EventBus } from './events';

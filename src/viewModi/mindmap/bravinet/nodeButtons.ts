@@ -1,4 +1,4 @@
-import { drawElement, drawIcon } from '../../../binding/drawElement';
+import { drawElement, drawIcon } from '../../../binding/utils/drawElement';
 
 export function setLabel(button: HTMLElement, label: string) {
   button.title = label;

@@ -1,4 +1,4 @@
-import { drawElement } from '../../../binding/drawElement';
+import { drawElement } from '../../../binding/utils/drawElement';
 import { drawBranch, measureBox } from './branchCanvas';
 import { config } from './config';
 import { cancelDragIn, type DragState, draggable } from './draggable';

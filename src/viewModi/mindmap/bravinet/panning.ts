@@ -1,4 +1,4 @@
-import { isTextField } from '../../../binding/focus';
+import { isTextField } from '../../../binding/utils/focus';
 import { config } from './config';
 import { CLICK_TOLERANCE, getClientPoint, isBeyondClick, isPrimary, onPointer, type PointerInput, swallowNextClick } from './pointer';
 

@@ -1,4 +1,4 @@
-import { drawElement } from '../../../binding/drawElement';
+import { drawElement } from '../../../binding/utils/drawElement';
 import { config } from './config';
 import type { DefaultCanvasView } from './defaultCanvasView';
 import type { MindMapModel } from './mindMapModel';

@@ -1,5 +1,5 @@
 import { castArray } from 'lodash-es';
-import { isTextField } from '../../../binding/focus';
+import { isTextField } from '../../../binding/utils/focus';
 import { config } from './config';
 
 type KeyEventType = 'keydown' | 'keyup';

@@ -1,4 +1,4 @@
-import { drawElement } from '../../../binding/drawElement';
+import { drawElement } from '../../../binding/utils/drawElement';
 import type { Node } from './model';
 
 export const ROOT_CAPTION_MIN_WIDTH = 100;

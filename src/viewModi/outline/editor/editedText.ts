@@ -1,5 +1,5 @@
 import type { Utils } from '../../../binding/contracts';
-import { runEditCommand } from '../../../binding/typeAhead';
+import { runEditCommand } from '../../../binding/utils/typeAhead';
 
 export type EditedText = ReturnType<typeof makeEditedText>;
 

@@ -1,6 +1,6 @@
 import type { ObservableValue as Writable } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
-import { hasCommandKey, holdKeysDuring, whenComposed } from '../../../binding/typeAhead';
+import { hasCommandKey, holdKeysDuring, whenComposed } from '../../../binding/utils/typeAhead';
 import { angular } from '../../../framework/angular';
 import type { Injector } from '../../../framework/injectables';
 import type { ListEntry, Uuid } from '../../../shared/records';

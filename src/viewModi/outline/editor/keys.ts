@@ -1,4 +1,4 @@
-import { hasCommandKey, holdKeysDuring, runEditCommand } from '../../../binding/typeAhead';
+import { hasCommandKey, holdKeysDuring, runEditCommand } from '../../../binding/utils/typeAhead';
 import { angular } from '../../../framework/angular';
 import type { Editor } from './editor';
 import { type Edit, isSelectAllBlocks } from './inlineEdit';

@@ -1,5 +1,5 @@
 import { difference } from 'lodash-es';
-import { whenComposed } from '../../../binding/typeAhead';
+import { whenComposed } from '../../../binding/utils/typeAhead';
 import type { ListEntry, Uuid } from '../../../shared/records';
 import type { Editor } from './editor';
 import type { Edit } from './inlineEdit';

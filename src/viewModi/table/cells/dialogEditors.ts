@@ -1,5 +1,5 @@
 import { difference } from 'lodash-es';
-import { drawElement } from '../../../binding/drawElement';
+import { drawElement } from '../../../binding/utils/drawElement';
 import type { Injector } from '../../../framework/injectables';
 import { path } from '../../../shared/addresses';
 import { moment } from '../../../shared/dateTime';

@@ -1,4 +1,4 @@
-import { drawElement, drawIcon } from '../../../binding/drawElement';
+import { drawElement, drawIcon } from '../../../binding/utils/drawElement';
 import type { Injector } from '../../../framework/injectables';
 import { isSafeLink } from '../../../shared/addresses';
 import { textTypes } from '../../../shared/constants/texts';

@@ -1,5 +1,5 @@
 import { isEqual, pickBy } from 'lodash-es';
-import { drawElement, redraw } from '../../../binding/drawElement';
+import { drawElement, redraw } from '../../../binding/utils/drawElement';
 import type { OpenValueDialog, TableCellControlScope, ValueTarget } from '../../../controls/contracts';
 import type { Injectables, Injector } from '../../../framework/injectables';
 import type { List, ListElement, ListEntry, Uuid } from '../../../shared/records';

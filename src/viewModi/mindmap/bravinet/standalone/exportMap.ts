@@ -1,4 +1,4 @@
-import { drawElement } from '../../../../binding/drawElement';
+import { drawElement } from '../../../../binding/utils/drawElement';
 import type { MindMapModel } from '../mindMapModel';
 import { withId } from '../page';
 import { StaticCanvasRenderer } from '../staticCanvasRenderer';

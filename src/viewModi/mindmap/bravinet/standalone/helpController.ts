@@ -1,4 +1,4 @@
-import { drawElement } from '../../../../binding/drawElement';
+import { drawElement } from '../../../../binding/utils/drawElement';
 import { type CommandRegistry, HelpCommand } from '../commands';
 import { Event, type EventBus } from '../events';
 import { LocalStorage } from '../localStorage';

@@ -1,4 +1,4 @@
-import { drawElement } from '../../../../binding/drawElement';
+import { drawElement } from '../../../../binding/utils/drawElement';
 import { drawButton, fade, getPageBox, toPixels } from './widgets';
 
 /** The side of the anchor, then the alignment along it. */

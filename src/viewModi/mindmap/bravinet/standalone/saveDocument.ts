@@ -1,4 +1,4 @@
-import { drawElement } from '../../../../binding/drawElement';
+import { drawElement } from '../../../../binding/utils/drawElement';
 import { trackEvent } from '../analytics';
 import type { AutoSaveController } from '../autoSaveController';
 import { Event, type EventBus } from '../events';

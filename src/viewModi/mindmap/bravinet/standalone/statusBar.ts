@@ -1,4 +1,4 @@
-import { drawElement } from '../../../../binding/drawElement';
+import { drawElement } from '../../../../binding/utils/drawElement';
 import { Event, type EventBus } from '../events';
 import type { FloatPanel } from './floatPanel';
 import { Notification, type NotificationOptions } from './notification';

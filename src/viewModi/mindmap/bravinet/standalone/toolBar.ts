@@ -1,4 +1,4 @@
-import { drawElement, drawIcon } from '../../../../binding/drawElement';
+import { drawElement, drawIcon } from '../../../../binding/utils/drawElement';
 import * as commands from '../commands';
 import { drawButton, drawButtonSet } from './widgets';
 

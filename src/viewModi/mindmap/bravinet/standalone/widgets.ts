@@ -3,7 +3,7 @@
  * The mind map view builds none of it.
  */
 import '/templates/lazy-modules/tavrin.viewModi.mindmap/bravinet-standalone.css';
-import { drawElement, drawIcon } from '../../../../binding/drawElement';
+import { drawElement, drawIcon } from '../../../../binding/utils/drawElement';
 import { withId } from '../page';
 
 export function drawButton(id: string, label: string, onClick: () => unknown, icon?: string | null) {

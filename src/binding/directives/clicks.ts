@@ -1,0 +1,84 @@
+import { inject } from '../../framework/injectables';
+import { jQuery } from '../../framework/jquery';
+import { module } from '../../framework/modules';
+import { inDigest } from '../digest';
+import { onScopeEnd } from '../screen';
+import { isReleaseOfGesture } from './press';
+
+/** Evaluates the attribute's expression for an event of the element. */
+const onElementEvent = (directive: string, eventName: string): angular.IDirective => ({
+  restrict: 'A',
+  link: (scope, element, attributes) =>
+    void element.on(eventName, ($event: unknown) => inDigest(scope, () => scope.$eval(attributes[directive], { $event }))),
+});
+
+module('kelbro.utils')
+  /** A click that is known not to become a double click or a long press. */
+  .directive(
+    'tavrinClick',
+    inject(['$parse'], ($parse) => ({
+      restrict: 'A',
+      link(scope, element, attributes) {
+        if (!attributes.tavrinClick) return;
+        const evaluate = $parse(attributes.tavrinClick);
+        const react = ($tavrinClickEvent: unknown, $event: unknown) =>
+          inDigest(scope, () => evaluate(scope, { $event, $tavrinClickEvent }));
+        element.on('tavrin-click', react);
+        onScopeEnd(scope, () => element.off('tavrin-click', react));
+      },
+    })),
+  )
+
+  /** For elements without a double-click action: every click counts immediately. */
+  .directive(
+    'tavrinTransformClick',
+    inject(['TavrinGlobalEventService'], (TavrinGlobalEventService) => ({
+      restrict: 'A',
+      link: (_scope, element) =>
+        void element.on('click', (click: any) => {
+          if (!isReleaseOfGesture(click, TavrinGlobalEventService)) element.trigger('tavrin-click', [click]);
+          click.preventDefault();
+        }),
+    })),
+  )
+
+  .directive(
+    'tavrinImgOnLoad',
+    inject([], () => onElementEvent('tavrinImgOnLoad', 'load')),
+  )
+  .directive(
+    'tavrinImgOnError',
+    inject([], () => onElementEvent('tavrinImgOnError', 'error')),
+  )
+
+  /** Computes an expensive title only when the user hovers over the element. */
+  .directive(
+    'tavrinLazyTitle',
+    inject([], () => ({
+      restrict: 'A',
+      link: (scope, element, attributes) =>
+        void element.on('mouseenter', () => element.attr('title', scope.$eval(attributes.tavrinLazyTitle) ?? '')),
+    })),
+  )
+
+  /** For buttons beside a text field: clicking them leaves the focus in the field. */
+  .directive(
+    'keepCurrentFocus',
+    inject([], () => ({
+      restrict: 'A',
+      link: (_scope, element) => void element.on('mousedown', (press: any) => press.preventDefault()),
+    })),
+  )
+
+  /** The browser does not drag the link, so that something else can. */
+  .directive(
+    'tavrinPreventNativeLinkDrag',
+    inject([], () => {
+      // one listener for all of them, from the first one on
+      jQuery(document.body).on('mousedown.tavrinPreventNativeLinkDrag', '.tavrin-undraggable-link', (press) => press.preventDefault());
+      return {
+        restrict: 'A',
+        link: (_scope, element) => void element.addClass('tavrin-undraggable-link').attr('unselectable', 'on'),
+      };
+    }),
+  );

@@ -1,0 +1,39 @@
+import { escapeRegExp, upperFirst } from 'lodash-es';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import { getLabelColors } from '../shared/utils/colors';
+import { formatSubentryPath } from '../shared/utils/entries/subentryPaths';
+import { escapeHtml } from '../shared/utils/html';
+import { getMentionUsernameRegex } from '../shared/utils/names';
+import { getReadableFileSize } from '../shared/utils/numbers';
+import { shorten } from '../shared/utils/text';
+
+/** People mentioned in a text stand out. What is put into the page afterwards is HTML: the text is made safe first. */
+function highlightMentions(text: string | null | undefined, { htmlIsAlreadyEscaped = false } = {}): string {
+  const html = htmlIsAlreadyEscaped === true ? (text ?? '') : escapeHtml(text ?? '');
+  const mention = getMentionUsernameRegex();
+  // leave tags unchanged, even if a URL in them contains a user name
+  return html
+    .split(/(<[^>]*>)/)
+    .map((part, index) => (index % 2 ? part : part.replace(mention, '<b>$&</b>')))
+    .join('');
+}
+
+const startCase = (text: string | null | undefined): string =>
+  (text ?? '')
+    .replace(/(\p{Ll})(\p{Lu})/gu, '$1 $2')
+    .split(/[\s_-]+/)
+    .filter(Boolean)
+    .map(upperFirst)
+    .join(' ');
+
+const pure = (filter: (...values: any[]) => unknown) => inject([], () => filter);
+
+module('kelbro.utils')
+  .filter('shorten', pure(shorten))
+  .filter('highlightMentions', pure(highlightMentions))
+  .filter('escapeRegExp', pure(escapeRegExp))
+  .filter('subentriesPath', pure(formatSubentryPath))
+  .filter('labelColors', pure(getLabelColors))
+  .filter('startCase', pure(startCase))
+  .filter('filesize', pure(getReadableFileSize));

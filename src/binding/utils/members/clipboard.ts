@@ -1,0 +1,57 @@
+import { inject } from '../../../framework/injectables';
+import type { Utils } from '../../contracts';
+import { membersOfUtils } from '../utilsService';
+
+/** The old way, for browsers and shells without the clipboard interface. */
+function copyThroughTextArea(text: string): boolean {
+  const area = document.createElement('textarea');
+  area.setAttribute('created-by', 'utils.copyToClipboard');
+  Object.assign(area.style, {
+    position: 'fixed',
+    top: 0,
+    left: 0,
+    width: '2em',
+    height: '2em',
+    padding: 0,
+    border: 'none',
+    outline: 'none',
+    boxShadow: 'none',
+    background: 'transparent',
+  });
+  area.value = text;
+  document.body.append(area);
+  area.select();
+  try {
+    return document.execCommand('copy');
+  } catch {
+    return false;
+  } finally {
+    area.remove();
+  }
+}
+
+membersOfUtils.push(
+  inject(['$injector', '$q', 'globals'], ($injector, $q, { isMobileApp }) => {
+    const members: Pick<Utils, 'copyToClipboard' | 'copyToClipboardWithToast'> = {
+      copyToClipboard(text) {
+        if (typeof text !== 'string') return $q.reject(new Error('Can only copy a string to the clipboard'));
+        if (text === '') return $q.reject(new Error('The text to copy was empty'));
+        if (!isMobileApp && navigator.clipboard?.writeText) return $q.when(navigator.clipboard.writeText(text));
+        return copyThroughTextArea(text) ? $q.resolve(true) : $q.reject(new Error('Copy to clipboard failed'));
+      },
+
+      copyToClipboardWithToast: (text) =>
+        members.copyToClipboard(text).then(
+          () => {
+            const message = $injector.get('$translate').instant('COPY_TO_CLIPBOARD_SUCCESS');
+            $injector.get('ToastService').create({ type: 'success', message, timeout: 2500 });
+          },
+          () => {
+            const message = $injector.get('$translate').instant('COPY_TO_CLIPBOARD_FAILED');
+            $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
+          },
+        ),
+    };
+    return members;
+  }),
+);

@@ -1,0 +1,57 @@
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { AppType } from '../../shared/records';
+import { firstScreenUtils } from '../../shared/utils/firstScreenUtils';
+import { isQuotaExceededError } from '../../shared/utils/isQuotaExceededError';
+import type { Utils } from '../contracts';
+import generalMembers from './generalMembers';
+import scrollingMembers from './scrollingMembers';
+
+/** Members that know the running edition. */
+export const withEdition =
+  <Parameters extends { appType?: AppType }, Result>(appType: AppType, member: (parameters: any) => Result) =>
+  (parameters: Parameters) => {
+    // callers read it from their own record afterwards
+    parameters.appType ??= appType;
+    return member(parameters);
+  };
+
+/**
+ * Factories of the `utils` members: first the page's own, then those of the shared libraries. A later member replaces an earlier one
+ * of the same name. Members look up services only when they run, since many services depend on `utils`.
+ */
+export const membersOfUtils: angular.Injectable<(...values: any[]) => object>[] = [
+  generalMembers,
+  scrollingMembers,
+  inject(['$injector', 'globals'], ($injector, { appType }) => ({
+    ...firstScreenUtils,
+    isQuotaExceededError,
+    getListEntryNameForList(parameters: object) {
+      const { instant } = $injector.get('$translate');
+      return firstScreenUtils.getListEntryNameForList({
+        defaultName: instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_SINGULAR'),
+        defaultNamePlural: instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
+        ...parameters,
+      });
+    },
+    isTaskList: withEdition(appType, firstScreenUtils.isTaskList),
+    getUserSettingsForAppWithDefaults: withEdition(appType, firstScreenUtils.getUserSettingsForAppWithDefaults),
+  })),
+];
+
+/** Adds what was not there yet when `utils` was made. */
+export let completeUtils = () => {};
+
+module('kelbro.utils').factory(
+  'utils',
+  inject(['$injector'], ($injector) => {
+    const utils = {};
+    let added = 0;
+    completeUtils = () => {
+      for (const make of membersOfUtils.slice(added)) Object.assign(utils, $injector.invoke(make as any));
+      added = membersOfUtils.length;
+    };
+    completeUtils();
+    return utils as Utils;
+  }),
+);

@@ -1,0 +1,98 @@
+import { noop } from 'lodash-es';
+import { expose, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+const startedEvent = 'tavrin-audio-player-playing';
+/** Seconds: further than any recording. Going there makes browsers find out how long a fresh one is. */
+const beyondTheEnd = 1e101;
+
+/** Plays a sound. One player of the page plays at a time. */
+module('tavrin.ui').component('tavrinAudioPlayer', {
+  templateUrl: '/templates/shared/tavrin-audio-player',
+  controller: inject(
+    ['$attrs', '$element', '$rootScope', '$scope', '$translate', 'ObservableValue', 'SoundService', 'tavgularComponentBindings'],
+    function (this: any, $attrs, $element, $rootScope, $scope, $translate, ObservableValue, { formatDuration }, tavgularComponentBindings) {
+      const { blob$ } = tavgularComponentBindings($scope, $attrs, { blob$: '$' });
+      const playing$ = ObservableValue(false);
+      const seeking$ = ObservableValue(false);
+      const duration$ = ObservableValue(0);
+      const currentTime$ = ObservableValue(0);
+      /** Position of the slider. It follows the playback, and moving it seeks. */
+      const position$ = ObservableValue(0);
+
+      let audio: HTMLAudioElement | undefined;
+      const play = () => {
+        // what cannot be played, or is paused at once, stays paused
+        if (audio?.paused) audio.play().catch(noop);
+      };
+      const pause = () => audio?.pause();
+
+      expose($scope, {
+        blob$,
+        playing$,
+        seeking$,
+        duration$,
+        position$,
+        currentTime$,
+        positionLabel: $translate.instant('AUDIO_PLAYER.POSITION'),
+        getToggleTitle: (playing: boolean) => $translate.instant(playing ? 'AUDIO_PLAYER.PAUSE' : 'AUDIO_PLAYER.PLAY'),
+        togglePlaying: () => (playing$.getValue() ? pause() : play()),
+        formatProgressTime(currentTime: number, duration: number, playing: boolean) {
+          if (playing) return formatDuration(Math.max(currentTime, 0));
+          return Number.isFinite(duration) ? formatDuration(duration) : '';
+        },
+      });
+
+      let shouldGoOn = false;
+      const releases = [
+        currentTime$.onChange((time) => position$.setValue(time)),
+        position$.onChange((time) => {
+          if (audio && time !== currentTime$.getValue() && time !== audio.currentTime) audio.currentTime = time;
+        }),
+        seeking$.onChange((isSeeking) => {
+          if (isSeeking) {
+            // the element knows at once; its events come later
+            shouldGoOn = audio?.paused === false;
+            pause();
+          } else if (shouldGoOn) play();
+        }),
+        playing$.onChange((isPlaying) => {
+          if (isPlaying) $rootScope.$emit(startedEvent, { id: $scope.$id });
+        }),
+        $rootScope.$on(startedEvent, (_event, { id }) => {
+          if (id !== $scope.$id && playing$.getValue()) pause();
+        }),
+        // an element that is taken from the page plays on
+        pause,
+      ];
+      for (const release of releases) onScopeEnd($scope, release);
+
+      this.$postLink = () => {
+        const element = $element.find('audio')[0] as HTMLAudioElement;
+        audio = element;
+        const readDuration = () => duration$.setValue(element.duration || 0);
+        const stopped = () => playing$.setValue(false);
+
+        element.addEventListener('play', () => playing$.setValue(true));
+        element.addEventListener('pause', stopped);
+        element.addEventListener('ended', () => {
+          stopped();
+          currentTime$.setValue(0);
+        });
+        element.addEventListener('timeupdate', () => currentTime$.setValue(element.currentTime));
+        element.addEventListener('durationchange', readDuration);
+        element.addEventListener('loadedmetadata', () => {
+          readDuration();
+          if (Number.isFinite(element.duration)) return;
+          const goBack = () => {
+            element.currentTime = 0;
+          };
+          element.addEventListener('durationchange', goBack, { once: true });
+          element.currentTime = beyondTheEnd;
+        });
+        readDuration();
+      };
+    },
+  ),
+});

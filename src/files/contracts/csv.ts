@@ -1,0 +1,56 @@
+export interface CsvDelimiter {
+  id: string;
+  /** Null means that the parser detects the delimiter. */
+  delimiter: string | null;
+  translateId: string;
+  descriptionTranslateId?: string;
+}
+
+export interface CsvParseResult {
+  data: string[][];
+  errors: any[];
+}
+
+export interface CsvOptions {
+  /** Detected if missing or null. */
+  delimiter?: string | null;
+  /** Encoding of the file. Detected by default. */
+  encoding?: string;
+  /** Parses in a web worker, so that the page stays responsive. */
+  worker?: boolean;
+  /** Any other option of the CSV parser. */
+  [name: string]: any;
+}
+
+interface CsvWriteOptions {
+  /** Cells that match get a leading apostrophe, so that a spreadsheet does not run them as formulas. */
+  escapeFormulae?: boolean | RegExp;
+  delimiter?: string;
+  /** Writes the titles as the first line. */
+  header?: boolean;
+  newline?: string;
+}
+
+export interface CsvParser {
+  parse(input: Blob | string, options?: CsvOptions): Promise<CsvParseResult>;
+  unparse(table: { fields: string[]; data: unknown[][] }, options?: CsvWriteOptions): string;
+}
+
+/** The parser and writer load on first use. */
+export interface TavrinCSVService {
+  lazyLoad(): angular.IPromise<CsvParser>;
+  parse(input: Blob | string, options?: CsvOptions): angular.IPromise<CsvParseResult>;
+  stringify(table: { fields: string[]; data: unknown[][] }, options?: CsvWriteOptions): angular.IPromise<string>;
+  getParseDelimiters(): CsvDelimiter[];
+  getExportDelimiters(): CsvDelimiter[];
+  /** Returns the dialog. Opening it resolves with the selected delimiter. */
+  getDelimiterSelectionDialog(options: { delimiters: CsvDelimiter[]; selectedDelimiter: CsvDelimiter }): angular.IPromise<any>;
+  getDefaultExportDelimiter(): CsvDelimiter;
+  makeCSVBlob(text: string): Blob;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    TavrinCSVService: TavrinCSVService;
+  }
+}

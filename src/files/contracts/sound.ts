@@ -1,0 +1,35 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+
+export interface AudioRecorder {
+  /** The recording, or the cancellation as an error. */
+  promise: angular.IPromise<Blob>;
+  start(): void;
+  stop(): void;
+  cancel(): void;
+}
+
+export interface SoundService {
+  isRecording$: ReadOnlyObservableValue<boolean>;
+  /** Ask before playing. */
+  isSoundEnabled(): boolean;
+  playTaskCompleteSound(): unknown;
+  playMessageReceivedSound(): unknown;
+  playMessageSentSound(): unknown;
+  canRecordAudio(): boolean;
+  makeRecorder(): angular.IPromise<AudioRecorder>;
+  /** Formats a number of seconds, for example as "1:05". */
+  formatDuration(seconds: number): string;
+  isErrorAboutRecordingBeingCanceled(error: any): boolean;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    SoundService: SoundService;
+  }
+}
+
+declare module '../../framework/rootScope' {
+  interface RootScopeEvents {
+    'tavrin-audio-player-playing': [player: { id: number }];
+  }
+}

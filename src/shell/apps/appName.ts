@@ -1,0 +1,17 @@
+import { computed, expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { AppType } from '../../shared/records';
+
+/** The name of an edition as it is written on the screen: of the one given, else of the running one. */
+module('tavrin.apps').component('tavrinAppName', {
+  template: `<b class="tavrin-bold-text" tav-bind="app$.shortName ? 'Tavrin' : app$.name"></b
+    ><span tav-if="app$.shortName" tav-bind="' ' + app$.shortName"></span>`,
+  controller: inject(
+    ['$attrs', '$scope', 'ObservableValue', 'TavrinControlsShared', 'globals', 'tavgularComponentBindings'],
+    ($attrs, $scope, ObservableValue, { apps }, globals, tavgularComponentBindings) => {
+      const { appType$ = ObservableValue(globals.appType) } = tavgularComponentBindings($scope, $attrs, { appType$: '?$' });
+      expose($scope, { app$: computed($scope, [appType$], (appType: AppType) => apps[appType]) });
+    },
+  ),
+});

@@ -1,0 +1,30 @@
+import Bowser from 'bowser';
+import { expose } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+/** Platforms by the system name that the browser detection returns, in lower case. */
+const platforms: Record<string, { name: string; icon: string }> = {
+  android: { name: 'Android', icon: 'fa fa-android' },
+  ios: { name: 'iOS', icon: 'fa fa-apple' },
+  macos: { name: 'macOS', icon: 'fa fa-apple' },
+  windows: { name: 'Windows', icon: 'fa fa-windows' },
+  linux: { name: 'Linux', icon: 'fa fa-linux' },
+};
+
+/** Links to the app for the user's system. Shown only in a browser. */
+module('tavrin.apps').component('tavrinPlatformsLink', {
+  templateUrl: '/templates/apps/tavrin-platforms-link',
+  controller: inject(
+    ['$scope', '$translate', 'TavrinUrlService', 'globals', 'tavrinIsInsideElectron'],
+    ($scope, $translate, TavrinUrlService, globals, tavrinIsInsideElectron) => {
+      const platform = platforms[Bowser.getParser(navigator.userAgent).getOSName(true)];
+      expose($scope, {
+        visible: Boolean(platform) && !globals.isMobileApp && !tavrinIsInsideElectron,
+        icon: platform?.icon,
+        text: platform && $translate.instant('INSTALL_APP_ON_PLATFORM', { platform: platform.name }),
+        openLink: () => TavrinUrlService.openInNewTab(TavrinUrlService.getAbsoluteMarketingPath(TavrinUrlService.marketingPageIds.apps)),
+      });
+    },
+  ),
+});

@@ -1,0 +1,44 @@
+import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { SyncStatus } from '../../sdk/types';
+import type { List, Workspace } from '../../shared/records';
+
+export interface SynchronizationService {
+  syncStatus$: ReadOnlyObservableValue<SyncStatus | undefined>;
+  /** True only for synchronizations that take longer than a second. */
+  showSyncStatus$: ReadOnlyObservableValue<boolean>;
+}
+
+/** Sets the title of the browser tab. */
+export interface TavrinTitleService {
+  /** The name of the running edition. */
+  readonly appTitle: string;
+  /** The title of the current screen. */
+  readonly currentTitle: string;
+  /** The most specific part first; without parts, the app's name alone is shown. */
+  setTitle(...parts: string[]): void;
+  onChange(callback: () => void): Unsubscribe;
+}
+
+export interface GlobalSearchService {
+  isDialogOpen$: ObservableValue<boolean>;
+  readonly FOCUS_INPUT_EVENT: 'tavrin-global-search-focus-input';
+  emitFocusInputEvent(): void;
+  /** Opens the search, or puts the cursor back into its field. */
+  handleShortcut(): void;
+}
+
+declare module '../../framework/injectables' {
+  interface Injectables {
+    SynchronizationService: SynchronizationService;
+    TavrinTitleService: TavrinTitleService;
+    GlobalSearchService: GlobalSearchService;
+    /** Returns the other editions in which a list or workspace can be opened. */
+    getOpenInAppOptions: (options: { list?: List | null; workspace?: Workspace | null; user?: any }) => any[];
+  }
+}
+
+declare module '../../framework/rootScope' {
+  interface RootScopeEvents {
+    'tavrin-global-search-focus-input': [];
+  }
+}

@@ -1,0 +1,24 @@
+import { expose, onScopeEnd } from '../../binding/screen';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+
+const key = 'tavrin-mobile-accessory-bar';
+
+module('kelbro.utils')
+  /** The bar above the phone's keyboard. A tap on it takes the focus from the field, which puts the keyboard away. */
+  .component('tavrinMobileAccessoryBar', {
+    templateUrl: '/templates/binding/tavrin-mobile-accessory-bar',
+    controller: inject(['$scope', 'TavrinMobileService'], ($scope, { accessoryBarIsVisible$ }) => {
+      expose($scope, { accessoryBarIsVisible$ });
+      // the page ends above the bar, which would cover a field at its lower end
+      const makeRoom = (isVisible: boolean) => document.body.classList.toggle('tavrin-has-accessory-bar', isVisible);
+      onScopeEnd($scope, accessoryBarIsVisible$.stream(makeRoom), () => makeRoom(false));
+    }),
+  })
+
+  /** Content that a field adds to the accessory bar while the field exists. */
+  .component('tavrinMobileAccessoryBarContent', {
+    transclude: true,
+    template: `<tav-portal ng-if="::isOnMobile" key="${key}" use-global-namespace
+      ><div class="tavrin-mobile-accessory-bar__row" ng-transclude></div></tav-portal>`,
+  });

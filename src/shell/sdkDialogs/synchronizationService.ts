@@ -1,0 +1,31 @@
+import { ObservableValue } from '../../binding/observableValue';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import type { SyncStatus } from '../../sdk/types';
+
+/** Milliseconds; shorter passes go unnoticed. */
+const delay = 1000;
+
+module('tavrin.synchronization').factory(
+  'SynchronizationService',
+  inject(['TavrinStore'], (TavrinStore) => {
+    const syncStatus$ = ObservableValue<SyncStatus>();
+    const showSyncStatus$ = ObservableValue(false);
+
+    TavrinStore.getSyncStatus().then(syncStatus$.setValue, (error: unknown) => console.error(error));
+    TavrinStore.onSyncStatusChanged(syncStatus$.setValue);
+
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    syncStatus$.stream((status) => {
+      if (status?.inProgress) {
+        timer ??= setTimeout(() => showSyncStatus$.setValue(true), delay);
+        return;
+      }
+      clearTimeout(timer);
+      timer = undefined;
+      showSyncStatus$.setValue(false);
+    });
+
+    return { syncStatus$: syncStatus$.readOnly(), showSyncStatus$: showSyncStatus$.readOnly() };
+  }),
+);

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { draw, testInjector } from '../../framework/testing';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import './title';
+
+test('the title names the screen, the app and what waits', () => {
+  const notifications = ChangeCallbackMixin();
+  let waiting = 3;
+  const injector = testInjector({
+    modules: ['tavrin.metaTags'],
+    provide: {
+      globals: { appType: 'fendra' },
+      NotificationService: {
+        getNewNotificationsCount: ({ isMuted }: any) => (isMuted === false ? waiting : 99),
+        onChange: notifications.onChange,
+      },
+    },
+  });
+  const { setTitle, appTitle } = injector.get('TavrinTitleService');
+  const { element, digest, release } = draw(injector, '<b tavrin-title>Delivered</b>');
+  const titleAfter = (change: () => void) => {
+    change();
+    digest();
+    return element.text();
+  };
+  expect(element.text()).toBe('Delivered');
+  expect(titleAfter(() => setTitle('R&amp;D', 'Plan'))).toBe(`(3) R&D | Plan | ${appTitle}`);
+  waiting = 0;
+  expect(titleAfter(notifications.triggerChange)).toBe(`R&D | Plan | ${appTitle}`);
+  expect(titleAfter(() => setTitle())).toBe(appTitle);
+  release();
+  expect(notifications.getSubscriptionCount()).toBe(0);
+});
+
+test('the description is that of the open list, else that of the page', () => {
+  const selection = ChangeCallbackMixin();
+  let list: object | null = null;
+  const injector = testInjector({
+    modules: ['tavrin.metaTags'],
+    provide: { CollectionService: { getList: () => list, onSelectedListChanged: selection.onChange } },
+  });
+  const meta = draw(injector, '<meta content="Lists" tavrin-description-for-bots>');
+  const block = draw(injector, '<div tavrin-description-for-bots>Lists</div>');
+  const descriptions = [];
+  for (const open of [{ description: 'Q3' }, { description: null }, null]) {
+    list = open;
+    selection.triggerChange();
+    descriptions.push([meta.element.attr('content'), block.element.text()]);
+  }
+  expect(descriptions).toEqual([
+    ['Q3', 'Q3'],
+    ['', ''],
+    ['Lists', 'Lists'],
+  ]);
+  for (const drawn of [meta, block]) drawn.release();
+});

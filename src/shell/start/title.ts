@@ -1,0 +1,74 @@
+import { onScopeEnd } from '../../binding/scopeEnd';
+import { inject } from '../../framework/injectables';
+import { module } from '../../framework/modules';
+import { TavrinControlsShared } from '../../shared/constants';
+import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { unescapeHtml } from '../../shared/utils/html';
+
+module('tavrin.metaTags')
+  .factory(
+    'TavrinTitleService',
+    inject(['globals'], ({ appType }) => {
+      const { onChange, triggerChange } = ChangeCallbackMixin();
+      const appTitle: string = TavrinControlsShared.apps[appType].name;
+      let currentTitle = appTitle;
+
+      return {
+        appTitle,
+        get currentTitle() {
+          return currentTitle;
+        },
+        setTitle(...parts) {
+          currentTitle = unescapeHtml(parts.join(' | '));
+          triggerChange();
+        },
+        onChange,
+      };
+    }),
+  )
+
+  /** On the page's title: where the user is, and how many notifications wait. */
+  .directive(
+    'tavrinTitle',
+    inject(['NotificationService', 'TavrinTitleService'], (NotificationService, TavrinTitleService) => ({
+      restrict: 'A',
+      link(scope, element) {
+        let shown: string | undefined;
+
+        function show() {
+          const { appTitle, currentTitle } = TavrinTitleService;
+          const waiting = NotificationService.getNewNotificationsCount({ isMuted: false });
+          const count = waiting > 0 ? `(${waiting}) ` : '';
+          const app = currentTitle && currentTitle !== appTitle ? ` | ${appTitle}` : '';
+          const title = count + (currentTitle || appTitle) + app;
+          if (title !== shown) scope.$evalAsync(() => element.text(title));
+          shown = title;
+        }
+
+        onScopeEnd(scope, NotificationService.onChange(show));
+        onScopeEnd(scope, TavrinTitleService.onChange(show));
+      },
+    })),
+  )
+
+  /** Describes the open list for search engines. */
+  .directive(
+    'tavrinDescriptionForBots',
+    inject(['CollectionService'], (CollectionService) => ({
+      restrict: 'A',
+      link(scope, element) {
+        const isMetaTag = element.is('meta');
+        const ofPage = isMetaTag ? (element.attr('content') ?? '') : element.text();
+
+        function show() {
+          const list = CollectionService.getList();
+          const description = list ? (list.description ?? '') : ofPage;
+          if (isMetaTag) element.attr('content', description);
+          else element.text(description);
+        }
+
+        show();
+        onScopeEnd(scope, CollectionService.onSelectedListChanged(show));
+      },
+    })),
+  );
