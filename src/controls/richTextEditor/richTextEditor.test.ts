@@ -307,7 +307,8 @@ test('HTML: paragraphs of word processors come without empty lines and black let
   const editor = await edit('html', '', upload);
   const area = editor.find('.tavrin-html-editor__area');
   const paragraphs = ['First', 'Second'].map((word) => `<p class=MsoNormal><span style="color:#000000">${word}</span><o:p></o:p></p>`);
-  const marked = '<p><span style="color: black; background-color: yellow">Third</span></p>';
+  // the grounds of a page go with its letters, a marker stays and its letters with it
+  const marked = `<p style="color: #222; background: #fff"><span style="background-color: yellow">Third</span></p>`;
   paste(area, { 'text/html': paragraphs.join('') + marked });
   await vi.waitFor(() => expect(editor.host.text).toContain('Third'));
   expect([...area.children].map(({ textContent }) => textContent).filter((text, index, all) => text || index < all.length - 1)).toEqual([
@@ -315,7 +316,7 @@ test('HTML: paragraphs of word processors come without empty lines and black let
     'Second',
     'Third',
   ]);
-  expect(editor.host.text.match(/color: ?[^;"]+/g)).toEqual(['color:black', 'color:yellow']);
+  expect(editor.host.text.match(/[-\w]*(?:color|background): ?[^;"]+/g)).toEqual(['background-color:yellow', 'color:rgb(34, 34, 34)']);
 
   paste(area, {}, [new File(['x'], 'screen.png', { type: 'image/png' })]);
   await vi.waitFor(() => expect(editor.host.text).toContain('<img src="/files/screen.png" alt="screen.png">'));

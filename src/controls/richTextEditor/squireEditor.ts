@@ -22,13 +22,22 @@ function isColorOfPage(color: string): boolean {
   return highest - lowest < 24 && (highest < 90 || lowest > 200);
 }
 
+/** Without the colours of the page that they come from, texts take those of the theme. What is marked keeps its ground and its letters. */
 function dropColorsOfPage(root: ParentNode) {
-  for (const element of root.querySelectorAll<HTMLElement>('[style]')) {
-    const { color, backgroundColor } = element.style;
-    const hasGround =
-      backgroundColor && !/^(?:transparent|initial|inherit|rgba\(.*, 0\)|white|rgb\(255, 255, 255\))$/.test(backgroundColor);
-    if (!hasGround && isColorOfPage(color)) element.style.removeProperty('color');
+  const elements = [...root.querySelectorAll<HTMLElement>('[style]')];
+  const nearest = (element: HTMLElement | null, property: 'color' | 'backgroundColor'): string => {
+    for (let at = element; at; at = at.parentElement) if (at.style[property]) return at.style[property];
+    return '';
+  };
+  for (const { style } of elements) {
+    const ground = style.backgroundColor;
+    if (ground && (isColorOfPage(ground) || /^(?:transparent|initial|inherit|rgba\(.*, 0\))$/.test(ground)))
+      style.removeProperty('background');
   }
+  const marked = elements.filter(({ style }) => style.backgroundColor);
+  for (const element of marked) element.style.color = nearest(element, 'color') || 'black';
+  for (const element of elements)
+    if (isColorOfPage(element.style.color) && !nearest(element, 'backgroundColor')) element.style.removeProperty('color');
   for (const element of root.querySelectorAll('font[color]'))
     if (/^(?:#?0{6}|black|#?f{6}|white)$/i.test(element.getAttribute('color')!)) element.removeAttribute('color');
 }
