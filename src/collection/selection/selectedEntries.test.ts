@@ -133,3 +133,13 @@ test('elements carry a class while their entry is selected', () => {
   expect(hasClass()).toBe(false);
   drawn.release();
 });
+
+test('an entry that is archived or restored is no longer selected where it was', () => {
+  select('a');
+  select('b');
+  $rootScope.$emit('tavrin-collection-listentries-removed', [{ listId: 12, uuid: 'a', deprecated_at: '2026-01-01' }] as any);
+  expect(selection.getSelectedListEntryUuids(list)).toEqual(['b']);
+  selection.setSelectionOfListEntryByUuid({ ...list, listEntryUuid: 'c', isSelected: true, isDeprecated: true });
+  $rootScope.$emit('tavrin-collection-listentries-added', [{ listId: 12, uuid: 'c' }] as any);
+  expect(selection.isListEntrySelected({ ...list, listEntryUuid: 'c', isDeprecated: true })).toBe(false);
+});

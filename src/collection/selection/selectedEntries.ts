@@ -86,6 +86,14 @@ module('tavrin.collection').factory(
       }
     }
 
+    /** An entry that leaves the list, or the archive, is no longer selected there: it would be counted, and copied along. */
+    function deselect(entries: readonly ListEntry[], deprecatedEntries: boolean) {
+      for (const { listId, uuid } of entries) {
+        const state = stateOf({ listId, deprecatedEntries });
+        if (!state.selectAll && state.selectedEntryUuids.includes(uuid)) selectEntry(state, uuid, false);
+      }
+    }
+
     const matchesFilter = (entry: ListEntry) =>
       getMatchingEntries([entry], entry.listId, {
         CollectionService,
@@ -187,12 +195,14 @@ module('tavrin.collection').factory(
       },
     };
 
-    $rootScope.$on('tavrin-collection-listentries-added', (_event, entries: ListEntry[]) =>
-      leaveOut(entries, (entry, isArchive) => !isArchive && matchesFilter(entry)),
-    );
-    $rootScope.$on('tavrin-collection-listentries-removed', (_event, entries: ListEntry[]) =>
-      leaveOut(entries, (entry, isArchive) => isArchive && Boolean(entry.deprecated_at)),
-    );
+    $rootScope.$on('tavrin-collection-listentries-added', (_event, entries: ListEntry[]) => {
+      leaveOut(entries, (entry, isArchive) => !isArchive && matchesFilter(entry));
+      deselect(entries, true);
+    });
+    $rootScope.$on('tavrin-collection-listentries-removed', (_event, entries: ListEntry[]) => {
+      leaveOut(entries, (entry, isArchive) => isArchive && Boolean(entry.deprecated_at));
+      deselect(entries, false);
+    });
 
     CollectionService.onSelectedFilterChanged(() => {
       const list = CollectionService.getList();
