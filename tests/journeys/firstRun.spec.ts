@@ -37,16 +37,16 @@ async function readFirstList(user: TestUser) {
   return { ...lists[0], fields: elements.map(({ name }) => name).join() };
 }
 
-/** Each coach mark must open, with its copy exactly over the anchor. */
+/** Each coach mark must open, with its frame exactly around the anchor. */
 async function followCoachMarks(page: Page, steps: [title: string, anchor: string][]) {
   for (const [title, anchor] of steps) {
     await expect(dialog(page, title)).toBeInViewport({ ratio: 0.99 });
-    const [original, copy] = [page.locator(anchor).first(), page.locator('.tavrin-onboarding-flow--highlighted')];
+    const [original, frame] = [page.locator(anchor).first(), page.locator('.tavrin-onboarding-flow--highlighted')];
     await expect(async () => {
-      const [expected, actual] = [(await original.boundingBox())!, (await copy.boundingBox())!];
+      const [expected, actual] = [(await original.boundingBox())!, (await frame.boundingBox())!];
       for (const side of ['x', 'y', 'width', 'height'] as const) expect(actual[side]).toBeCloseTo(expected[side], -0.5);
     }).toPass({ timeout: 15_000 });
-    await expect(copy).toBeInViewport();
+    await expect(frame).toBeInViewport();
     await click(page, title, 'Next');
   }
 }
@@ -103,6 +103,9 @@ test('a new user sets up a task board, invites a colleague and takes the whole t
   await expect(dialog(page, 'Add tasks')).toBeVisible();
   await page.keyboard.press('Escape');
   await expectAccessible(page);
+  await page.locator('.tavrin-add-item-control .tavrin-ui-dynamic-input').first().click();
+  await page.keyboard.type('Hang the posters\n');
+  await expect(titles(page)).toHaveCount(4);
   await followCoachMarks(page, [
     ['Add tasks', '.tavrin-add-item-control'],
     ['Drag your tasks into place', '.tavrin-badge'],
@@ -120,10 +123,6 @@ test('a new user sets up a task board, invites a colleague and takes the whole t
   await expect
     .poll(() => events)
     .toEqual(expect.arrayContaining(['pre-app-add-elements-back', 'in-app-native-apps-completed', 'in-app-finished']));
-
-  await page.locator('.tavrin-add-item-control .tavrin-ui-dynamic-input').first().click();
-  await page.keyboard.type('Hang the posters\n');
-  await expect(titles(page)).toHaveCount(4);
 });
 
 test.describe('in the dark theme', () => {
@@ -176,7 +175,12 @@ test('an invited user gets no setup, and a tour that an empty list does not stop
   await expect(page.locator('.tavrin-add-item-control')).toBeVisible();
   await click(page, 'Welcome, Ines', 'Continue');
   await followCoachMarks(page, [['Add entries', '.tavrin-add-item-control']]);
-  for (const title of ['See it another way', 'Work together', 'Start from a template', 'Take it with you'])
+  for (const title of ['See it another way', 'Work together', 'Start from a template']) await click(page, title, 'Next');
+  await expect(dialog(page, 'Take it with you')).toBeVisible();
+  await page.getByText('Take the tour').click();
+  await click(page, 'Welcome, Ines', 'Continue');
+  await expect(page.locator('.tavrin-onboarding-flow--highlighted')).toHaveCount(1);
+  for (const title of ['Add entries', 'See it another way', 'Work together', 'Start from a template', 'Take it with you'])
     await click(page, title, 'Next');
   await click(page, 'Well done', 'Take the tour again');
   await expect(dialog(page, 'Welcome, Ines')).toBeVisible();

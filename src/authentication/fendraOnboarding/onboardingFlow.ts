@@ -29,36 +29,49 @@ lazyModule('tavrin.fendra.onboarding').factory(
 
     /** Resolves with whether the user wants it again. */
     async function showTour(tour: Tour): Promise<boolean> {
-      void trackEvent({ name: 'in-app-started' });
-      await preparePage(tour);
-      await IntroVideoDialog($injector).open();
-      await waitForView();
-
-      let isSkipped = false;
-      const checklist = openChecklist($injector, () => {
-        isSkipped = true;
-        $rootScope.$emit('tavrin-onboarding-flow:abort');
+      let isEnded = false;
+      const stopListening = $rootScope.$on('tavrin-onboarding-flow:abort', () => {
+        isEnded = true;
       });
+      let checklist: ReturnType<typeof openChecklist> | undefined;
       try {
+        void trackEvent({ name: 'in-app-started' });
+        await preparePage(tour);
+        if (isEnded) return false;
+        await IntroVideoDialog($injector).open();
+        await waitForView();
+        if (isEnded) return false;
+
+        checklist = openChecklist($injector, endTour);
         for (const step of planTour($injector, tour.list, checklist.completeNextItem)) {
           await step();
-          if (isSkipped) return false;
+          if (isEnded) return false;
         }
         checklist.uncoverPage();
         return await SuccessDialog($injector).open();
       } catch (error) {
         // Skipping rejects the open coach mark.
-        if (isSkipped) return false;
+        if (isEnded) return false;
         throw error;
       } finally {
-        checklist.close();
+        stopListening();
+        checklist?.close();
       }
     }
+
+    const endTour = () => void $rootScope.$emit('tavrin-onboarding-flow:abort');
 
     async function run(tour: Tour) {
       if ($injector.get('tavrinIsOnMobile')) await openList(tour);
       else while (await showTour(tour)) void trackEvent({ name: 'in-app-restarted' });
     }
-    return (tour) => run(tour).catch((error) => console.error('The tour could not be shown.', error));
+
+    let lastTour = Promise.resolve();
+    return (tour) => {
+      // The help that the tour itself opens offers the tour as well, which then starts over.
+      endTour();
+      lastTour = lastTour.then(() => run(tour)).catch((error) => console.error('The tour could not be shown.', error));
+      return lastTour;
+    };
   }),
 );

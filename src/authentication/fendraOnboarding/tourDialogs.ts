@@ -2,7 +2,7 @@
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
-import type { DialogHandle } from '../../ui/contracts';
+import type { DialogHandle, DialogPage } from '../../ui/contracts';
 
 const CONFETTI_DELAY_MS = 250;
 const [ABORT, COMPLETE] = ['onboarding:abort', 'onboarding:complete'];
@@ -13,6 +13,13 @@ const checklistItems = [
   'IN_APP_ONBOARDING.GET_INSPIRED_BY_TEMPLATES',
   'IN_APP_ONBOARDING.DOWNLOAD_DESKTOP_APP',
 ];
+
+/** Another tour may start while a dialog of this one is open. */
+const cancelWithTour = ($injector: Injector, $scope: angular.IScope, $dialog: DialogPage) =>
+  onScopeEnd(
+    $scope,
+    $injector.get('$rootScope').$on('tavrin-onboarding-flow:abort', () => $dialog.cancel(ABORT)),
+  );
 
 export const IntroVideoDialog = ($injector: Injector) =>
   $injector.get('TavrinUiDialogService').createDialog({
@@ -25,10 +32,12 @@ export const IntroVideoDialog = ($injector: Injector) =>
       ($dialog, $sce, $scope, $translate, { currentUser }, { trackEvent }, { goToBookDemoMarketingPage }) => {
         void trackEvent({ name: 'in-app-intro-video-opened' });
         $dialog.setCloseHandler(({ reasonToClose, resolve }) => {
+          if (reasonToClose === ABORT) resolve();
           if (reasonToClose !== $dialog.reasonsToClose.submitButtonClicked) return;
           void trackEvent({ name: 'in-app-intro-video-closed' });
           resolve();
         });
+        cancelWithTour($injector, $scope, $dialog);
         // Each language has its own video, or none.
         const url = $translate.instant('IN_APP_ONBOARDING.INTRO_VIDEO');
         expose($scope, {
@@ -55,6 +64,7 @@ export const SuccessDialog = ($injector: Injector): DialogHandle<boolean> =>
           onScopeEnd($scope, () => confetti?.destroy());
         }, CONFETTI_DELAY_MS);
         onScopeEnd($scope, () => clearTimeout(timer));
+        cancelWithTour($injector, $scope, $dialog);
         $dialog.setCloseHandler(({ reasonToClose, resolve }) => {
           void trackEvent({ name: 'in-app-finished' });
           resolve(reasonToClose === 'restart');

@@ -24,45 +24,44 @@ async function waitUntilStill(anchor: HTMLElement) {
   await Promise.race([Promise.allSettled(ending.map(({ finished }) => finished)), wait(RETRIES * RETRY_DELAY_MS)]);
 }
 
-/** Lays a copy over the anchor, above every backdrop. The result removes it. */
+/** Frames the anchor, and lets it through the tour's backdrop, so that it can be used while the coach mark is open. The result ends both. */
 function highlight(anchor: HTMLElement, onClick?: () => void) {
-  const copy = anchor.cloneNode(true) as HTMLElement;
-  for (const element of [copy, ...copy.querySelectorAll('*')]) {
-    for (const name of ['href', 'id', 'tabindex', 'data-onboarding-anchor-id']) element.removeAttribute(name);
-  }
-  copy.classList.add('tavrin-onboarding-flow--highlighted');
-  copy.ariaHidden = 'true';
-  copy.inert = !onClick;
-  if (onClick) copy.addEventListener('click', onClick);
+  const frame = Object.assign(document.createElement('div'), { className: 'tavrin-onboarding-flow--highlighted', ariaHidden: 'true' });
+  if (onClick) frame.addEventListener('click', onClick);
+  else frame.style.pointerEvents = 'none';
+  const backdrop = document.querySelector<HTMLElement>('.tavrin-onboarding-backdrop');
 
-  let frame = 0;
+  let request = 0;
   // On every frame: the window may be resized, and content that loads late moves the anchor.
   function place() {
-    frame = requestAnimationFrame(place);
+    request = requestAnimationFrame(place);
     if (!anchor.isConnected) return;
-    const { left, top, width, height } = anchor.getBoundingClientRect();
-    Object.assign(copy.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px`, transform: 'none' });
+    const { left, top, right, bottom, width, height } = anchor.getBoundingClientRect();
+    Object.assign(frame.style, { left: `${left}px`, top: `${top}px`, width: `${width}px`, height: `${height}px` });
+    const hole = [`${left}px ${top}px`, `${left}px ${bottom}px`, `${right}px ${bottom}px`, `${right}px ${top}px`, `${left}px ${top}px`];
+    if (backdrop) backdrop.style.clipPath = `polygon(evenodd, 0 0, 100% 0, 100% 100%, 0 100%, 0 0, ${hole.join()})`;
   }
   place();
-  document.body.append(copy);
+  document.body.append(frame);
   return () => {
-    cancelAnimationFrame(frame);
-    copy.remove();
+    cancelAnimationFrame(request);
+    frame.remove();
+    if (backdrop) backdrop.style.clipPath = '';
   };
 }
 
 const makeController = (anchor: HTMLElement, { event, onToggleCloneClicked, ...content }: CoachMarkOptions) =>
   inject(['$dialog', '$rootScope', '$scope', 'TavrinOnboardingService'], ($dialog, $rootScope, $scope, { trackEvent }) => {
     const [next, abort] = [() => $dialog.submit(NEXT), () => $dialog.cancel(ABORT)];
-    const removeCopy = highlight(anchor, onToggleCloneClicked && (() => onToggleCloneClicked({ next })));
+    const endHighlight = highlight(anchor, onToggleCloneClicked && (() => onToggleCloneClicked({ next })));
     $dialog.setCloseHandler(({ reasonToClose, resolve, reject }) => {
       if (reasonToClose !== NEXT && reasonToClose !== ABORT) return;
-      removeCopy();
+      endHighlight();
       if (event) void trackEvent({ name: `in-app-${event}-${reasonToClose === NEXT ? 'completed' : 'aborted'}` });
       if (reasonToClose === NEXT) resolve();
       else reject();
     });
-    onScopeEnd($scope, $rootScope.$on('tavrin-onboarding-flow:abort', abort), removeCopy);
+    onScopeEnd($scope, $rootScope.$on('tavrin-onboarding-flow:abort', abort), endHighlight);
     expose($scope, { content, next, abort });
   });
 
