@@ -60,6 +60,7 @@ function start(surroundings: Surroundings = {}) {
       AuthenticationService: {
         getCurrentUserId: () => 7,
         isRegistered: () => isRegistered && isUserKnown,
+        isRegistered$: { stream: (follow: (isRegistered: boolean) => void) => follow(isRegistered) },
         async requestCurrentUser() {
           isUserKnown = true;
         },
@@ -214,7 +215,7 @@ test('new lists and workspaces are followed where all of them are', async () => 
   ]);
 });
 
-test('what is new is shown once', async () => {
+test('what is new is shown once, and not to somebody who has begun to work', async () => {
   const release = { id: 1, watermark: 'w5' };
   const { calls, dialogs } = start({ release, isOnPhone: true });
   await settle();
@@ -227,4 +228,9 @@ test('what is new is shown once', async () => {
   const upToDate = start();
   await settle();
   expect([visitor.calls, upToDate.dialogs]).toEqual([[], []]);
+
+  const writer = start({ release });
+  dispatchEvent(new KeyboardEvent('keydown', { key: 'a' }));
+  await settle();
+  expect([writer.calls.length, writer.dialogs]).toEqual([1, []]);
 });
