@@ -33,13 +33,11 @@ module('tavrin.localization').factory(
 
       function followDates({ momentKey }: Language) {
         const moment = getDateLibrary();
-        if (!moment) return;
+        // the locales may still be loading, and come back here
+        if (!moment?.locales().includes(momentKey)) return;
         const week = Object.values(startOfTheWeekValues).find(({ id }) => id === AuthenticationService.getUserSettings().startOfTheWeek);
         const { isoWeekday } = week ?? startOfTheWeekValues.MONDAY;
-        if (moment.locale(momentKey) !== momentKey) {
-          console.error(`The date library has no locale "${momentKey}".`);
-          return;
-        }
+        moment.locale(momentKey);
         moment.updateLocale(momentKey, {
           week: { dow: isoWeekday % 7 } as any,
           invalidDate: $translate.instant('DATE_AND_TIME.INVALID_DATE'),
