@@ -86,6 +86,7 @@ function setUp({ isGuest = false, provide = {}, settings = {} as Record<string, 
 }
 
 afterEach(() => {
+  delete document.documentElement.dataset.startTheme;
   document.querySelector('.tavrin-background')?.remove();
   document.body.className = '';
 });
@@ -105,6 +106,14 @@ test('the background of the open list comes before that of the user, with its ow
   await shows(2);
   expect(document.body.className).toContain('tavrin-dark-theme');
   expect(style.backgroundImage).toBe('');
+});
+
+test('the page starts in the theme of the last start', async () => {
+  document.documentElement.dataset.startTheme = 'dark';
+  const { shown, shows } = setUp({ settings: { desktopBackground: { backgroundId: 2, dark: false } } });
+  expect([shown(), document.body.className]).toEqual([null, expect.stringContaining('tavrin-dark-theme')]);
+  await shows(2);
+  expect(document.body.className).toContain('tavrin-light-theme');
 });
 
 test('a list whose background is gone shows that of the user, whose choice stays', async () => {

@@ -212,6 +212,9 @@ module('tavrin.backgrounds').factory(
             loadImage,
             isColourless: () => AuthenticationService.isGuest() && $state.current.name === 'templates',
           });
+          // The first screen does not wait for the background. Until then the theme of the loading screen stays.
+          const { startTheme } = document.documentElement.dataset;
+          if (startTheme ? startTheme === 'dark' : isDarkMode()) view.showTheme({ theme: themes.getThemeFromSettings({ dark: true }) });
           active$.stream((background) => {
             if (background) view.show(background);
           });

@@ -19,7 +19,7 @@ export function makeBackgroundView({ getStyleSheetUrl, loadImage, isColourless }
   const element = document.querySelector<HTMLElement>('.tavrin-background');
   let shown: Background;
 
-  function showTheme(background: Background) {
+  function showTheme(background: Pick<Background, 'theme'>) {
     const className = getThemeClassName(background);
     // the light theme comes with the page
     if (className !== lightClassName) {
@@ -48,6 +48,7 @@ export function makeBackgroundView({ getStyleSheetUrl, loadImage, isColourless }
   }
 
   return {
+    showTheme,
     show(background: Background) {
       shown = background;
       showTheme(background);

@@ -23,8 +23,8 @@ export const lightClassName = themes[LIGHT].className;
 
 const themeOf = (background?: Pick<Background, 'theme'> | null) => (background && themes[background.theme]) || themes[LIGHT];
 
-export const getThemeClassName = (background: Background) => themeOf(background).className;
-export const isDark = (background?: Background | null) => themeOf(background).dark ?? false;
+export const getThemeClassName = (background: Pick<Background, 'theme'>) => themeOf(background).className;
+export const isDark = (background?: Pick<Background, 'theme'> | null) => themeOf(background).dark ?? false;
 export const isTransparent = (background?: Background | null) => themeOf(background).transparent ?? false;
 
 export function getThemeFromSettings({ dark, transparent }: ThemeFlags): Theme {
