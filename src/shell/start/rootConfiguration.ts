@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { configBlock } from '../../framework/runBlocks';
 import { mayGetAccessToken } from '../../shared/addresses';
+import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import type { TavrinStore } from '../contracts';
 
 /** Requests that a build without a connection lets fail. */
@@ -10,8 +11,8 @@ configBlock(
   'kelbro',
   'root',
   inject(
-    ['$animateProvider', '$compileProvider', '$httpProvider', '$locationProvider', '$qProvider', 'globals'],
-    ($animateProvider, $compileProvider, $httpProvider, $locationProvider, $qProvider, globals) => {
+    ['$animateProvider', '$compileProvider', '$httpProvider', '$locationProvider', '$provide', '$qProvider', 'globals'],
+    ($animateProvider, $compileProvider, $httpProvider, $locationProvider, $provide, $qProvider, globals) => {
       const { environment, isMobileApp, pretendToBeOffline, serverUrl } = globals;
 
       // everything else comes and goes at once, and long lists stay fast
@@ -20,6 +21,16 @@ configBlock(
       $compileProvider.commentDirectivesEnabled(false);
       $compileProvider.debugInfoEnabled(false);
       $qProvider.errorOnUnhandledRejections(environment !== 'production');
+      // Closing a dialog rejects its promise and all that callers derive from it, which is no error.
+      const cancellations = Object.values(reasonsToCloseDialog).map((reason) => `Possibly unhandled rejection: ${reason}`);
+      $provide.decorator(
+        '$exceptionHandler',
+        inject(
+          ['$delegate' as '$exceptionHandler'],
+          ($delegate) => (exception: Error, cause?: string) =>
+            cancellations.includes(String(exception)) || $delegate(exception, cause),
+        ) as any,
+      );
 
       // with this listener, browsers reload the page when the user comes back to it, instead of restoring it from their cache
       window.addEventListener('unload', () => {});
