@@ -192,7 +192,8 @@ export function makeAddresses({ globals, getLanguage, window }: Options): Addres
     },
     openInNewTab,
     openAppUrlInNewTab(url) {
-      openInNewTab(url);
+      // Another edition is a site of our own, so it may know its opener. Only then does a second click find the tab again.
+      if (isSafeLink(url)) window.open(url, url);
     },
 
     parseEntryUrl(url) {

@@ -223,7 +223,7 @@ test('a link opens here, in the desktop app of its edition, or in a new window',
   urls.openInApp(`${location.origin}/c/abc`, { type: 'pemmo', subdomain: 'pemmo' });
   urls.openInApp(url, { type: 'fendra', subdomain: 'fendra' });
   expect(openUrlInApp.mock.calls).toEqual([[{ url, appType: 'murmo' }]]);
-  expect(open.mock.calls).toEqual([[`http://pemmo.${location.host}/c/abc`, '_blank', 'noopener']]);
+  expect(open.mock.calls).toEqual([[`http://pemmo.${location.host}/c/abc`, `http://pemmo.${location.host}/c/abc`]]);
   expect(injector.get('$location').url()).toBe('/c/abc/plan');
   open.mockRestore();
 });
