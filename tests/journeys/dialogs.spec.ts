@@ -445,4 +445,30 @@ test.describe('on a phone', () => {
     await topDialog(page).getByText('Prices <b>').tap();
     await expect(toggle).toHaveText('Prices <b>');
   });
+
+  test('the browser’s Back closes one dialog after another, then the entry and the list', async ({ page, service }) => {
+    const ada = await signUp(service);
+    const list = await makeList(ada, { titles: ['Milk'] });
+    await openAs(page, ada, '/');
+    await page.getByText('Ada', { exact: true }).first().tap();
+    await expect(openDialogs(page)).toHaveCount(1);
+    await page.goBack();
+    await expect(openDialogs(page)).toHaveCount(0);
+
+    await page.getByText('Errands').first().tap();
+    await page.getByRole('button', { name: 'Filter' }).tap();
+    await expect(topDialog(page)).toContainText('Add a condition');
+    await page.goBack();
+    await expect(openDialogs(page)).toHaveCount(0);
+    await page.locator('.tavrin-badge').tap();
+    await topDialog(page).getByText('Remind me of this entry').tap();
+    await expect(openDialogs(page)).toHaveCount(2);
+    await page.goBack();
+    await expect(openDialogs(page)).toHaveCount(1);
+    await page.goBack();
+    await expect(openDialogs(page)).toHaveCount(0);
+    await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
+    await page.goBack();
+    await expect(page).toHaveURL(`${service.url}/`);
+  });
 });

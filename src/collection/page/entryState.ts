@@ -69,6 +69,7 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
         ...(((currentDialog && isInTable) || isEditingCard) && { keepCurrentFocus: true }),
         // the page closes it below; a container that is still asking about the change of state would not listen
         shouldCloseOnStateChange: () => false,
+        isOfState: true,
         dockableAs: 'entryDetails',
         preferredDockMode: $injector.get('TavrinUiDialogService').dockModes.outerRight,
         onToggle({ isOpen }) {

@@ -12,7 +12,7 @@ export function makeDialogSlot() {
       const dialog = await fetched;
       if (current !== opening || !dialog) return;
       opening.dialog = dialog;
-      await dialog.open(options);
+      await dialog.open({ ...options, isOfState: true });
     },
     close(reason: string) {
       const dialog = current?.dialog;

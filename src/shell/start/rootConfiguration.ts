@@ -27,8 +27,7 @@ configBlock(
         '$exceptionHandler',
         inject(
           ['$delegate' as '$exceptionHandler'],
-          ($delegate) => (exception: Error, cause?: string) =>
-            cancellations.includes(String(exception)) || $delegate(exception, cause),
+          ($delegate) => (exception: Error, cause?: string) => cancellations.includes(String(exception)) || $delegate(exception, cause),
         ) as any,
       );
 

@@ -79,6 +79,8 @@ export interface DialogOptions {
   shouldCloseOnClickOutsideInInlineMode?: boolean | ((click: { event: JQuery.TriggeredEvent | Event }) => boolean);
   /** Returns true by default. It is not called for transitions with `custom: { keepsDialogsOpen: true }`. */
   shouldCloseOnStateChange?: (change: StateChange) => boolean;
+  /** The dialog shows a state of the router, which the browser's Back leaves. On phones, Back closes other dialogs and stays on the page. */
+  isOfState?: boolean;
   /** A later dialog with the same recycling key reuses this one's container. */
   recyclableAs?: string;
   /** "right" opens towards the right of the toggle, another text towards the left. */

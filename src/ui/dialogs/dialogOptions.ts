@@ -45,6 +45,7 @@ export function checkOptions(utils: Pick<Utils, 'validateParameters'>, options: 
     alwaysDocked: flag(false),
     shouldCloseOnClickOutsideInInlineMode: { type: ['function', 'boolean'], default: () => false },
     shouldCloseOnStateChange: { type: 'function', default: () => true },
+    isOfState: flag(false),
     recyclableAs: { type: text },
     preferredDropdownPositionX: { type: text },
     preferredDropdownPositionY: { type: text },

@@ -43,6 +43,9 @@ module('tavrin.ui').factory(
       utils,
     ): TavrinUiDialogService => {
       const openDialogContainers$ = ObservableValue<readonly OpenDialogContainer[]>([]);
+      if (tavrinIsOnMobilePhone) {
+        import('./phone/browserBack').then(({ closeDialogsOnBack }) => closeDialogsOnBack(openDialogContainers$), console.info);
+      }
       let lastId = 0;
       const makeId = () => {
         lastId += 1;
