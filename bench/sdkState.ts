@@ -2,6 +2,7 @@ import { makeInMemoryDb } from '../src/sdk/runtime/state/inMemoryDb';
 import { makeResources } from '../src/sdk/runtime/state/resourceHandlers';
 import { makeIndexedDB } from '../src/sdk/runtime/store/indexedDb';
 import { makeStorageHandlers } from '../src/sdk/runtime/store/storageHandlers';
+import type { StateInTests } from '../src/sdk/testing';
 
 const LISTS = 5;
 const ENTRIES = 10_000;
@@ -22,7 +23,7 @@ function start() {
     tavrinFetch: { get: async () => [{ id: 1 }] },
     emitEvent: () => {},
   });
-  return { db, tavrinIndexedDB };
+  return { db: db as StateInTests, tavrinIndexedDB };
 }
 
 async function time(run: () => unknown) {

@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
 import { WebSocket } from 'ws';
 import { bootstrapSdk, type SdkScope } from './runtime/bootstrap';
-import type { BuildConstants, NewAction, SdkEvent, SdkMessage, SdkResponse, SocketMessage } from './types';
+import type { BuildConstants, InMemoryDb, NewAction, ResourceHandlers, SdkEvent, SdkMessage, SdkResponse, SocketMessage } from './types';
 
 interface Options {
   /** The URL of the server, as returned by `startService` in `tests/fixtures/service.ts`. Nothing responds at the default. */
@@ -13,6 +13,10 @@ interface Options {
   /** Takes the place of the server: answers the requests, while `push` says what comes by the socket. */
   fetch?: typeof globalThis.fetch;
 }
+
+type Write = 'update' | 'modify' | 'updateMultiple' | 'updateMultipleOf';
+/** The state as tests write to it: a few fields are enough of a record. */
+export type StateInTests = Omit<InMemoryDb, Write> & Record<Write, (...values: any[]) => Promise<any>>;
 
 /** An empty offline store. */
 export const makeStore = () => new IDBFactory();
@@ -190,7 +194,10 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
         watch();
       }),
     /** For looks behind the protocol. */
-    components,
+    components: components as Omit<typeof components, 'inMemoryDb' | 'resourceHandlers'> & {
+      inMemoryDb: StateInTests;
+      resourceHandlers: ResourceHandlers & Record<string, any>;
+    },
     close() {
       isClosed = true;
       for (const socket of sockets) socket.terminate();

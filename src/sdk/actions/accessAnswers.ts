@@ -1,26 +1,29 @@
 import { reject } from 'lodash-es';
 import type { Access } from '../../shared/records';
-import type { ResourceKind } from '../../shared/sdkConstants';
 import { mergePeople } from '../loaders/mergePeople';
-import type { ActionDefinition, ResourceHandlers } from '../types';
+import type { ActionDefinition, Identifiers, InMemoryDb, ResourceHandler, ResourceHandlers } from '../types';
 import { changedFirst } from './changes';
 
 type Merge = NonNullable<ActionDefinition['updateInMemoryDb']>;
+export type AccessKind = `ACCESSES_PER_${'LIST' | 'WORKSPACE' | 'ORGANIZATION'}`;
 
 /**
  * The response to a change of access contains only that access and the people it concerns, while the pages hold all accesses of
  * a list, workspace or organization.
  */
-export function makeAccessAnswers(resourceHandlers: ResourceHandlers, kind: ResourceKind) {
-  const accesses = resourceHandlers[kind];
+export function makeAccessAnswers(resourceHandlers: ResourceHandlers, kind: AccessKind) {
+  const accesses: ResourceHandler<Identifiers, Access[]> = resourceHandlers[kind];
+  /** The identifiers are those of the kind, which each action has checked. */
+  const modify = (inMemoryDb: InMemoryDb, identifiers: Identifiers, change: (held: Access[] | undefined) => Access[]) =>
+    inMemoryDb.modify(kind, identifiers as Required<Identifiers>, change);
 
   // pushes and synchronization change the same accesses at any time: each step starts from what is held when it is made
   const storeAccess: Merge = async ({ inMemoryDb, identifiers, resource: { access } }) => {
-    if (access) await inMemoryDb.modify(kind, identifiers, (held: Access[] | undefined) => changedFirst([access], held, 'uuid'));
+    if (access) await modify(inMemoryDb, identifiers, (held) => changedFirst([access], held, 'uuid'));
   };
   const storePeople: Merge = ({ inMemoryDb, resource: { users, groups } }) => mergePeople(inMemoryDb, { users, groups });
   const removeAccess: Merge = async ({ inMemoryDb, identifiers, resource: { access } }) => {
-    if (access) await inMemoryDb.modify(kind, identifiers, (held: Access[] | undefined) => reject(held, { uuid: access.uuid }));
+    if (access) await modify(inMemoryDb, identifiers, (held) => reject(held, { uuid: access.uuid }));
   };
 
   const publishServerResponseAndReturnResource: ActionDefinition['publishServerResponseAndReturnResource'] = ({

@@ -14,12 +14,17 @@ import type {
   ActionObject,
   ActionTools,
   FetchOptions,
+  HeldKind,
   Identifiers,
+  IdentifiersOf,
   ResourceHandler,
   StateTree,
 } from '../types';
 
 type ValuesOf<Descriptions> = string extends keyof Descriptions ? any : ValidatedParameters<Descriptions>;
+type IdsOf<Kind extends HeldKind, Descriptions> = string extends keyof Descriptions
+  ? IdentifiersOf<Kind>
+  : ValidatedParameters<Descriptions>;
 
 /** Carries the type of a validated payload to `contracts/actionPayloads.ts`. The member does not exist at run time. */
 export interface Validates<Descriptions> {
@@ -27,8 +32,9 @@ export interface Validates<Descriptions> {
 }
 
 /** One action whose functions know the types that its descriptions of identifiers and payload give. */
-export const action = <const Ids extends ParameterDescriptions, const Payload extends ParameterDescriptions>(
-  definition: Omit<ActionDefinition<ValuesOf<Ids>, ValuesOf<Payload>>, 'identifierValidation' | 'payloadValidation'> & {
+export const action = <Kind extends HeldKind, const Ids extends ParameterDescriptions, const Payload extends ParameterDescriptions>(
+  definition: Omit<ActionDefinition<IdsOf<Kind, Ids>, ValuesOf<Payload>>, 'resource' | 'identifierValidation' | 'payloadValidation'> & {
+    resource: Kind;
     identifierValidation?: Ids;
     payloadValidation?: Payload;
   },
@@ -54,6 +60,13 @@ export const stampParameter = {
 } as const;
 
 const aFunction = (byDefault: unknown) => ({ type: 'function', default: byDefault }) as const;
+
+/** The record that an action changes. Throws if it is not loaded: the action is sent to the server all the same. */
+export function heldRecord<Ids, Held>(handler: ResourceHandler<Ids, Held, never>, data: StateTree, identifiers: Ids): NonNullable<Held> {
+  const record = handler.get(data, identifiers);
+  if (!record) throw new Error('The record to change is not there.');
+  return record;
+}
 
 /** The records of a response, each replaced by the one that the user sees where that is newer. */
 export function asShown<Response>(kind: ResourceHandler, data: StateTree, identifiers: Identifiers, response: Response): Response {
@@ -163,26 +176,30 @@ export const getErrorMessageForFileUpload = (_data: StateTree, _identifiers: Ide
  * responds.
  */
 export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTools) {
-  const isHeld = (kind: string) => (data: StateTree, identifiers: Identifiers) => Boolean(resourceHandlers[kind].get(data, identifiers));
+  const isHeld =
+    <Kind extends HeldKind>(kind: Kind) =>
+    (data: StateTree, identifiers: IdentifiersOf<Kind>) =>
+      Boolean(resourceHandlers[kind].get(data, identifiers));
   const isListCommentCached = isHeld('LIST_ACTIVITY');
   const isWorkspaceCommentCached = isHeld('WORKSPACE_ACTIVITY');
 
   return {
     isCurrentUserCached: (data: StateTree) => Boolean(resourceHandlers.CURRENT_USER.get(data, {})),
-    areListElementsCached(data: StateTree, { listId }: Identifiers) {
+    areListElementsCached(data: StateTree, { listId }: { listId: number }) {
       for (const _uuid in resourceHandlers.LIST_ELEMENTS.get(data, { listId })) return true;
       return false;
     },
     isListElementCached: isHeld('LIST_ELEMENT'),
     isListEntryCached: isHeld('LIST_ENTRY'),
     isListCached: isHeld('LIST'),
-    isListAvailableOffline: (data: StateTree, { id }: Identifiers) => Boolean(data.listSynchronizations?.[id]?.wasSynchronizedAtLeastOnce),
+    isListAvailableOffline: (data: StateTree, { id }: { id: number }) =>
+      Boolean(data.listSynchronizations?.[id]?.wasSynchronizedAtLeastOnce),
     isListCommentCached,
     isWorkspaceCached: isHeld('WORKSPACE'),
     isWorkspaceCommentCached,
-    isCommentCached(data: StateTree, identifiers: Identifiers) {
-      if (identifiers.listId) return isListCommentCached(data, identifiers);
-      if (identifiers.workspaceId) return isWorkspaceCommentCached(data, identifiers);
+    isCommentCached(data: StateTree, { listId, workspaceId, uuid = '' }: Identifiers) {
+      if (listId) return isListCommentCached(data, { listId, uuid });
+      if (workspaceId) return isWorkspaceCommentCached(data, { workspaceId, uuid });
       return false;
     },
     isListViewCached: isHeld('VIEW'),

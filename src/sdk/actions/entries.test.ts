@@ -229,7 +229,7 @@ test('a comment uploads each of its files once, over a failure and a restart', a
     manualErrorHandling: true,
     priority: -1,
   });
-  const storedQueue = () => first.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue');
+  const storedQueue = () => first.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue') as Promise<any>;
   await soon(async () => expect((await storedQueue())[0].error).toMatchObject({ code: 'S1' }));
   expect([uploads, comment]).toEqual([['f1'], undefined]);
   first.close();

@@ -202,8 +202,8 @@ it('keeps the stored accesses when pushes come back to back', async () => {
   const resource = 'ACCESSES_PER_WORKSPACE';
   const added = state.onAccessChanged({ resource, identifiers, publishType: 'ADDED', access: record('c'), users: [{ id: 1 }] as any });
   const last = state.onAccessChanged({ resource, identifiers, publishType: 'REMOVED', access: record('a') });
-  expect((await added).map(({ uuid }) => uuid)).toEqual(['c', 'a', 'b']);
-  expect((await last).map(({ uuid }) => uuid)).toEqual(['c', 'b']);
+  expect((await added)?.map(({ uuid }) => uuid)).toEqual(['c', 'a', 'b']);
+  expect((await last)?.map(({ uuid }) => uuid)).toEqual(['c', 'b']);
   expect(events.map(({ accesses }) => accesses?.length)).toEqual([3, 2]);
   expect(state.getData().users).toEqual([{ id: 1 }, { id: 2 }]);
 });

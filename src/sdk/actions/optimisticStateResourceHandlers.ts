@@ -1,10 +1,22 @@
 import { differenceBy, isEqual, keyBy, partition, pick, reject } from 'lodash-es';
 import { activityTypes, minimalNewNotificationColumns } from '../../shared/constants/activities';
-import type { Activity, ActivityFilter, List, WorkspaceWithLists } from '../../shared/records';
+import type { Activity, ActivityFilter, List, ListElement, ListEntry, User, Uuid, View, WorkspaceWithLists } from '../../shared/records';
+import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { isOutdated, keepNewer } from '../isOutdated';
 import { mergePeople } from '../loaders/mergePeople';
-import type { Identifiers, InMemoryDb, MergeHandlers, ResourceHandlers, StateTree } from '../types';
+import type {
+  Announced,
+  Held,
+  HeldKind,
+  Identifiers,
+  IdentifiersOf,
+  InMemoryDb,
+  MergeHandlers,
+  ResourceHandler,
+  ResourceHandlers,
+  StateTree,
+} from '../types';
 import { changedFirst } from './changes';
 import { compareWithHeld, takeRenumbered, toRenumbering } from './renumberedEntries';
 
@@ -39,6 +51,8 @@ function kindOfChange(record: { deprecated_at?: unknown }, held: { deprecated_at
 const makeGroups = <Value>(): Record<Kind, Value[]> => ({ ADDED: [], CHANGED: [], REMOVED: [] });
 const inOrder = <Value>(groups: Record<Kind, Value[]>) => Object.entries(groups) as [Kind, Value[]][];
 
+type Collection = 'LIST_ENTRIES' | 'LIST_ELEMENTS' | 'VIEWS' | 'USER_VIEWS' | 'WORKSPACE_VIEWS' | 'ACTIVITIES' | 'ACTIVITIES_PER_WORKSPACE';
+
 const { FILTER, TYPE, CREATED_IN } = activityTypes;
 
 function passesFilter({ type }: Activity, filter: ActivityFilter): boolean {
@@ -60,38 +74,47 @@ function belongsToList({ id, created_in, listEntryUUID }: Activity): boolean {
 export function makeOptimisticStateResourceHandlers(dependencies: Dependencies): MergeHandlers {
   const { inMemoryDb, resourceHandlers, getOptimisticData, isResourceAffectedByOptimisticUpdates } = dependencies;
 
-  const held = (kind: string, identifiers: Identifiers) => resourceHandlers[kind].get(inMemoryDb.getData(), identifiers);
-  const shown = (kind: string, identifiers: Identifiers) => resourceHandlers[kind].get(getOptimisticData(), identifiers);
+  const held = <Name extends HeldKind>(kind: Name, identifiers: IdentifiersOf<Name>) =>
+    resourceHandlers[kind].get(inMemoryDb.getData(), identifiers);
+  const shown = <Name extends HeldKind>(kind: Name, identifiers: IdentifiersOf<Name>) =>
+    resourceHandlers[kind].get(getOptimisticData(), identifiers);
 
   /** Drops items that were changed after the server read them for this response. */
-  function withoutOutdated<Item extends { uuid: string; updated_at?: unknown }>(
-    collection: string,
-    identifiers: Identifiers,
+  const withoutOutdated = <Item extends { uuid: string; updated_at?: unknown }>(
     arrived: Item[],
-  ): Item[] {
-    const known = held(collection, identifiers) ?? {};
-    return arrived.filter((item) => !isOutdated(item, known[item.uuid]));
-  }
+    known: Record<string, Item> = {},
+  ): Item[] => arrived.filter((item) => !isOutdated(item, known[item.uuid]));
 
   /** One event for each group that is not empty. */
-  function publishGroups(kind: string, identifiers: Identifiers, groups: Record<Kind, any[]>, user?: any) {
+  function publishGroups<Name extends Collection>(
+    kind: Name,
+    identifiers: IdentifiersOf<Name>,
+    groups: Record<Kind, Extract<Announced<Name>, readonly unknown[]>[number][]>,
+    user?: User | null,
+  ) {
+    const handler: ResourceHandler = resourceHandlers[kind];
     for (const [publishType, resource] of inOrder(groups)) {
-      if (resource.length) resourceHandlers[kind].publish({ identifiers, publishType, resource, user });
+      if (resource.length) handler.publish({ identifiers, publishType, resource, user });
     }
   }
-  const mapGroups = (groups: Record<Kind, any[]>, change: (value: any) => any): Record<Kind, any[]> => ({
+  const mapGroups = <Value>(groups: Record<Kind, Value[]>, change: (value: Value) => Value): Record<Kind, Value[]> => ({
     ADDED: groups.ADDED.map(change),
     CHANGED: groups.CHANGED.map(change),
     REMOVED: groups.REMOVED.map(change),
   });
 
   /** Activities are compared with what the user sees, and never announced as removed. */
-  function makeActivityMerge(collection: 'ACTIVITIES' | 'ACTIVITIES_PER_WORKSPACE', identifiers: Identifiers, activities: Activity[]) {
-    const known = shown(collection, identifiers) ?? {};
+  function makeActivityMerge<Name extends 'ACTIVITIES' | 'ACTIVITIES_PER_WORKSPACE'>(
+    collection: Name,
+    identifiers: IdentifiersOf<Name>,
+    activities: Activity[],
+  ) {
+    const getShown = (): Record<Uuid, Activity> => shown(collection, identifiers) ?? {};
+    const known = getShown();
     const [added, changed] = partition(activities, ({ uuid, deprecated_at }) => !deprecated_at && !known[uuid]);
     return {
       publish() {
-        const present = shown(collection, identifiers) ?? {};
+        const present = getShown();
         publishGroups(
           collection,
           identifiers,
@@ -111,11 +134,10 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     users,
     groups,
   }: Parameters<MergeHandlers['onAccessChanged']>[0]) {
-    const { listId, workspaceId } = identifiers;
     await inMemoryDb.initialLoad;
     // the push names one access, and the others are stored
-    if (resource === 'ACCESSES_PER_LIST') await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
-    else await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
+    if ('listId' in identifiers) await inMemoryDb.ensureListStateIsLoaded({ ...identifiers, withEntries: false });
+    else await inMemoryDb.ensureWorkspaceStateIsLoaded(identifiers);
 
     await Promise.all([
       mergePeople(inMemoryDb, { users, groups }),
@@ -125,7 +147,8 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       }),
     ]);
     const accesses = shown(resource, identifiers);
-    resourceHandlers[resource].publish({ identifiers, publishType: 'CHANGED', resource: accesses });
+    const handler: ResourceHandler = resourceHandlers[resource];
+    handler.publish({ identifiers, publishType: 'CHANGED', resource: accesses });
     return accesses;
   }
 
@@ -166,8 +189,8 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       const findNewPathOf = await compareWithHeld(tellsPathsAlone ? arrived.listEntries : [], findHeld);
       // Signed out meanwhile, or without the copy: what is stored now would stay behind.
       if (wasKept && !inMemoryDb.isListAvailableOffline({ listId })) return;
-      const listEntries: any[] = arrived.listEntries.filter((entry) => !isOutdated(entry, findHeld(entry.uuid)));
-      const groups = makeGroups<any>();
+      const listEntries: ListEntry[] = arrived.listEntries.filter((entry) => !isOutdated(entry, findHeld(entry.uuid)));
+      const groups = makeGroups<ListEntry>();
       for (const entry of listEntries) groups[kindOfChange(entry, findHeld(entry.uuid))].push(entry);
       const { renumbered, others } = takeRenumbered(tellsPathsAlone ? groups.CHANGED : [], findNewPathOf);
       // After an own first entry: all others, whose paths are worked out already. A new state with them would cost as much as they do.
@@ -179,7 +202,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         known.size && inMemoryDb.confirmEntries({ values: listEntries.filter(({ uuid }) => known.has(uuid)), ...options }),
       ]);
       if (!publishChanges) return;
-      const asShown = (entry: any) => shown('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }) ?? entry;
+      const asShown = (entry: ListEntry) => shown('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }) ?? entry;
       // first, so that what comes anew finds its place among them
       for (const [pathKey, uuids] of renumbered) {
         const resource = groups.CHANGED.filter(({ uuid }) => uuids.has(uuid)).map(asShown);
@@ -205,14 +228,15 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         const entry = shown('LIST_ENTRY', { listId, uuid });
         const former = resourceHandlers.LIST_ENTRY.get(before, { listId, uuid })?.[key];
         if (!entry || entry[key] === former) return [];
-        formerPaths.set(uuid, former ?? '');
+        formerPaths.set(uuid, String(former ?? ''));
         return entry;
       });
       if (!resource.length) return;
       const segmentOf = (path: string) => path.slice(path.lastIndexOf('.'));
-      const followsParent = (entry: any) =>
-        formerPaths.has(entry[key.replace('_path', '_parents')]?.at(-1)) &&
-        segmentOf(formerPaths.get(entry.uuid)!) === segmentOf(entry[key]);
+      const element = { uuid: key.replace('_path', '') };
+      const followsParent = (entry: ListEntry) =>
+        formerPaths.has(getEntryValue(entry, element, 'parents')?.at(-1) ?? '') &&
+        segmentOf(formerPaths.get(entry.uuid)!) === segmentOf(getEntryValue(entry, element, 'path') ?? '');
       const renumbered = toRenumbering(reject(resource, followsParent), key);
       resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource, renumbered });
     },
@@ -225,7 +249,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       });
       if (!arrived.listActivities.length) return;
       await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
-      const listActivities = withoutOutdated('ACTIVITIES', { listId }, arrived.listActivities);
+      const listActivities = withoutOutdated(arrived.listActivities, held('ACTIVITIES', { listId }));
       const merge = makeActivityMerge('ACTIVITIES', { listId }, listActivities);
       const filter = inMemoryDb.getListSynchronization({ listId })?.activitiesFilter ?? FILTER.NONE;
       const values = listActivities.filter((activity) => passesFilter(activity, filter) && belongsToList(activity));
@@ -241,7 +265,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       });
       if (!arrived.workspaceActivities.length) return;
       await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
-      const workspaceActivities = withoutOutdated('ACTIVITIES_PER_WORKSPACE', { workspaceId }, arrived.workspaceActivities);
+      const workspaceActivities = withoutOutdated(arrived.workspaceActivities, held('ACTIVITIES_PER_WORKSPACE', { workspaceId }));
       const merge = makeActivityMerge('ACTIVITIES_PER_WORKSPACE', { workspaceId }, workspaceActivities);
       await inMemoryDb.updateMultipleOf({ resource: 'WORKSPACE_ACTIVITY', values: workspaceActivities, forcePersist });
       if (publishChanges) merge.publish();
@@ -256,7 +280,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
       const former = held('LIST_ELEMENTS', { listId }) ?? {};
       const listElements = keepNewer(arrived.listElements, former);
-      const groups = makeGroups<any>();
+      const groups = makeGroups<ListElement>();
       for (const element of listElements) {
         const identifiers = { listId, uuid: element.uuid };
         const isQuiet = !publishChanges || isResourceAffectedByOptimisticUpdates({ resource: 'LIST_ELEMENT', identifiers });
@@ -275,8 +299,8 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       });
       if (!arrived.listViews.length) return;
       await inMemoryDb.ensureListStateIsLoaded({ listId, withEntries: false });
-      const listViews = withoutOutdated('VIEWS', { listId }, arrived.listViews);
-      const groups = makeGroups<any>();
+      const listViews = withoutOutdated(arrived.listViews, held('VIEWS', { listId }));
+      const groups = makeGroups<View>();
       for (const view of publishChanges ? listViews : []) {
         const identifiers = { listId, uuid: view.uuid };
         const former = held('VIEW', identifiers);
@@ -287,7 +311,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       await inMemoryDb.updateMultiple(
         listViews.map((view) => ({ resource: 'VIEW', identifiers: { listId, uuid: view.uuid }, value: view, options: { forcePersist } })),
       );
-      const asShown = (view: any) => shown('VIEW', { listId: view.listId, uuid: view.uuid }) ?? view;
+      const asShown = (view: View) => shown('VIEW', { listId, uuid: view.uuid }) ?? view;
       publishGroups('VIEWS', { listId }, mapGroups(groups, asShown), user);
     },
 
@@ -298,10 +322,10 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       const [changed, added] = partition(userViews, ({ uuid }) => former[uuid]);
       // Pages leave a view that is marked as removed.
       const deprecated_at = new Date().toISOString();
-      const removed = differenceBy(Object.values<any>(former), userViews, 'uuid').map((view) => ({ ...view, deprecated_at }));
+      const removed = differenceBy(Object.values(former), userViews, 'uuid').map((view) => ({ ...view, deprecated_at }));
       await inMemoryDb.update('USER_VIEWS', {}, userViews, { forcePersist });
       if (!publishChanges) return;
-      const asShown = (view: any) => shown('USER_VIEW', { uuid: view.uuid }) ?? view;
+      const asShown = (view: View) => shown('USER_VIEW', { uuid: view.uuid }) ?? view;
       publishGroups('USER_VIEWS', {}, { ADDED: added.map(asShown), CHANGED: changed.map(asShown), REMOVED: removed }, user);
     },
 
@@ -313,14 +337,14 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       });
       await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId });
       const former = held('WORKSPACE_VIEWS', { workspaceId }) ?? {};
-      const groups = makeGroups<any>();
+      const groups = makeGroups<View>();
       for (const view of workspaceViews) {
         if (!isEqual(former[view.uuid], view)) groups[kindOfChange(view, former[view.uuid])].push(view);
       }
       groups.REMOVED.push(...differenceBy(Object.values(former), workspaceViews, 'uuid'));
       await inMemoryDb.update('WORKSPACE_VIEWS', { workspaceId }, workspaceViews, { forcePersist });
       if (!publishChanges) return;
-      const asShown = (view: any) => shown('WORKSPACE_VIEW', { workspaceId, uuid: view.uuid }) ?? view;
+      const asShown = (view: View) => shown('WORKSPACE_VIEW', { workspaceId, uuid: view.uuid }) ?? view;
       publishGroups('WORKSPACE_VIEWS', { workspaceId }, mapGroups(groups, asShown), user);
     },
 
@@ -345,15 +369,15 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
     async onWorkspacesWithListsArrived(params) {
       const { workspacesWithLists } = validateParameters(params, { workspacesWithLists: array });
       await inMemoryDb.initialLoad;
-      const former: WorkspaceWithLists[] | undefined = held('WORKSPACES_WITH_LISTS', {});
+      const former = held('WORKSPACES_WITH_LISTS', {});
       await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, workspacesWithLists);
       if (!former) return;
 
       const isRemoved = new Set(former.filter(({ deprecated_at }) => deprecated_at).map(({ id }) => id));
       const listsOf = (workspaces: WorkspaceWithLists[]) => workspaces.flatMap(({ lists }) => lists ?? []);
-      const compare = (present: any[], before: any[]) => {
+      const compare = <Item extends List | WorkspaceWithLists>(present: Item[], before: Item[]) => {
         const byId = new Map(before.map((record) => [record.id, record]));
-        const groups = makeGroups<any>();
+        const groups = makeGroups<Item>();
         for (const record of present) {
           const known = byId.get(record.id);
           if (isEqual(record, known)) continue;
@@ -361,9 +385,10 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         }
         return groups;
       };
-      const publishEach = (kind: string, groups: Record<Kind, any[]>) => {
+      const publishEach = <Name extends 'LIST' | 'WORKSPACE'>(kind: Name, groups: Record<Kind, Held<Name>[]>) => {
+        const handler: ResourceHandler = resourceHandlers[kind];
         for (const [publishType, records] of inOrder(groups)) {
-          for (const resource of records) resourceHandlers[kind].publish({ identifiers: { id: resource.id }, publishType, resource });
+          for (const resource of records) handler.publish({ identifiers: { id: resource.id }, publishType, resource });
         }
       };
       const workspaces = compare(workspacesWithLists, former);

@@ -38,8 +38,8 @@ const assign = (sdk: TestSdk, tagId: number) =>
   sdk.dispatch({ action: 'ASSIGN_USER_TAG', identifiers: {}, payload: { listId: 1, listEntryId: tagId, tagId } });
 
 const storedTags = async (sdk: TestSdk) => {
-  const stored = await sdk.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue');
-  return stored.map(({ payload }: any) => payload.tagId).sort();
+  const stored = await sdk.components.tavrinIndexedDB.keyValueStore.getItem<any[]>('tavrin-offline-storage-queue');
+  return stored!.map(({ payload }: any) => payload.tagId).sort();
 };
 
 async function connect() {
@@ -140,6 +140,6 @@ test('what a left page hands over is taken once: not if it is queued, on its way
   await third.event(({ name, onLine }) => name === 'onlineStatusChanged' && !onLine);
   const members = [4, 5].map((tagId) => change(tagId, { transactionId: 'of a page that is gone' }));
   await third.command('takeLeftChanges', { userId: 1, actions: members });
-  const queue = await third.components.tavrinIndexedDB.keyValueStore.getItem('tavrin-offline-storage-queue');
-  expect(queue).toMatchObject(members.map(({ uuid }) => ({ uuid, committed: true, transactionId: queue[0].transactionId })));
+  const queue = await third.components.tavrinIndexedDB.keyValueStore.getItem<any[]>('tavrin-offline-storage-queue');
+  expect(queue).toMatchObject(members.map(({ uuid }) => ({ uuid, committed: true, transactionId: queue![0].transactionId })));
 });

@@ -8,7 +8,17 @@ import { makeResources } from '../runtime/state/resourceHandlers';
 import { changeTree } from '../runtime/state/workingCopy';
 import { makeTavrinFetch } from '../runtime/tavrinFetch';
 import { makeUrlUtils } from '../runtime/urlUtils';
-import type { BuildConstants, Identifiers, InMemoryDb, ResourceChange, ResourceUpdate, StateTree, UndoAction } from '../types';
+import type {
+  BuildConstants,
+  HeldKind,
+  Identifiers,
+  InMemoryDb,
+  ResourceChange,
+  ResourceHandler,
+  ResourceUpdate,
+  StateTree,
+  UndoAction,
+} from '../types';
 import { toQueuedPayload } from './actionHandler';
 import { makeActionHandlers } from './makeActionHandlers';
 import { completeIdentifiers } from './optimisticState/mergeIdentifiers';
@@ -80,15 +90,16 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
   })[name];
   if (!handler) throw new Error(`No family has the action ${name}.`);
 
-  const set = (kind: string, ids: Identifiers, value: any) => {
-    confirmed = changeTree(confirmed, (data) => resourceHandlers[kind].set(data, ids, value));
+  const handlerOf = (kind: HeldKind): ResourceHandler => resourceHandlers[kind];
+  const set = (kind: HeldKind, ids: Identifiers, value: any) => {
+    confirmed = changeTree(confirmed, (data) => handlerOf(kind).set(data, ids, value));
     return confirmed;
   };
   const inMemoryDb = {
     getData: () => confirmed,
     update: async (kind, ids, value) => set(kind, ids, value),
     async modify(kind, ids, change) {
-      const value = change(resourceHandlers[kind].get(confirmed, ids));
+      const value = change(handlerOf(kind).get(confirmed, ids) as any);
       return value === undefined ? confirmed : set(kind, ids, value);
     },
     updateMultiple: async (updates) => updates.map(({ resource, identifiers: ids, value }) => set(resource, ids, value)),
@@ -99,7 +110,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     areEntriesLoaded: () => true,
     async updateMultipleOf({ resource, values, getIdentifiers, remove }) {
       const keys = Object.keys(resourceHandlers[resource].identifierValidation);
-      const identifiersOf = getIdentifiers ?? ((value) => Object.fromEntries(keys.map((key) => [key, value[key]])));
+      const identifiersOf = getIdentifiers ?? ((value: any) => Object.fromEntries(keys.map((key) => [key, value[key]])));
       for (const value of values) set(resource, identifiersOf(value), remove ? null : value);
       return null;
     },
@@ -161,7 +172,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
     saved = await handler.save(shown, ids, content, async (newPayload) => savedPayloads.push(newPayload), { uuid: uuidOfAction });
     if (saved !== null && saved !== undefined) {
       const target = completeIdentifiers(ids, saved, resourceHandlers[handler.resource]);
-      const displayed = resourceHandlers[handler.resource].get(shown, target);
+      const displayed = handlerOf(handler.resource).get(shown, target);
       await handler.updateInMemoryDb({ inMemoryDb, identifiers: target, payload: content, resource: saved });
       const { publishType } = handler;
       if (!isEqual(displayed, saved) || publishType === 'REMOVED') {

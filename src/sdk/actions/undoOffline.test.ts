@@ -243,7 +243,7 @@ test('an undo leaves the settings of a view or list that others have set since, 
     { kind: 'LIST', action: 'UPDATE_LIST', identifiers: { id }, path: list.path },
     { kind: 'VIEW', action: 'UPDATE_LIST_VIEW', identifiers: { listId: id, uuid: view.uuid }, path: `${list.path}/views/${view.uuid}` },
   ] as const) {
-    const former = resourceHandlers[kind].get(optimisticState.getData(), identifiers).settings;
+    const former = (resourceHandlers as Record<string, any>)[kind].get(optimisticState.getData(), identifiers).settings;
     const change = async (settings: object) => {
       const changeUuid = uuid();
       const payload = { settings: kind === 'VIEW' ? { ...former, ...settings } : settings };

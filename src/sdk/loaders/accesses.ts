@@ -1,7 +1,7 @@
 import { listVisibilityTypes } from '../../shared/constants/lists';
-import type { Access, AccessesAnswer, List } from '../../shared/records';
+import type { Access, AccessesAnswer } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { Identifiers, Loaders, LoaderTools } from '../types';
+import type { IdentifiersOf, Loaders, LoaderTools } from '../types';
 import { resolveUsersForAccesses, type UserWithAccess } from './accessesUtils';
 import { makeLoaderRules } from './loaderRules';
 import { mergePeople } from './mergePeople';
@@ -14,9 +14,9 @@ export default (tools: LoaderTools): Loaders => {
   const rules = makeLoaderRules(tools);
 
   /** Responses contain the people and groups, which are stored for later requests. */
-  async function askServer(
-    kind: Kind,
-    identifiers: Identifiers,
+  async function askServer<Name extends Kind>(
+    kind: Name,
+    identifiers: IdentifiersOf<Name>,
     path: string,
     ensureStateIsLoaded: () => Promise<void>,
   ): Promise<Access[]> {
@@ -51,7 +51,7 @@ export default (tools: LoaderTools): Loaders => {
       async resolveUsers({ listId }, params) {
         const { includeWorkspaceUsers } = validateParameters(params, { includeWorkspaceUsers: { type: 'boolean', default: false } });
         await optimisticState.initialLoad;
-        const list: List | undefined = rules.peek('LIST', { id: listId });
+        const list = rules.peek('LIST', { id: listId });
         const isOpenToWorkspace = list?.visibility === listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
         if (includeWorkspaceUsers && !isOpenToWorkspace) {
           console.warn(

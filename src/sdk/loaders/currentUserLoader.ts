@@ -1,7 +1,7 @@
 import { orderBy, pick } from 'lodash-es';
 import { activityTypes } from '../../shared/constants/activities';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import type { Activity, CurrentUser, Enrichment } from '../../shared/records';
+import type { Activity, CurrentUser, Enrichment, View } from '../../shared/records';
 import { getValidationForActivityLoader } from '../../shared/utils/activityLoaderParameters';
 import { type ParametersFor, validateParameters } from '../../shared/utils/validateParameters';
 import type { Loaders, LoaderTools } from '../types';
@@ -48,7 +48,7 @@ export default (tools: LoaderTools): Loaders => {
     );
     // awaited below only when nothing is held
     refreshed.catch(() => {});
-    const show = (): CurrentUser | null => rules.peek('CURRENT_USER');
+    const show = (): CurrentUser | null => rules.peek('CURRENT_USER') ?? null;
     const held = await optimisticState.initialLoad.then(show).catch(() => null);
     if (held) {
       const publish = ({ isStored }: Awaited<typeof refreshed>) =>
@@ -137,7 +137,7 @@ export default (tools: LoaderTools): Loaders => {
       loadLatestActivities: (_identifiers, params) => loadLatestActivities(params),
       luceneSearchComments: (_identifiers, params) => luceneSearchComments(params),
       async loadAllListViews(_identifiers, { viewType } = {}) {
-        const views = await tavrinIndexedDB.getAll(tavrinIndexedDB.OBJECT_STORES.VIEWS);
+        const views = await tavrinIndexedDB.getAll<View>(tavrinIndexedDB.OBJECT_STORES.VIEWS);
         return views.filter(({ type }) => type === (viewType ?? type));
       },
       loadMatchingAccesses: (_identifiers, { userId }) =>

@@ -1,9 +1,9 @@
 import { orderBy } from 'lodash-es';
 import { activityTypes } from '../../shared/constants/activities';
-import type { Activity, ActivityFilter, ActivityPage, List, Workspace, WorkspaceWithLists } from '../../shared/records';
+import type { Activity, ActivityFilter, ActivityPage, WorkspaceWithLists } from '../../shared/records';
 import { getValidationForActivityLoader } from '../../shared/utils/activityLoaderParameters';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { Loaders, LoaderTools } from '../types';
+import type { Held, Loaders, LoaderTools } from '../types';
 import { makeActivityTest, sortActivities, toActivityPage } from './activityPages';
 import { makeLoaderRules } from './loaderRules';
 
@@ -38,7 +38,11 @@ export default (tools: LoaderTools): Loaders => {
     tavrinFetch.buildUrl(`workspaces/:workspaceAllId${path}`, { workspaceAllId: workspaceId });
 
   /** As the server has confirmed it: without the changes that still wait to be sent. */
-  async function loadRecord<Record>(kind: 'LIST' | 'WORKSPACE', id: number, askServer: () => Promise<Record>): Promise<Record> {
+  async function loadRecord<Name extends 'LIST' | 'WORKSPACE'>(
+    kind: Name,
+    id: number,
+    askServer: () => Promise<Held<Name>>,
+  ): Promise<Held<Name>> {
     try {
       await inMemoryDb.initialLoad;
       const held = resourceHandlers[kind].get(inMemoryDb.getData(), { id });
@@ -55,7 +59,7 @@ export default (tools: LoaderTools): Loaders => {
 
   return {
     LIST: {
-      load: ({ id }) => loadRecord<List>('LIST', id, () => tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId', { listAllId: id }))),
+      load: ({ id }) => loadRecord('LIST', id, () => tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId', { listAllId: id }))),
       loadStatistics: ({ id }) => tavrinFetch.get(addressIn(id, 'statistics')),
       loadFormulaBuildingBlocks: ({ id }) => tavrinFetch.get(addressIn(id, 'formulaBuildingBlocks')),
       loadCriticalPaths: ({ id }, { dependencyElementAllId, dateElementAllId }) =>
@@ -98,7 +102,7 @@ export default (tools: LoaderTools): Loaders => {
     },
 
     WORKSPACE: {
-      load: ({ id }) => loadRecord<Workspace>('WORKSPACE', id, () => tavrinFetch.get(addressInWorkspace(id))),
+      load: ({ id }) => loadRecord('WORKSPACE', id, () => tavrinFetch.get(addressInWorkspace(id))),
 
       async loadActivities({ id: workspaceId }, params) {
         const question = validateParameters(params, activityParameters);

@@ -1,3 +1,4 @@
+import type { ElementCategory, ListElement, Uuid } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { ListData } from '../../shared/utils/views/listData';
 import { entriesById } from '../runtime/state/entryIndex';
@@ -36,8 +37,8 @@ export function makeListDataReader({
     const data = optimisticState.getData();
     const context = validateParameters(
       {
-        listElementsByUuid: resourceHandlers.LIST_ELEMENTS.get(data, { listId }),
-        elementcategories: resourceHandlers.ELEMENTCATEGORIES.get(data, {}),
+        listElementsByUuid: resourceHandlers.LIST_ELEMENTS.get(data, { listId }) as Record<Uuid, ListElement>,
+        elementcategories: resourceHandlers.ELEMENTCATEGORIES.get(data, {}) as ElementCategory[],
         currentUser: resourceHandlers.CURRENT_USER.get(data, {}),
       },
       needed,

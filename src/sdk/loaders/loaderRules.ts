@@ -1,5 +1,5 @@
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import type { Identifiers, LoaderTools } from '../types';
+import type { Held, HeldKind, IdentifiersOf, LoaderTools } from '../types';
 import { askAndStore } from './askAndStore';
 
 /** The two ways to load data. Only the one that is needed is called, and then the other one if the rule says so. */
@@ -25,6 +25,13 @@ interface Place {
   /** Milliseconds that the server then has before the entries are read as well. */
   headStart?: number;
 }
+
+/** The kinds whose identifiers name a list. */
+type OfList = { [Name in HeldKind]: IdentifiersOf<Name> extends { listId: number } ? Name : never }[HeldKind];
+type OfWorkspace = { [Name in HeldKind]: IdentifiersOf<Name> extends { workspaceId: number } ? Name : never }[HeldKind];
+/** Left out for what there is only one of. */
+type Naming<Name extends HeldKind> =
+  object extends IdentifiersOf<Name> ? [identifiers?: IdentifiersOf<Name>] : [identifiers: IdentifiersOf<Name>];
 
 type Tools = Pick<LoaderTools, 'inMemoryDb' | 'optimisticState' | 'resourceHandlers' | 'connectionChecker' | 'AbortRequestService'>;
 
@@ -138,8 +145,8 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
   };
 
   /** Returns the data as the user sees it, including changes that are still queued. Undefined if it is not loaded. */
-  const peek = (resource: string, identifiers: Identifiers = {}): any =>
-    resourceHandlers[resource].get(optimisticState.getData(), identifiers);
+  const peek = <Name extends HeldKind>(resource: Name, ...[identifiers]: Naming<Name>): Held<Name> | undefined =>
+    resourceHandlers[resource].get(optimisticState.getData(), identifiers ?? ({} as IdentifiersOf<Name>));
 
   return {
     async offlineFirst<Answer>(place: Place, { offline, server }: Ways<Answer>): Promise<Answer> {
@@ -194,16 +201,16 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
 
     peek,
     /** Fails with "not found" when nothing is held. */
-    read: (resource: string, identifiers?: Identifiers): any => present(peek(resource, identifiers)),
+    read: <Name extends HeldKind>(resource: Name, ...naming: Naming<Name>) => present(peek(resource, ...naming)),
     /** The same for what belongs to a list, which is first read from the store if need be. */
-    async readFromList(resource: string, identifiers: Identifiers & { listId: number }): Promise<any> {
+    async readFromList<Name extends OfList>(resource: Name, identifiers: IdentifiersOf<Name>) {
       const withEntries = resource === 'LIST_ENTRY' || resource === 'LIST_ENTRIES';
       await inMemoryDb.ensureListStateIsLoaded({ listId: identifiers.listId, withEntries });
-      return present(peek(resource, identifiers));
+      return present(resourceHandlers[resource].get(optimisticState.getData(), identifiers));
     },
-    async readFromWorkspace(resource: string, identifiers: Identifiers & { workspaceId: number }): Promise<any> {
+    async readFromWorkspace<Name extends OfWorkspace>(resource: Name, identifiers: IdentifiersOf<Name>) {
       await inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId: identifiers.workspaceId });
-      return present(peek(resource, identifiers));
+      return present(resourceHandlers[resource].get(optimisticState.getData(), identifiers));
     },
 
     /**

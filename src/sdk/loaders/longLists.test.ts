@@ -25,7 +25,7 @@ function start({ pretendToBeOffline = false } = {}) {
   const gate = new Promise<void>((resolve) => (finishReading = resolve));
   const readEntries = vi.fn();
   tavrinIndexedDB.getAllFor = async (descriptor, key) => {
-    const records = await getAllFor(descriptor, key);
+    const records: any[] = await getAllFor(descriptor, key);
     if (descriptor.name !== 'listEntries') return records;
     readEntries();
     return gate.then(() => records);

@@ -4,11 +4,12 @@ import type { InMemoryDb } from '../types';
 
 /** Adds the people and groups of a response to those that the user knows. Many responses contain some, often at the same time. */
 export async function mergePeople(inMemoryDb: InMemoryDb, { users, groups }: { users?: User[]; groups?: OrganizationGroup[] }) {
-  const merge = <Item extends { id: number }>(kind: 'USERS' | 'GROUPS', arrived: Item[] = []) =>
-    inMemoryDb.modify(kind, {}, (held: Item[] | undefined) => {
+  const merge =
+    <Item extends { id: number }>(arrived: Item[] = []) =>
+    (held: Item[] | undefined) => {
       const known = new Map(held?.map((item) => [item.id, item]));
       const isNews = arrived.some((item) => !isEqual(item, known.get(item.id)));
       return isNews ? unionBy(arrived, held ?? [], 'id') : undefined;
-    });
-  await Promise.all([merge('USERS', users), merge('GROUPS', groups)]);
+    };
+  await Promise.all([inMemoryDb.modify('USERS', {}, merge(users)), inMemoryDb.modify('GROUPS', {}, merge(groups))]);
 }

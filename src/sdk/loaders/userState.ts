@@ -1,5 +1,5 @@
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import type { Identifiers, Loaders, LoaderTools } from '../types';
+import type { HeldKind, IdentifiersOf, Loaders, LoaderTools } from '../types';
 
 /**
  * The structure of every file in this folder: the default export creates the loaders of one or more resource kinds, by kind. The
@@ -7,10 +7,11 @@ import type { Identifiers, Loaders, LoaderTools } from '../types';
  * can be copied into a message, or reject. A loader that needs another one uses the table: `loaders.VIEWS.load(…)`.
  */
 export default ({ optimisticState, resourceHandlers }: LoaderTools): Loaders => {
-  const read = (resource: string, identifiers: Identifiers) => resourceHandlers[resource].get(optimisticState.getData(), identifiers);
+  const read = <Name extends HeldKind>(resource: Name, identifiers: IdentifiersOf<Name>) =>
+    resourceHandlers[resource].get(optimisticState.getData(), identifiers);
 
   /** For what belongs to the user as a whole. */
-  const whole = (resource: string) => ({
+  const whole = (resource: 'ACCESS_TOKEN' | 'ACCESSES' | 'GROUPS' | 'USER_TAGS' | 'USER_TAG_ASSIGNMENTS') => ({
     async load() {
       await optimisticState.initialLoad;
       return read(resource, {});

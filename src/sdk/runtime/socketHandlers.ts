@@ -2,10 +2,14 @@ import { sortBy } from 'lodash-es';
 import type {
   BuildConstants,
   Commands,
+  Given,
+  Held,
   Identifiers,
+  IdentifiersOf,
   InMemoryDb,
   OptimisticState,
   PublishType,
+  ResourceHandler,
   ResourceHandlers,
   SdkEvent,
   SocketMessage,
@@ -52,9 +56,12 @@ export function initSocketHandlers(options: Options): void {
     emitEvent({ name: 'broadcastMessage', resource, identifiers, message });
 
   /** Announces a kind that stands for one whole value, as the user sees it with the changes that still wait. */
-  async function changeAndPublish(resource: string, change: (held: any) => unknown) {
+  async function changeAndPublish<Name extends 'USER_TAGS' | 'USER_TAG_ASSIGNMENTS' | 'MINIMAL_NEW_NOTIFICATIONS'>(
+    resource: Name,
+    change: (held: Held<Name> | undefined) => Given<Name>,
+  ) {
     await inMemoryDb.modify(resource, {}, change);
-    const handler = resourceHandlers[resource];
+    const handler: ResourceHandler = resourceHandlers[resource];
     handler.publish({ identifiers: {}, publishType: 'CHANGED', resource: handler.get(optimisticState.getData(), {}) });
   }
 
@@ -164,9 +171,9 @@ export function initSocketHandlers(options: Options): void {
     'socket::broadcast::entry': ({ listId, listEntryUuid, data }) => broadcast('LIST_ENTRY', { listId, uuid: listEntryUuid }, data),
   };
 
-  function mergeAccess(
-    resource: 'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE',
-    identifiers: Identifiers,
+  function mergeAccess<Name extends 'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE'>(
+    resource: Name,
+    identifiers: IdentifiersOf<Name>,
     { action, data: { access, users, groups } }: SocketMessage,
   ) {
     const publishType = publishTypes[action ?? ''];

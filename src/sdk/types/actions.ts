@@ -2,10 +2,12 @@
 import type { Uuid } from '../../shared/records';
 import type { WorkerErrorType } from '../../shared/sdkConstants';
 import type { Renumbering } from '../../shared/utils/entries/renumbering';
-import type { Identifiers, ParameterDescriptions } from './common';
+import type { ParameterDescriptions } from '../../shared/utils/validateParameters';
+import type { Identifiers } from './common';
 import type { TavrinFetch } from './connection';
 import type { InMemoryDb } from './inMemoryDb';
 import type { BuildConstants, SerializedError } from './messages';
+import type { HeldKind } from './resources';
 import type { PublishType, ResourceHandlers, StateTree } from './state';
 
 /** A change as the page asks for it. */
@@ -47,7 +49,7 @@ export interface ActionObject extends NewAction {
   timestamp: Date;
   retryCount: number;
   attemptCount: number;
-  resource: string;
+  resource: HeldKind;
   availableOffline: boolean;
   /** Set while an undo is sent: the `updated_at` of the record that it was compared with. The server refuses the undo if it has another. */
   unchangedSince?: string;
@@ -73,7 +75,7 @@ export type UndoAction = Pick<NewAction, 'action' | 'identifiers' | 'payload' | 
 };
 
 export interface ResourceUpdate {
-  resource: string;
+  resource: HeldKind;
   identifiers: Identifiers;
   publishType: PublishType;
   /** For `LIST_ENTRIES`: the entries in which only the path is new, and the topmost of them, from which those below get their paths. */
@@ -90,8 +92,8 @@ export interface ErrorMessage {
 }
 
 /** One action of the table, as it is written: what is absent gets its default when the table is put together. */
-export interface ActionDefinition<Ids = any, Payload = any> {
-  resource: string;
+export interface ActionDefinition<Ids = Identifiers, Payload = any> {
+  resource: HeldKind;
   publishType: PublishType;
   /**
    * Sends the change. `data` is the tree as the user sees it; `updatePayload` keeps what a repeated attempt need not do again.
@@ -153,7 +155,7 @@ export interface ActionDefinition<Ids = any, Payload = any> {
   /** `isFollowed`: another change of this kind waits for the same list. */
   updateInMemoryDb?(params: {
     inMemoryDb: InMemoryDb;
-    identifiers: any;
+    identifiers: Ids;
     payload?: any;
     resource: any;
     isFollowed?: boolean;
@@ -161,7 +163,7 @@ export interface ActionDefinition<Ids = any, Payload = any> {
   updateInMemoryDbIfValueIsNil?: boolean;
   publishServerResponseAndReturnResource?(params: {
     data: StateTree;
-    identifiers: any;
+    identifiers: Ids;
     publishType: PublishType;
     serverResponse?: any;
   }): any;

@@ -1,5 +1,6 @@
 /** What the SDK tells every page. */
 import type { Access, CurrentUser, MinimalNotification, TagAssignment, User, UserTag } from '../../shared/records';
+import type { ResourceKind } from '../../shared/sdkConstants';
 import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { Identifiers } from './common';
 
@@ -11,7 +12,7 @@ export interface SdkEvent {
 
 /** One change as it is announced: `resource` and `identifiers` are those that subscribers compare. */
 export interface ResourceChange {
-  resource: string;
+  resource: ResourceKind;
   identifiers: Identifiers;
   changes?: ResourceChanges;
   users?: User[];

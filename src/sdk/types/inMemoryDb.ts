@@ -1,6 +1,7 @@
 /** The data that the server has confirmed. */
 import type { Activity, ActivityFilter, ListEntry, NewPaths, Uuid } from '../../shared/records';
-import type { Identifiers, Unsubscribe } from './common';
+import type { Unsubscribe } from './common';
+import type { Given, Held, HeldKind, IdentifiersOf } from './resources';
 import type { StateTree } from './state';
 import type { ListSynchronization, WorkspaceSynchronization } from './synchronization';
 
@@ -13,6 +14,10 @@ export interface UpdateOptions {
   evenIfNotStored?: boolean;
 }
 
+type ResourceWrite = {
+  [Name in HeldKind]: { resource: Name; identifiers: IdentifiersOf<Name>; value: Given<Name> | null; options?: UpdateOptions };
+}[HeldKind];
+
 /** The data that the server has confirmed, without the changes that are still queued. */
 export interface InMemoryDb {
   initialLoad: Promise<unknown>;
@@ -21,20 +26,27 @@ export interface InMemoryDb {
   getData(): StateTree;
   isIndexedDBSupported(): boolean | undefined;
   /** Null removes. */
-  update(resource: string, identifiers: Identifiers, value: any, options?: UpdateOptions): Promise<StateTree>;
+  update<Name extends HeldKind>(
+    resource: Name,
+    identifiers: IdentifiersOf<Name>,
+    value: Given<Name> | null,
+    options?: UpdateOptions,
+  ): Promise<StateTree>;
   /**
    * Writes what `change` makes of what is held, in one step: for values that several writers change at the same time.
    * Undefined leaves everything as it is, null removes.
    */
-  modify(resource: string, identifiers: Identifiers, change: (held: any) => any, options?: UpdateOptions): Promise<StateTree>;
-  updateMultiple(
-    updates: { resource: string; identifiers: Identifiers; value: any; options?: UpdateOptions }[],
-    options?: { triggerChange?: boolean },
-  ): Promise<StateTree[]>;
-  updateMultipleOf(update: {
-    resource: string;
-    values: any[];
-    getIdentifiers?: (value: any) => Identifiers;
+  modify<Name extends HeldKind>(
+    resource: Name,
+    identifiers: IdentifiersOf<Name>,
+    change: (held: Held<Name> | undefined) => Given<Name> | null | undefined,
+    options?: UpdateOptions,
+  ): Promise<StateTree>;
+  updateMultiple(updates: ResourceWrite[], options?: { triggerChange?: boolean }): Promise<StateTree[]>;
+  updateMultipleOf<Name extends HeldKind>(update: {
+    resource: Name;
+    values: readonly (Given<Name> & object)[];
+    getIdentifiers?(value: Given<Name>): IdentifiersOf<Name>;
     forcePersist?: boolean;
     triggerChange?: boolean;
     evenIfNotStored?: boolean;

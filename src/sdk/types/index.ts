@@ -8,6 +8,7 @@ export type * from './inMemoryDb';
 export type * from './loaders';
 export type * from './messages';
 export type * from './optimisticState';
+export type * from './resources';
 export type * from './state';
 export type * from './store';
 export type * from './synchronization';

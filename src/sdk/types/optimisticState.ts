@@ -19,6 +19,7 @@ import type { ConnectionChecker, TavrinFetch } from './connection';
 import type { SdkEvent } from './events';
 import type { InMemoryDb, UpdateOptions } from './inMemoryDb';
 import type { BuildConstants } from './messages';
+import type { HeldKind, IdentifiersOf } from './resources';
 import type { PublishType, ResourceHandlers, StateTree } from './state';
 import type { OfflineStore, StorageHandlers } from './store';
 
@@ -55,7 +56,7 @@ export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, Merge
   changesOnlyValues(): boolean;
   /** Whether new entries of the list are on their way. False while a failed change holds them up. */
   isSendingNewEntries(listId: number): boolean;
-  isActionQueuedFor(resource: string, identifiers: Identifiers): boolean;
+  isActionQueuedFor(resource: HeldKind, identifiers: Identifiers): boolean;
   getActionErrorDetails(params: { uuid: Uuid }): Promise<ActionErrorDetails>;
   onQueueChange(observer: (queue: ActionObject[]) => void): Unsubscribe;
   getData(): StateTree;
@@ -103,11 +104,11 @@ export interface MergeHandlers {
   onWorkspacesWithListsArrived(params: { workspacesWithLists: WorkspaceWithLists[] }): Promise<unknown>;
   onAccessChanged(params: {
     resource: 'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE';
-    identifiers: Identifiers;
+    identifiers: IdentifiersOf<'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE'>;
     publishType: PublishType;
     access: Access;
     users?: User[];
     groups?: OrganizationGroup[];
-  }): Promise<Access[]>;
+  }): Promise<Access[] | undefined>;
   onNotificationsArrived(params: { notifications: any[] }): Promise<null>;
 }

@@ -24,17 +24,17 @@ import type {
   WorkspaceWithLists,
 } from '../../shared/records';
 import type { Renumbering } from '../../shared/utils/entries/renumbering';
-import type { Identifiers, ParameterDescriptions } from './common';
+import type { ParameterDescriptions } from '../../shared/utils/validateParameters';
+import type { Identifiers } from './common';
+import type { Announced, ByUuid, Given, Held, HeldKind, IdentifiersOf } from './resources';
 import type { ListSynchronization, WorkspaceSynchronization } from './synchronization';
-
-type ByUuid<Value> = Record<Uuid, Value>;
 
 /** Everything that the SDK knows: an immutable tree. A change makes a new one that shares what stayed. */
 export interface StateTree {
-  accessToken?: string | null;
+  accessToken?: string;
   accesses: OwnAccess[];
-  elementcategories?: ElementCategory[] | null;
-  backgrounds?: Background[] | null;
+  elementcategories?: ElementCategory[];
+  backgrounds?: Background[];
   organizations?: Organizations;
   users: User[];
   groups?: OrganizationGroup[];
@@ -67,23 +67,24 @@ export interface StateTree {
 
 export type PublishType = 'ADDED' | 'CHANGED' | 'REMOVED' | 'ACTIVATED' | 'DELETED' | 'NONE';
 
-export interface Publication {
-  identifiers: Identifiers;
+export interface Publication<Ids = Identifiers, Announced = unknown> {
+  identifiers: Ids;
   publishType: PublishType;
   /** Null: the receivers must load again. */
-  resource: any;
+  resource: Announced | null | undefined;
   user?: User | null;
   /** Set for changed entries in which only the path is new. */
   renumbered?: Renumbering;
 }
 
 /** How one kind of resource is found in the tree, written to it and announced. */
-export interface ResourceHandler {
+export interface ResourceHandler<Ids = Identifiers, Held = unknown, Given = unknown, Announced = Given> {
   identifierValidation: ParameterDescriptions;
-  get(data: StateTree, identifiers: Identifiers): any;
+  get(data: StateTree, identifiers: Ids): Held | undefined;
   /** Changes the given working copy and returns it; null removes the record. */
-  set(data: StateTree, identifiers: Identifiers, value: any): StateTree;
-  publish(publication: Publication): void;
+  set(data: StateTree, identifiers: Ids, value: Given | null | undefined): StateTree;
+  publish(publication: Publication<Ids, Announced>): void;
 }
-/** By resource kind. */
-export type ResourceHandlers = Record<string, ResourceHandler>;
+/** Takes the identifiers of an action or a message, whichever they are: every call checks them. */
+export type GeneralHandler<Name extends HeldKind> = ResourceHandler<Identifiers, Held<Name>, Given<Name>, Announced<Name>>;
+export type ResourceHandlers = { [Name in HeldKind]: ResourceHandler<IdentifiersOf<Name>, Held<Name>, Given<Name>, Announced<Name>> };

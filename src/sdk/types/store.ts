@@ -1,12 +1,23 @@
 /** The offline store. */
 import type { NewPaths } from '../../shared/records';
 import type { Identifiers } from './common';
+import type { HeldKind, IdentifiersOf } from './resources';
 
 /** Describes one object store of the offline store. */
 export interface StoreDescriptor {
   name: string;
-  primaryKey: string[];
+  primaryKey: (keyof Identifiers)[];
   indices?: Record<string, string[]>;
+}
+
+/** Empty places are left out. */
+type Values = readonly (object | null | undefined)[] | Record<string, object> | null;
+
+interface ManyValues {
+  values: readonly object[];
+  /** By default the values name themselves. */
+  getIdentifiers?(value: object): Identifiers;
+  remove?: boolean;
 }
 
 export interface OfflineStore {
@@ -17,32 +28,31 @@ export interface OfflineStore {
   OBJECT_STORES: Record<string, StoreDescriptor>;
   rejectWithIndexedDBNotSupportedError(): Promise<never>;
   keyValueStore: {
-    getItem(key: string): Promise<any>;
+    getItem<Value = unknown>(key: string): Promise<Value | null>;
     /** Null deletes. Settles with the transaction. */
-    setItem(key: string, value: any): Promise<void>;
+    setItem(key: string, value: unknown): Promise<void>;
     /**
      * Reads a value and writes what `change` makes of it, in one transaction: several SDKs share the store, and each
      * replaces only what is its own. `also` changes another value in the same transaction.
      */
-    modifyItem(key: string, change: (value: any) => any, also?: { key: string; change: (value: any) => any }): Promise<void>;
+    modifyItem<Value = unknown, Other = unknown>(
+      key: string,
+      change: (value: Value | null) => unknown,
+      also?: { key: string; change: (value: Other | null) => unknown },
+    ): Promise<void>;
   };
-  getItem(store: StoreDescriptor, identifiers: Identifiers): Promise<any>;
-  setItem(store: StoreDescriptor, identifiers: Identifiers, value: any): Promise<void>;
-  setMultipleItems(params: {
-    storeConfig: StoreDescriptor;
-    values: any[];
-    getIdentifiers?: (value: any) => Identifiers;
-    remove?: boolean;
-  }): Promise<null>;
+  getItem<Value = unknown>(store: StoreDescriptor, identifiers: Identifiers): Promise<Value | null>;
+  setItem(store: StoreDescriptor, identifiers: Identifiers, value: unknown): Promise<void>;
+  setMultipleItems(params: ManyValues & { storeConfig: StoreDescriptor }): Promise<null>;
   getIndex(params: { storeConfig: StoreDescriptor; index: string[] }): Promise<IDBIndex>;
-  getAll(store: StoreDescriptor): Promise<any[]>;
-  setAll(store: StoreDescriptor, values: any[] | Record<string, any> | null): Promise<void>;
+  getAll<Value = unknown>(store: StoreDescriptor): Promise<Value[]>;
+  setAll(store: StoreDescriptor, values: Values): Promise<void>;
   /** `pause` is waited for between the parts of a long list. */
-  getAllFor(store: StoreDescriptor, firstKey: any, options?: ReadOptions): Promise<any[]>;
+  getAllFor<Value = unknown>(store: StoreDescriptor, firstKey: IDBValidKey, options?: ReadOptions): Promise<Value[]>;
   /** Without reading the records, and no further than the limit. */
   countFor(store: StoreDescriptor, firstKey: IDBValidKey, limit: number): Promise<number>;
   /** All or nothing. */
-  setAllFor(store: StoreDescriptor, firstKey: any, values: any[] | Record<string, any> | null): Promise<void>;
+  setAllFor(store: StoreDescriptor, firstKey: IDBValidKey, values: Values): Promise<void>;
   clear(): Promise<void>;
   close(): Promise<void>;
   terminate(): Promise<void>;
@@ -53,11 +63,11 @@ export interface ReadOptions {
 }
 
 /** How one kind of resource is read from and written to the offline store. */
-export interface StorageHandler {
-  load(identifiers: Identifiers, options?: ReadOptions): Promise<any>;
-  save(identifiers: Identifiers, value: any): Promise<unknown>;
-  saveMultiple?(params: { values: any[]; getIdentifiers?: (value: any) => Identifiers; remove?: boolean }): Promise<unknown>;
+export interface StorageHandler<Ids = Identifiers> {
+  load(identifiers: Ids, options?: ReadOptions): Promise<unknown>;
+  save(identifiers: Ids, value: unknown): Promise<unknown>;
+  saveMultiple?(params: ManyValues): Promise<unknown>;
   /** For entries only: stores new paths, which are applied when the entries are loaded, unless the stored entry is newer. */
-  saveNewPaths?(identifiers: Identifiers, newPaths: NewPaths): Promise<unknown>;
+  saveNewPaths?(identifiers: Ids, newPaths: NewPaths): Promise<unknown>;
 }
-export type StorageHandlers = Record<string, StorageHandler | undefined>;
+export type StorageHandlers = { [Name in HeldKind]?: StorageHandler<IdentifiersOf<Name>> };

@@ -123,14 +123,14 @@ export interface EntryColumns extends Timestamps {
 }
 
 /** Fixed columns, then one key per value: see EntryValues. */
-export type ListEntry = EntryColumns & { [valueKey: `${string}-${string}-${string}-${string}-${string}_${string}`]: unknown };
+export type ListEntry = EntryColumns & { [valueKey: `${string}_${string}`]: unknown };
 
 /** A new entry as sent: its uuid, what the user entered, nothing computed. */
 export type NewEntry = Partial<Pick<EntryColumns, 'created_at' | 'checklists'>> & {
   uuid: Uuid;
   /** A number, or which end of the list; absent: the user's setting, else "lowest". */
   sortOrder?: number | 'highest' | 'lowest';
-} & { [valueKey: `${string}-${string}-${string}-${string}-${string}_${string}`]: unknown };
+} & { [valueKey: `${string}_${string}`]: unknown };
 
 /** Answer with ?include=entries. */
 export interface EntryChange {

@@ -9,7 +9,7 @@ const card = (id: number, stage: number, sortOrder = id, more = {}) =>
 
 function countData(entries: ListEntry[]): BoardTotals['kanbanCountData'] {
   const totalPerColumn = [1, 2].map((stage) => {
-    const total = entries.filter((entry) => Reflect.get(entry, keyX)[0] === stage).length;
+    const total = entries.filter((entry) => (entry[keyX] as number[])[0] === stage).length;
     return { total, filteredTotal: total, [keyX]: [stage] };
   });
   return { total: entries.length, filteredTotal: entries.length, totalPerColumn, totalPerCell: [], totalPerSection: [] };

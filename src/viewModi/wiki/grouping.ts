@@ -10,7 +10,7 @@ interface GroupingTexts {
 }
 
 const read = <Value>(entry: ListEntry, { uuid }: ListElement, suffix: string): Value | undefined =>
-  Reflect.get(entry, `${uuid}_${suffix}`) ?? undefined;
+  (entry[`${uuid}_${suffix}`] as Value | null) ?? undefined;
 
 /** The entries that a tree key of the entry names, in that order. Those that are not loaded are left out. */
 export const findRelatives = (entry: ListEntry, element: ListElement, key: 'parents' | 'references', byUuid: Map<string, ListEntry>) =>

@@ -43,7 +43,7 @@ export function makeAffectedEntries({
         filter,
         listElementsByUuid: LIST_ELEMENTS.get(data, { listId }) ?? {},
         elementcategories: ELEMENTCATEGORIES.get(data, {}) ?? [],
-        currentUser: CURRENT_USER.get(data, {}),
+        currentUser: CURRENT_USER.get(data, {}) ?? null,
         userTagAssignments: USER_TAG_ASSIGNMENTS.get(data, {}),
       });
       const listed = new Set(listEntryUuids);

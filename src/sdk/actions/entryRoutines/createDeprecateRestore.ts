@@ -1,7 +1,7 @@
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { Uuid } from '../../../shared/records';
 import { getPlaceRange } from '../../runtime/state/entryIndex';
-import type { Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
+import type { EntryIdentifiers, MarkResourceAsUpdated, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { DerivedKeys, Entry } from './derivedKeys';
 import { type MirrorReferences, withoutReference } from './mirrorReferences';
@@ -51,7 +51,7 @@ export function makeCreateDeprecateRestore({
     markResourceAsUpdated,
   }: {
     data: StateTree;
-    identifiers: Identifiers;
+    identifiers: EntryIdentifiers;
     entryPrototype: Entry;
     markResourceAsUpdated: MarkResourceAsUpdated;
   }): StateTree {
@@ -71,7 +71,7 @@ export function makeCreateDeprecateRestore({
     return evaluateSubentryPathsForList({ data, listId, markResourceAsUpdated, topLevelOrderWasAffected: true });
   }
 
-  const change = (data: StateTree, identifiers: Identifiers, make: (entry: Entry) => Entry, mark: MarkResourceAsUpdated) => {
+  const change = (data: StateTree, identifiers: EntryIdentifiers, make: (entry: Entry) => Entry, mark: MarkResourceAsUpdated) => {
     const entry = findEntry(data, identifiers.listId, identifiers.uuid);
     if (entry) _markListEntryAsUpdated(data, make(entry), 'CHANGED', mark);
   };

@@ -1,10 +1,11 @@
 import { pick, sortBy } from 'lodash-es';
 import type { ElementCategory, ElementCategoryName, ListElement, ReferencedEntry, Uuid } from '../../../shared/records';
 import { getEntryDefaultsForElement } from '../../../shared/utils/entries/entryDefaults';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { toPlainText } from '../../../shared/utils/plainText';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import { isFinal } from '../../runtime/state/workingCopy';
-import type { Identifiers, StateTree } from '../../types';
+import type { EntryIdentifiers, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 
 /** An entry as these routines handle it: columns, and values under the uuid of their field. */
@@ -91,7 +92,7 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
   /** Computes the values that are derived from one value of an entry. */
   function derive(
     data: StateTree,
-    { listId, uuid }: Identifiers,
+    { listId, uuid }: EntryIdentifiers,
     element: ListElement,
     suffix: string,
     value: any,
@@ -114,7 +115,7 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
       }
       case 'Files': {
         if (suffix !== 'files' || !Array.isArray(value)) return {};
-        const files: any[] = LIST_ENTRY.get(data, { listId, uuid })?.[`${element.uuid}_filesData`] ?? [];
+        const files = getEntryValue(LIST_ENTRY.get(data, { listId, uuid }), element, 'filesData') ?? [];
         return { [`${element.uuid}_filesData`]: values.flatMap((fileId) => files.find(({ id }) => id === fileId) ?? []) };
       }
       case 'References':
@@ -136,11 +137,11 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
   }
 
   /** The values of an entry with everything that the server will make of them: names, texts for the search, records of files. */
-  function computeListEntryPropertiesForOptimisticUpdate(data: StateTree, identifiers: Identifiers, payload: Entry): Entry {
+  function computeListEntryPropertiesForOptimisticUpdate(data: StateTree, identifiers: EntryIdentifiers, payload: Entry): Entry {
     const elements: Record<Uuid, ListElement> = LIST_ELEMENTS.get(data, { listId: identifiers.listId }) ?? {};
     const result: Entry = {};
     // the format of a text may stand behind it
-    const known = (key: string) => result[key] ?? payload[key] ?? LIST_ENTRY.get(data, identifiers)?.[key];
+    const known = (key: string) => result[key] ?? payload[key] ?? (LIST_ENTRY.get(data, identifiers) as Entry | undefined)?.[key];
     for (const [key, value] of Object.entries(payload)) {
       result[key] = value;
       const valueKey = splitValueKey(key);

@@ -1,8 +1,10 @@
 import { compact, groupBy } from 'lodash-es';
 import type { EntryChange, ListEntry, Uuid } from '../../../shared/records';
-import type { ActionHandler, Identifiers, InMemoryDb, MarkResourceAsUpdated, PublishType, StateTree } from '../../types';
+import type { ActionDefinition, EntryIdentifiers, InMemoryDb, MarkResourceAsUpdated, PublishType, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { Entry } from './derivedKeys';
+
+type EntryAction = Required<ActionDefinition<EntryIdentifiers>>;
 
 /** Every optimistic change of an entry goes through here. */
 export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resourceHandlers'>) {
@@ -13,12 +15,12 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
   const findEntry = (data: StateTree, listId: number, uuid: Uuid): Entry | undefined => LIST_ENTRY.get(data, { listId, uuid });
 
   /** Null removes. */
-  const storeEntry = (data: StateTree, { listId, uuid }: Identifiers, entry: Entry | null): StateTree =>
-    LIST_ENTRY.set(data, { listId, uuid }, entry);
+  const storeEntry = (data: StateTree, { listId, uuid }: EntryIdentifiers, entry: Entry | null): StateTree =>
+    LIST_ENTRY.set(data, { listId, uuid }, entry as ListEntry | null);
 
   /** Replaces all entries of a list. */
   const replaceEntries = (data: StateTree, listId: number, entries: readonly Entry[]): StateTree =>
-    LIST_ENTRIES.set(data, { listId }, entries);
+    LIST_ENTRIES.set(data, { listId }, entries as ListEntry[]);
 
   /**
    * Stores the changed entry and names it to those who tell the pages. The caller has just made the entry and changes it no more, so
@@ -69,11 +71,12 @@ export function makeStoredEntries({ resourceHandlers }: Pick<FamilyTools, 'resou
       const type = shown.deprecated_at ? 'REMOVED' : 'CHANGED';
       groups.set(type, [...(groups.get(type) ?? []), shown]);
     }
-    for (const [publishType, resource] of groups) LIST_ENTRIES.publish({ identifiers: { listId }, publishType, resource });
+    for (const [publishType, resource] of groups)
+      LIST_ENTRIES.publish({ identifiers: { listId }, publishType, resource: resource as ListEntry[] });
   }
 
   /** For responses that also contain the other entries that changed. */
-  const publishEveryEntryInResponseAndReturnMainEntry: ActionHandler['publishServerResponseAndReturnResource'] = ({
+  const publishEveryEntryInResponseAndReturnMainEntry: EntryAction['publishServerResponseAndReturnResource'] = ({
     data,
     identifiers: { listId, uuid },
     publishType,

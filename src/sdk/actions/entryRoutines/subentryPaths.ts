@@ -227,7 +227,7 @@ export function makeSubentryPaths({
     if (moved.length > MOST_MARKED_SINGLY) {
       // past the checks of the resource handler: there can be 10,000
       const members = writable(data, 'entriesPerList', listId);
-      for (const entry of moved) members[entry.uuid] = entry;
+      for (const entry of moved) members[entry.uuid] = entry as ListEntry;
       tellAll(
         moved.map(({ uuid }) => uuid),
         highest,
@@ -331,7 +331,7 @@ export function makeSubentryPaths({
         inMemoryDb.derive((data) => {
           const markResourceAsUpdated: MarkResourceAsUpdated = ({ identifiers, renumbered }) => {
             if (renumbered && isPushedBack) return;
-            for (const uuid of renumbered?.uuids ?? [identifiers.uuid]) changed.set(uuid, findEntry(data, listId, uuid)?.updated_at);
+            for (const uuid of renumbered?.uuids ?? [identifiers.uuid ?? '']) changed.set(uuid, findEntry(data, listId, uuid)?.updated_at);
           };
           evaluate({ data, listElement, markResourceAsUpdated, topLevelOrderWasAffected });
           for (const [uuid, updated_at] of changed) {

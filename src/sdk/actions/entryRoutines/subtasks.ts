@@ -1,6 +1,6 @@
 import type { ListElement, Uuid } from '../../../shared/records';
 import { getTaskData, isTaskDone, type TaskData } from '../../../shared/utils/entries/tasks';
-import type { Identifiers, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
+import type { EntryIdentifiers, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import type { DerivedKeys, Entry } from './derivedKeys';
 import type { StoredEntries } from './storedEntries';
@@ -46,7 +46,7 @@ export function makeSubtasks({
     if (!isRuleOn(data, listId) || isDone(oldListEntry) === isDone(updatedListEntry)) return data;
 
     const choose = (entry: Entry, category: { id: number }) => {
-      const values = computeListEntryPropertiesForOptimisticUpdate(data, entry, { [listElementKey]: [category.id] });
+      const values = computeListEntryPropertiesForOptimisticUpdate(data, { listId, uuid: entry.uuid }, { [listElementKey]: [category.id] });
       _markListEntryAsUpdated(data, { ...entry, ...values }, 'CHANGED', markResourceAsUpdated);
     };
     if (done && isDone(updatedListEntry)) {
@@ -67,7 +67,7 @@ export function makeSubtasks({
   }
 
   /** Undoing that a task was finished with these values also takes up what was open below it. */
-  function reopenSubtasks(data: StateTree, { listId, uuid }: Identifiers, values: Entry): NewAction[] {
+  function reopenSubtasks(data: StateTree, { listId, uuid }: EntryIdentifiers, values: Entry): NewAction[] {
     const entry = findEntry(data, listId, uuid);
     const taskData = getTaskDataOfList(data, listId);
     if (!entry || !taskData || !isRuleOn(data, listId)) return [];

@@ -4,7 +4,7 @@ import type { Uuid } from '../../../shared/records';
 import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
 import { wait } from '../../../shared/utils/wait';
 import { serializeError } from '../../runtime/ports';
-import type { ActionHandler, ActionObject, ConnectionReport, DropOutcome, OptimisticStateTools } from '../../types';
+import type { ActionHandler, ActionObject, ConnectionReport, DropOutcome, OptimisticStateTools, ResourceHandler } from '../../types';
 import { isHeldByOpenTransaction } from '../actionHandler';
 import { isDefiniteRefusal, isUnknownKey } from '../idempotency';
 import type { ActionQueue } from './actionQueue';
@@ -94,7 +94,7 @@ export function makeFlush(dependencies: Dependencies) {
    */
   function preparePublication(action: ActionObject, response: any) {
     const actionHandler = getActionHandler(action.action);
-    const kind = resourceHandlers[actionHandler.resource];
+    const kind: ResourceHandler = resourceHandlers[actionHandler.resource];
     const identifiers = completeIdentifiers(action.identifiers, response, kind);
     let displayed: unknown;
     try {
@@ -293,7 +293,8 @@ export function makeFlush(dependencies: Dependencies) {
     // A server that ignores idempotency keys responds like this if an earlier attempt has created the record.
     if (error?.code === RESOURCE_ALREADY_EXISTS.code && action.mayBeSaved && createsIdentifiedResource && !transactionId) {
       await queue.dropAction(uuid, { evenIfNotStored: true });
-      queue.fulfil(uuid, resourceHandlers[resource].get(inMemoryDb.getData(), action.identifiers) ?? null);
+      const handler: ResourceHandler = resourceHandlers[resource];
+      queue.fulfil(uuid, handler.get(inMemoryDb.getData(), action.identifiers) ?? null);
       return;
     }
     if (isDefiniteRefusal(error)) await note(uuid, { mayBeSaved: false }, { triggerChange: false });

@@ -1,5 +1,6 @@
+import { pick } from 'lodash-es';
 import type { Stamp } from '../../../shared/records';
-import type { Identifiers, InMemoryDb, ListSynchronization, ResourceHandlers } from '../../types';
+import type { HeldKind, Identifiers, InMemoryDb, ListSynchronization, ResourceHandler, ResourceHandlers } from '../../types';
 
 interface ListRecord {
   listId: number;
@@ -8,7 +9,7 @@ interface ListRecord {
 }
 
 /** Up to when the offline copy of a list holds everything of a kind that exists. */
-const downloadedUntil: Record<string, ((copy: ListSynchronization) => Stamp | undefined) | undefined> = {
+const downloadedUntil: Partial<Record<HeldKind, (copy: ListSynchronization) => Stamp | undefined>> = {
   LIST_ENTRY: (copy) => copy.nextWatermark?.updated_at,
   LIST_ELEMENT: (copy) => copy.nextElementWatermark,
   VIEW: (copy) => copy.nextViewWatermark,
@@ -17,7 +18,7 @@ const downloadedUntil: Record<string, ((copy: ListSynchronization) => Stamp | un
 };
 
 /** The collections that a response can hold whole, with the kind of their members. */
-const memberKinds: Record<string, string | undefined> = { LIST_ELEMENTS: 'LIST_ELEMENT', VIEWS: 'VIEW' };
+const memberKinds: Partial<Record<HeldKind, 'LIST_ELEMENT' | 'VIEW'>> = { LIST_ELEMENTS: 'LIST_ELEMENT', VIEWS: 'VIEW' };
 
 /**
  * The state as the response to a change may write it. The state itself keeps a record that is newer than the one that arrives
@@ -25,28 +26,28 @@ const memberKinds: Record<string, string | undefined> = { LIST_ELEMENTS: 'LIST_E
  * nor take away what has come since.
  */
 export function withoutOvertakenRecords(inMemoryDb: InMemoryDb, resourceHandlers: ResourceHandlers): InMemoryDb {
-  function isGone(kind: string, record: ListRecord): boolean {
+  function isGone(kind: HeldKind, record: ListRecord): boolean {
     // A response can name entries of a list that is still in the store only.
     if (kind === 'LIST_ENTRY' && !inMemoryDb.areEntriesLoaded({ listId: record.listId })) return false;
     const copy = inMemoryDb.getListSynchronization({ listId: record.listId });
     const until = copy?.wasSynchronizedAtLeastOnce && downloadedUntil[kind]?.(copy);
     if (!until || !(Date.parse(String(record.updated_at)) < Date.parse(until))) return false;
-    const handler = resourceHandlers[kind];
-    const identifiers = Object.fromEntries(Object.keys(handler.identifierValidation).map((key) => [key, (record as Identifiers)[key]]));
+    const handler: ResourceHandler = resourceHandlers[kind];
+    const identifiers: Identifiers = pick(record, Object.keys(handler.identifierValidation));
     return !handler.get(inMemoryDb.getData(), identifiers);
   }
 
   const updateMultipleOf: InMemoryDb['updateMultipleOf'] = async (update) => {
     const { resource, values, remove } = update;
     const isChecked = !remove && downloadedUntil[resource];
-    const present = isChecked ? values.filter((record) => !isGone(resource, record)) : values;
+    const present = isChecked ? values.filter((record) => !isGone(resource, record as object as ListRecord)) : values;
     return inMemoryDb.updateMultipleOf({ ...update, values: present, evenIfNotStored: true });
   };
 
   const update: InMemoryDb['update'] = async (kind, identifiers, value, options) => {
     const memberKind = memberKinds[kind];
-    if (value && memberKind) await updateMultipleOf({ resource: memberKind, values: Object.values(value), ...options });
-    else if (!value || !downloadedUntil[kind] || !isGone(kind, value)) {
+    if (value && memberKind) await updateMultipleOf({ resource: memberKind, values: Object.values(value as object), ...options });
+    else if (!value || !downloadedUntil[kind] || !isGone(kind, value as object as ListRecord)) {
       await inMemoryDb.update(kind, identifiers, value, { ...options, evenIfNotStored: true });
     }
     return inMemoryDb.getData();

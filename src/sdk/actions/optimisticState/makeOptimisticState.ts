@@ -8,6 +8,7 @@ import { validateParameters } from '../../../shared/utils/validateParameters';
 import type {
   ActionObject,
   DropOutcome,
+  GeneralHandler,
   Identifiers,
   NewAction,
   OptimisticState,
@@ -56,6 +57,7 @@ const requestDescription = {
  */
 export function makeOptimisticState(tools: OptimisticStateTools): OptimisticState {
   const { actionHandlers, resourceHandlers, inMemoryDb, connectionChecker, tavrinFetch, emitEvent } = tools;
+  const LIST_ENTRY: GeneralHandler<'LIST_ENTRY'> = resourceHandlers.LIST_ENTRY;
 
   function getHandlers(name: string) {
     const actionHandler = Object.hasOwn(actionHandlers, name) ? actionHandlers[name] : undefined;
@@ -193,16 +195,14 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     optimisticData.update((working) => {
       // In front of thousands: the pages draw it while the paths behind it are worked out.
       const placed = getShownUpdates().filter(({ isPlaced }) => isPlaced);
-      for (const { identifiers: ids } of placed) early.set(ids.uuid, resourceHandlers.LIST_ENTRY.get(working, ids));
+      for (const { identifiers: ids } of placed) early.set(ids.uuid, LIST_ENTRY.get(working, ids));
       publishResourceUpdates(working, placed, resourceHandlers);
     });
     publish(
       consolidateResourceUpdates(getShownUpdates()).flatMap((update) => {
         const { resource, identifiers: ids } = update;
         if (resource !== 'LIST_ENTRY' || !early.has(ids.uuid)) return update;
-        return early.get(ids.uuid) === resourceHandlers.LIST_ENTRY.get(optimisticData.getData(), ids)
-          ? []
-          : { ...update, publishType: 'CHANGED' as const };
+        return early.get(ids.uuid) === LIST_ENTRY.get(optimisticData.getData(), ids) ? [] : { ...update, publishType: 'CHANGED' as const };
       }),
     );
     prepareUndo(given, before);

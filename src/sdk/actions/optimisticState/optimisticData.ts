@@ -48,7 +48,9 @@ export function makeOptimisticData({ inMemoryDb, getQueue, getHandlers }: Depend
         update.resource === resource && update.identifiers.uuid === identifiers.uuid && isEqual(update.identifiers, identifiers);
       const isAffected = (update: ResourceUpdate) =>
         names(update) ||
-        (resource === 'LIST_ENTRY' && update.identifiers.listId === identifiers.listId && update.renumbered?.uuids.has(identifiers.uuid));
+        (resource === 'LIST_ENTRY' &&
+          update.identifiers.listId === identifiers.listId &&
+          update.renumbered?.uuids.has(identifiers.uuid ?? ''));
       for (const updates of updatesPerAction.values()) if (updates.some(isAffected)) return true;
       return false;
     },

@@ -1,9 +1,9 @@
 import { isEmpty, isEqual, omit, omitBy, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { Uuid } from '../../../shared/records';
+import type { Stamp, Uuid } from '../../../shared/records';
 import { areSettingsOvertaken, mergeSettings } from '../../../shared/utils/entries/mergeChanges';
 import { wait } from '../../../shared/utils/wait';
-import type { ActionHandler, ActionObject, Identifiers, NewAction, OptimisticStateTools, OwnValues } from '../../types';
+import type { ActionHandler, ActionObject, Identifiers, NewAction, OptimisticStateTools, OwnValues, ResourceHandler } from '../../types';
 import type { OptimisticData } from './optimisticData';
 
 type Values = Record<string, unknown>;
@@ -32,7 +32,7 @@ const fieldOf = (key: string) => key.split('_')[0];
 /** In the response to one change, or to a transaction. */
 function findRecord(response: any, { listId, uuid, id }: Identifiers): Values | undefined {
   const { entriesPerList, entry, entries } = Array.isArray(response) ? { entries: response } : (response ?? {});
-  const records = entriesPerList ? entriesPerList[listId] : [response, entry, ...(entries ?? [])];
+  const records = entriesPerList ? entriesPerList[listId ?? 0] : [response, entry, ...(entries ?? [])];
   return records?.find((record: Values | null | undefined) => (uuid ? record?.uuid === uuid : record?.id === id));
 }
 
@@ -60,7 +60,7 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
   }
 
   /** Whether the server pushes every change of the record. Lists, workspaces and views are pushed whole. */
-  const isKept = ({ action, identifiers: { listId } }: NewAction) =>
+  const isKept = ({ action, identifiers: { listId = 0 } }: NewAction) =>
     getActionHandler(action).resource !== 'LIST_ENTRY' || inMemoryDb.isListAvailableOffline({ listId });
 
   /** `isCurrent` tells whether the record includes all changes that others have made until now. */
@@ -80,7 +80,8 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
         if (error?.code) throw error;
       }
     }
-    return { record: resourceHandlers[resource].get(optimisticData.getData(), identifiers), isCurrent: isOnline && isKept(change) };
+    const handler: ResourceHandler = resourceHandlers[resource];
+    return { record: handler.get(optimisticData.getData(), identifiers) as Values | undefined, isCurrent: isOnline && isKept(change) };
   }
 
   /** Settings are merged with the changes of others, but of one setting that both have changed the undo would win. */
@@ -139,7 +140,8 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       const wasJustCompared = Date.now() - (comparedAt.get(action.uuid) ?? 0) < PATIENCE;
       comparedAt.delete(action.uuid);
       if (wasJustCompared) {
-        const held = resourceHandlers[getActionHandler(action.action).resource].get(inMemoryDb.getData(), action.identifiers);
+        const handler: ResourceHandler = resourceHandlers[getActionHandler(action.action).resource];
+        const held = handler.get(inMemoryDb.getData(), action.identifiers) as (Values & { updated_at: Stamp }) | undefined;
         if (!held?.updated_at || !isKept(action)) return action;
         // A change by somebody else may still be on its way here.
         versions.set(action.uuid, held.updated_at);

@@ -241,7 +241,7 @@ describe('sending', () => {
             return null;
           },
           optimistic: (data, identifiers, payload) => {
-            data.entriesPerList = { 1: { [identifiers.uuid]: { ...identifiers, ...payload } } };
+            data.entriesPerList = { 1: { [String(identifiers.uuid)]: { ...identifiers, ...payload } } };
             return data;
           },
         },
@@ -414,7 +414,7 @@ describe('the store', () => {
 
     write.mockImplementation((key, modify) =>
       modifyItem(key, (stored) => {
-        const changed = modify(stored);
+        const changed: any = modify(stored);
         if (changed.some(({ payload }: any) => payload.title === 'Too long')) throw new Error('No room');
         return changed;
       }),

@@ -1,6 +1,6 @@
 import { compact, partition } from 'lodash-es';
 import type { ListEntry, Uuid } from '../../../shared/records';
-import type { Identifiers, PublishType, ResourceHandlers, ResourceUpdate, StateTree } from '../../types';
+import type { GeneralHandler, Identifiers, PublishType, ResourceHandler, ResourceHandlers, ResourceUpdate, StateTree } from '../../types';
 
 /** The same text for the same resource, whatever the order of the identifiers. */
 const nameOf = ({ resource, identifiers }: { resource: string; identifiers: Identifiers }) =>
@@ -30,11 +30,11 @@ function publishEntries(
   data: StateTree,
   updates: ResourceUpdate[],
   publishType: PublishType,
-  { LIST_ENTRY, LIST_ENTRIES }: ResourceHandlers,
+  { LIST_ENTRY, LIST_ENTRIES }: { LIST_ENTRY: GeneralHandler<'LIST_ENTRY'> } & Pick<ResourceHandlers, 'LIST_ENTRIES'>,
 ) {
   const entries = new Map<Uuid, ListEntry>();
   for (const update of updates) {
-    const entry: ListEntry | undefined = LIST_ENTRY.get(data, update.identifiers);
+    const entry = LIST_ENTRY.get(data, update.identifiers);
     if (entry) entries.set(entry.uuid, entry);
     else console.warn('publishResourceUpdates: ListEntry was not in cache', update);
   }
@@ -44,7 +44,7 @@ function publishEntries(
 }
 
 /** An event for each tree, with each entry once, however many changes have renumbered it. */
-function publishRenumbered(data: StateTree, updates: readonly ResourceUpdate[], { LIST_ENTRIES }: ResourceHandlers) {
+function publishRenumbered(data: StateTree, updates: readonly ResourceUpdate[], LIST_ENTRIES: GeneralHandler<'LIST_ENTRIES'>) {
   const renumberings = compact(updates.map(({ identifiers, renumbered }) => renumbered && { ...renumbered, identifiers }));
   for (const ofTree of inGroups(renumberings, ({ keys }) => keys.path).values()) {
     const [{ identifiers, keys }] = ofTree;
@@ -64,7 +64,7 @@ function publishRenumbered(data: StateTree, updates: readonly ResourceUpdate[], 
 export function publishResourceUpdates(data: StateTree, updates: readonly ResourceUpdate[], resourceHandlers: ResourceHandlers) {
   try {
     // first, so that what comes anew finds its place among them
-    publishRenumbered(data, updates, resourceHandlers);
+    publishRenumbered(data, updates, resourceHandlers.LIST_ENTRIES);
     const others = updates.filter(({ renumbered }) => !renumbered);
     for (const [kind, ofKind] of inGroups(others, ({ resource }) => resource)) {
       for (const [publishType, ofType] of inGroups(ofKind, (update) => update.publishType)) {
@@ -72,7 +72,7 @@ export function publishResourceUpdates(data: StateTree, updates: readonly Resour
           publishEntries(data, ofType, publishType, resourceHandlers);
           continue;
         }
-        const handler = resourceHandlers[kind];
+        const handler: ResourceHandler = resourceHandlers[kind];
         for (const { identifiers } of ofType) {
           const resource = handler.get(data, identifiers);
           // permanently deleted: the pages are notified when the response arrives

@@ -1,5 +1,4 @@
 import { isEmpty, noop } from 'lodash-es';
-import type { ElementCategory, ListElement } from '../../../shared/records';
 import type { ActionObject, OptimisticStateTools } from '../../types';
 
 /** The most frequent actions. In a list without trees they need no other entry than their own. */
@@ -26,20 +25,20 @@ export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionCheck
   }
 
   /** While a long list is being read, the user works with a page from the server, and most edits need no more than that. */
-  function needsAllEntries({ action, resource, identifiers, payload }: ActionObject): boolean {
+  function needsAllEntries({ action, resource, identifiers, payload }: ActionObject, listId: number): boolean {
     if (!kindsOfEntries.has(resource)) return false;
     if (!actionsOnOneEntry.has(action) || !connectionChecker.isOnline()) return true;
-    const { listId, listEntryUuid, uuid } = identifiers;
+    const { listEntryUuid, uuid = '' } = identifiers;
     const data = inMemoryDb.getData();
-    const tree = resourceHandlers.ELEMENTCATEGORIES.get(data, {})?.find(({ name }: ElementCategory) => name === 'Subentries');
-    const elements = Object.values<ListElement>(resourceHandlers.LIST_ELEMENTS.get(data, { listId }) ?? {});
+    const tree = resourceHandlers.ELEMENTCATEGORIES.get(data, {})?.find(({ name }) => name === 'Subentries');
+    const elements = Object.values(resourceHandlers.LIST_ELEMENTS.get(data, { listId }) ?? {});
     const isHeld = action === 'CREATE_LIST_ENTRY' || resourceHandlers.LIST_ENTRY.get(data, { listId, uuid: listEntryUuid ?? uuid });
     const refersToOthers = Object.entries(payload ?? {}).some(([key, value]) => key.endsWith('_references') && !isEmpty(value));
     return !isHeld || refersToOthers || elements.some(({ elementcategory }) => elementcategory === tree?.id);
   }
 
   const isHeldWhole = ({ identifiers: { listId, workspaceId }, payload }: ActionObject): boolean =>
-    Boolean(listId) && !workspaceId && !payload?.targetListId && inMemoryDb.isListStateLoaded({ listId });
+    Boolean(listId && !workspaceId && !payload?.targetListId && inMemoryDb.isListStateLoaded({ listId }));
 
   /** By list: the loading of the last action that had to wait. Later ones do not overtake it. */
   const lastLoading = new Map<number, Promise<unknown>>();
@@ -47,16 +46,16 @@ export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionCheck
   /** For a change that is made now, or was stored before the start. */
   return async function loadStateFor(action: ActionObject): Promise<void> {
     await inMemoryDb.initialLoad;
-    const { listId, listEntryUuid, uuid } = action.identifiers;
+    const { listId, listEntryUuid, uuid = '' } = action.identifiers;
     async function loadWhatIsNeeded() {
       // nearly always
       if (isHeldWhole(action)) return;
       await load(action, { withEntries: false });
       const isOnOneEntry = actionsOnOneEntry.has(action.action) && action.action !== 'CREATE_LIST_ENTRY';
       if (isKept(listId) && isOnOneEntry) await inMemoryDb.ensureEntryIsLoaded({ listId, uuid: listEntryUuid ?? uuid });
-      if (listId && needsAllEntries(action)) await load(action, { withEntries: true });
+      if (listId && needsAllEntries(action, listId)) await load(action, { withEntries: true });
     }
-    const loading = (lastLoading.get(listId) ?? Promise.resolve()).then(loadWhatIsNeeded);
+    const loading = ((listId && lastLoading.get(listId)) || Promise.resolve()).then(loadWhatIsNeeded);
     // A failure belongs to its own dispatch.
     if (listId) lastLoading.set(listId, loading.catch(noop));
     await loading;

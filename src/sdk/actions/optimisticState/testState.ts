@@ -5,13 +5,16 @@ import { makeInMemoryDb } from '../../runtime/state/inMemoryDb';
 import { makeResources } from '../../runtime/state/resourceHandlers';
 import { makeIndexedDB } from '../../runtime/store/indexedDb';
 import { makeStorageHandlers } from '../../runtime/store/storageHandlers';
+import type { StateInTests } from '../../testing';
 import type {
   ActionDefinitions,
   ActionObject,
   BuildConstants,
   ConnectionReport,
+  Identifiers,
   NewAction,
   ResourceChange,
+  ResourceHandler,
   SdkEvent,
   TavrinFetch,
 } from '../../types';
@@ -43,7 +46,7 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
       onEvent?.(event);
     },
   });
-  const { LIST_ENTRY } = resourceHandlers;
+  const LIST_ENTRY: ResourceHandler<Identifiers, any, any> = resourceHandlers.LIST_ENTRY;
   const answers = service ?? ((_name, identifiers, payload) => ({ ...identifiers, ...payload }));
   const save = (name: string) => async (_data: unknown, identifiers: any, payload: any) => answers(name, identifiers, payload);
 
@@ -118,14 +121,14 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
 
   return {
     state,
-    inMemoryDb,
+    inMemoryDb: inMemoryDb as StateInTests,
     tavrinIndexedDB,
     events,
     sdkEvents,
     /** The queue as the pages were told, oldest first. */
     queues,
     queue: () => queues.at(-1) ?? [],
-    stored: (): Promise<ActionObject[]> => tavrinIndexedDB.keyValueStore.getItem(QUEUE_KEY),
+    stored: (): Promise<ActionObject[]> => tavrinIndexedDB.keyValueStore.getItem(QUEUE_KEY) as Promise<any>,
     /** Title of an entry of list 1, as the user sees it. */
     title: (uuid: string) => (LIST_ENTRY.get(state.getData(), { listId: 1, uuid }) as any)?.title,
     hold: (...entries: object[]) =>

@@ -1,7 +1,7 @@
 import { groupBy, keyBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { ActionHandler, ActionObject, MergeHandlers, OptimisticStateTools, ResourceUpdate } from '../../types';
+import type { ActionHandler, ActionObject, GeneralHandler, MergeHandlers, OptimisticStateTools, ResourceUpdate } from '../../types';
 import { withIdempotencyKey } from '../idempotency';
 import type { ActionQueue } from './actionQueue';
 import type { OptimisticData } from './optimisticData';
@@ -43,6 +43,7 @@ export function makeTransactions(dependencies: Dependencies) {
     discard,
     flushInTheBackground,
   } = dependencies;
+  const LIST_ENTRY: GeneralHandler<'LIST_ENTRY'> = resourceHandlers.LIST_ENTRY;
   const open = new Set<string>();
 
   function assertIsOpen(transactionId: string) {
@@ -98,8 +99,8 @@ export function makeTransactions(dependencies: Dependencies) {
     const client = withIdempotencyKey(tavrinFetch, { key: createUuid() });
     // Other changed entries arrive by push: adding an entry at the top can change the whole list.
     const answer = await client.post('actions', { actions: toMembers(actions) }, { query: { include: 'made' } });
-    const entries = keyBy(answer?.entriesPerList?.[actions[0].identifiers.listId], 'uuid');
-    return actions.map(({ identifiers }) => entries[identifiers.uuid]);
+    const entries = keyBy(answer?.entriesPerList?.[actions[0].identifiers.listId ?? 0], 'uuid');
+    return actions.map(({ identifiers }) => entries[identifiers.uuid ?? '']);
   }
 
   async function send(members: ActionObject[], { isLookUp }: { isLookUp: boolean }) {
@@ -168,8 +169,7 @@ export function makeTransactions(dependencies: Dependencies) {
       await queue.modifyQueue((held) => held.filter(({ uuid }) => !sent.has(uuid)), { evenIfNotStored: true });
       // Until now the members were applied on top of their own result, which counts a comment twice, for example.
       const data = optimisticData.getData();
-      const isLive = ({ identifiers, renumbered }: ResourceUpdate) =>
-        renumbered || !resourceHandlers.LIST_ENTRY.get(data, identifiers)?.deprecated_at;
+      const isLive = ({ identifiers, renumbered }: ResourceUpdate) => renumbered || !LIST_ENTRY.get(data, identifiers)?.deprecated_at;
       publishResourceUpdates(data, changedEntries.filter(isLive), resourceHandlers);
     },
   };

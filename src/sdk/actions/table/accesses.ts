@@ -1,7 +1,6 @@
 import { pick } from 'lodash-es';
-import type { Access, OrganizationGroup, User } from '../../../shared/records';
-import type { ResourceKind } from '../../../shared/sdkConstants';
-import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
+import type { Access, OrganizationGroup, RoleId, User, Uuid } from '../../../shared/records';
+import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler, StateTree } from '../../types';
 import { makeAccessAnswers } from '../accessAnswers';
 import { action, type FamilyTools } from '../actionHandler';
 
@@ -20,15 +19,19 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
   const { USERS, GROUPS } = resourceHandlers;
 
   const findUser = (data: StateTree, where: Partial<User>): User | undefined =>
-    (USERS.get(data, {}) as User[])?.find((user) => (where.uuid ? user.uuid === where.uuid : user.id === where.id));
+    USERS.get(data, {})?.find((user) => (where.uuid ? user.uuid === where.uuid : user.id === where.id));
   const findGroup = (data: StateTree, uuid: string): OrganizationGroup | undefined =>
-    GROUPS.get(data, {})?.find((group: OrganizationGroup) => group.uuid === uuid);
+    GROUPS.get(data, {})?.find((group) => group.uuid === uuid);
 
   /** Builds the actions that lists and workspaces have in common. */
-  function makeAccessActions(kind: ResourceKind, defaultRoleId: string, urlOf: (path: string, identifiers: any, payload?: any) => string) {
-    const accesses = resourceHandlers[kind];
+  function makeAccessActions(
+    kind: 'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE',
+    defaultRoleId: RoleId,
+    urlOf: (path: string, identifiers: Identifiers, payload?: { uuid: Uuid }) => string,
+  ) {
+    const accesses: ResourceHandler<Identifiers, Access[]> = resourceHandlers[kind];
     const answers = makeAccessAnswers(resourceHandlers, kind);
-    const heldIn = (data: StateTree, identifiers: object): Access[] => accesses.get(data, identifiers) ?? [];
+    const heldIn = (data: StateTree, identifiers: Identifiers): Access[] => accesses.get(data, identifiers) ?? [];
     const isOneOfThem = { resource: kind, publishType: 'CHANGED' } as const;
 
     return {

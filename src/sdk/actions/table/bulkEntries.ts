@@ -5,7 +5,7 @@ import { putParentsFirst } from '../../../shared/utils/entries/subentries';
 import { getPrimaryKey } from '../../../shared/utils/filters/entryMatchers';
 import { getListEntryNameForList } from '../../../shared/utils/text';
 import { getPlaceRange, placeOf } from '../../runtime/state/entryIndex';
-import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
+import type { ActionDefinition, ActionDefinitions, IdentifiersOf, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
@@ -87,7 +87,7 @@ export default (tools: FamilyTools) => {
     return Object.fromEntries(dependent.map((entry) => [entry.uuid, pickBy(pick(entry, keys), Boolean)]));
   }
 
-  const mergesEntries: Pick<ActionDefinition, 'updateInMemoryDb'> = {
+  const mergesEntries: Pick<ActionDefinition<IdentifiersOf<'LIST_ENTRIES'>>, 'updateInMemoryDb'> = {
     updateInMemoryDb: ({ inMemoryDb, resource }) => routines.updateEveryEntrySeperately({ listEntries: resource, inMemoryDb }),
   };
 
@@ -95,7 +95,7 @@ export default (tools: FamilyTools) => {
     const list = LIST.get(data, { id: listId }) ?? null;
     return { entryName: getListEntryNameForList({ list }), entryNamePlural: getListEntryNameForList({ list, plural: true }) };
   };
-  const messageWithNames = (translateId: string): Pick<ActionDefinition, 'getErrorMessage'> => ({
+  const messageWithNames = (translateId: string): Pick<ActionDefinition<IdentifiersOf<'LIST_ENTRIES'>>, 'getErrorMessage'> => ({
     getErrorMessage: (data, { listId }) => ({
       translateId: `LIST_ENTRIES.ERRORS.${translateId}`,
       translateValues: pick(namesOf(data, listId), 'entryNamePlural'),
@@ -303,7 +303,8 @@ export default (tools: FamilyTools) => {
           Object.values(entriesOf(data, listId)).filter(({ uuid }) => listed.has(uuid)),
           [placeOf, 'id'],
         );
-        if (moved.length !== Object.keys(newUuids).length) return data;
+        const list = LIST.get(data, { id: listId });
+        if (!list || moved.length !== Object.keys(newUuids).length) return data;
 
         const [sources, targets] = [listElementsOf(data, listId), listElementsOf(data, targetListId)];
         const targetUuids = matchElements(data, sources, targets, payload.suggestionsMap);
@@ -311,7 +312,6 @@ export default (tools: FamilyTools) => {
           const target = targets.find(({ uuid }) => uuid === targetUuids[source.uuid]);
           return target?.elementcategory === source.elementcategory ? [[source, target] as const] : [];
         });
-        const list: List = LIST.get(data, { id: listId });
         const { lowest, highest } = getPlaceRange(data, targetListId);
         const start = lowest === Infinity ? listEntryReorderConfig.defaultStart : highest + 1;
 

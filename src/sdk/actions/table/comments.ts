@@ -46,17 +46,19 @@ export default (tools: FamilyTools) => {
   const { findEntry, _markListEntryAsUpdated, listElementsOf, getElementsOfCategory } = routines;
 
   const kindOf = ({ listId }: Identifiers) => (listId ? 'LIST_ACTIVITY' : 'WORKSPACE_ACTIVITY');
-  const idsOf = ({ listId, workspaceId, uuid }: Identifiers) => (listId ? { listId, uuid } : { workspaceId, uuid });
+  const idsOf = ({ listId, workspaceId, uuid }: Identifiers): Identifiers => (listId ? { listId, uuid } : { workspaceId, uuid });
+  const handlerOf = (kind: CommentKind): ResourceHandler<Identifiers, Activity> => resourceHandlers[kind];
   const findComment = (data: StateTree, identifiers: Identifiers): Activity | undefined =>
-    resourceHandlers[kindOf(identifiers)].get(data, idsOf(identifiers));
+    handlerOf(kindOf(identifiers)).get(data, idsOf(identifiers));
 
   const isPlaceCached = (data: StateTree, { listId, workspaceId }: Identifiers) =>
-    isCurrentUserCached(data) && (listId ? isListCached(data, { id: listId }) : isWorkspaceCached(data, { id: workspaceId }));
+    isCurrentUserCached(data) && (listId ? isListCached(data, { id: listId }) : isWorkspaceCached(data, { id: workspaceId ?? 0 }));
 
   /** The author and location of a comment. */
   function makeFixedFields(data: StateTree, kind: CommentKind, { listId, listEntryUuid, workspaceId, uuid }: Identifiers) {
     const user = CURRENT_USER.get(data, {});
-    const place = listId ? LIST.get(data, { id: listId }) : WORKSPACE.get(data, { id: workspaceId });
+    const list = listId ? LIST.get(data, { id: listId }) : undefined;
+    const place = list ?? WORKSPACE.get(data, { id: workspaceId ?? 0 });
     if (!user || !place) throw new Error('A comment needs its author and its place.');
     return {
       uuid,
@@ -73,7 +75,7 @@ export default (tools: FamilyTools) => {
         ? { workspaceId, workspaceShortId: place.shortId, workspaceName: place.name, created_in: CREATED_IN.WORKSPACE }
         : {
             listId,
-            workspaceId: place.workspaceId,
+            workspaceId: list?.workspaceId,
             listShortId: place.shortId,
             listName: place.name,
             listEntryUUID: listEntryUuid,
@@ -85,9 +87,9 @@ export default (tools: FamilyTools) => {
   function addComment(data: StateTree, kind: CommentKind, identifiers: Identifiers, content: object, mark: MarkResourceAsUpdated) {
     const comment = { created_at: now(), updated_at: now(), ...content, ...makeFixedFields(data, kind, identifiers) };
     const { listId, listEntryUuid } = identifiers;
-    const entry = kind === 'LIST_ENTRY_ACTIVITY' ? findEntry(data, listId, listEntryUuid) : undefined;
+    const entry = listId && listEntryUuid ? findEntry(data, listId, listEntryUuid) : undefined;
     if (entry) _markListEntryAsUpdated(data, { ...entry, comment_count: (entry.comment_count ?? 0) + 1 }, 'CHANGED', mark);
-    return resourceHandlers[kind].set(data, identifiers, comment);
+    return handlerOf(kind).set(data, identifiers, comment as Activity);
   }
 
   /* ----------------------------------------------------------------- creation */
@@ -118,7 +120,7 @@ export default (tools: FamilyTools) => {
       isOptimisticUpdatePossible: isPlaceCached,
       optimistic: (data, identifiers, payload, mark) => addComment(data, kind, identifiers, payload, mark),
       async save(_data, identifiers, payload, updatePayload, { uuid: actionUuid }) {
-        const { listId, workspaceId, listEntryUuid, uuid } = identifiers;
+        const { listId, workspaceId, listEntryUuid, uuid }: Identifiers = identifiers;
         const values = { listAllId: listId, workspaceAllId: workspaceId, entryAllId: listEntryUuid };
         let current: typeof payload = payload;
         for (const [index, enrichment] of (payload.enrichments ?? []).entries()) {
@@ -151,11 +153,12 @@ export default (tools: FamilyTools) => {
         return addComment(data, kind, identifiers, { message: source?.message, enrichments }, mark);
       },
       save(_data, identifiers, { sourceActivityIdentifiers }) {
+        const { listId, workspaceId, listEntryUuid }: Identifiers = identifiers;
         const url = buildUrl(`activities/:activityAllId/copy/${path}`, {
           activityAllId: sourceActivityIdentifiers.uuid,
-          listAllId: identifiers.listId,
-          workspaceAllId: identifiers.workspaceId,
-          entryAllId: identifiers.listEntryUuid,
+          listAllId: listId,
+          workspaceAllId: workspaceId,
+          entryAllId: listEntryUuid,
         });
         return tavrinFetch.post(url, { uuid: identifiers.uuid });
       },
@@ -173,7 +176,7 @@ export default (tools: FamilyTools) => {
   const change = (data: StateTree, identifiers: Identifiers, make: (comment: Activity) => object): StateTree => {
     const comment = findComment(data, identifiers);
     if (!comment) throw new Error(`The comment ${identifiers.uuid} is not cached.`);
-    return resourceHandlers[kindOf(identifiers)].set(data, identifiers, { ...comment, ...make(comment) });
+    return handlerOf(kindOf(identifiers)).set(data, identifiers, { ...comment, ...make(comment) });
   };
 
   /** The same changes for comments of both kinds. */
@@ -308,13 +311,13 @@ export default (tools: FamilyTools) => {
       updateInMemoryDb: ({ inMemoryDb, resource: { entry, activity } }) =>
         Promise.all([
           inMemoryDb.update('LIST_ENTRY', { listId: entry.listId, uuid: entry.uuid }, entry),
-          inMemoryDb.update(kindOf(activity), idsOf(activity), activity),
+          inMemoryDb.update(kindOf(activity), idsOf(activity) as Required<Identifiers>, activity),
         ]),
       publishServerResponseAndReturnResource({ data, serverResponse: { entry, activity } }) {
         const publish = (kind: ResourceHandler, identifiers: Identifiers, publishType: PublishType, record: object) =>
           kind.publish({ identifiers, publishType, resource: asShown(kind, data, identifiers, record) });
         publish(resourceHandlers.LIST_ENTRY, { listId: entry.listId, uuid: entry.uuid }, 'ADDED', entry);
-        publish(resourceHandlers[kindOf(activity)], idsOf(activity), 'CHANGED', activity);
+        publish(handlerOf(kindOf(activity)), idsOf(activity), 'CHANGED', activity);
         return entry;
       },
     }),

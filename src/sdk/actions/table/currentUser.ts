@@ -2,7 +2,7 @@ import { pick } from 'lodash-es';
 import { hintsShownAgain } from '../../../shared/changes';
 import type { CurrentUser, DeviceBackground } from '../../../shared/records';
 import type { ActionDefinition, ActionDefinitions } from '../../types';
-import { action, type FamilyTools } from '../actionHandler';
+import { action, type FamilyTools, heldRecord } from '../actionHandler';
 import { presentValuesOf } from '../changes';
 
 const text = { type: 'string' } as const;
@@ -24,7 +24,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
       ...ofUser,
       isOptimisticUpdatePossible: isCurrentUserCached,
       optimistic(data, _identifiers, payload) {
-        const user = CURRENT_USER.get(data, {});
+        const user = heldRecord(CURRENT_USER, data, {});
         return CURRENT_USER.set(data, {}, { ...user, ...change(user, payload) });
       },
     }) satisfies Partial<ActionDefinition>;
@@ -86,7 +86,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
       ...changing(({ settings }, payload) => ({ settings: { ...settings, ...payload } })),
       save: (_data, _identifiers, payload) => tavrinFetchPreventSockets.put('users/me/settings', payload),
       getUndoAction(data, identifiers, payload) {
-        const user: CurrentUser | null = CURRENT_USER.get(data, {});
+        const user = CURRENT_USER.get(data, {}) ?? null;
         return user && { action: 'UPDATE_USER_SETTINGS', identifiers, payload: presentValuesOf(user.settings, payload) };
       },
       ...failing('STORE.ERROR_MESSAGES.USER_UPDATE_FAILED'),

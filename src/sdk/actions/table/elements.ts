@@ -1,13 +1,14 @@
-import { isEmpty, omit, pick, sortBy } from 'lodash-es';
+import { isEmpty, isMatch, omit, pick, sortBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { now } from '../../../shared/utils/now';
-import type { ActionDefinitions, Identifiers } from '../../types';
+import type { ActionDefinitions, IdentifiersOf } from '../../types';
 import {
   action,
   asShown,
   type FamilyTools,
+  heldRecord,
   isOverwrittenByLaterAction,
   isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers,
   tellFormerValues,
@@ -41,15 +42,15 @@ function changeToSend(payload: any) {
 }
 
 /** Most responses contain all elements of the list. */
-const findIn = (answer: any, identifiers: Identifiers): ListElement | undefined =>
-  [answer].flat().find((element) => element && Object.entries(identifiers).every(([key, value]) => element[key] === value));
+const findIn = (answer: ListElement | ListElement[], identifiers: Partial<IdentifiersOf<'LIST_ELEMENT'>>): ListElement | undefined =>
+  [answer].flat().find((element) => element && isMatch(element, identifiers));
 
 /** The fields of a list. */
 export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...tools }: FamilyTools) => {
   const { LIST_ELEMENT, LIST_ELEMENTS, ELEMENTCATEGORIES } = resourceHandlers;
   const { isListElementCached, areListElementsCached } = tools;
 
-  const urlOf = (path: string, { listId, uuid }: any) =>
+  const urlOf = (path: string, { listId, uuid }: Partial<IdentifiersOf<'LIST_ELEMENT'>>) =>
     tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { listAllId: listId, elementAllId: uuid });
 
   return {
@@ -82,14 +83,14 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       isActionObsolete: isOverwrittenByLaterAction,
       isOptimisticUpdatePossible(data, identifiers, payload) {
         const element = LIST_ELEMENT.get(data, identifiers);
-        const categories = ELEMENTCATEGORIES.get(data, {})?.find(({ name }: any) => name === 'Categories');
+        const categories = ELEMENTCATEGORIES.get(data, {})?.find(({ name }) => name === 'Categories');
         if (!element || !categories) return false;
         // entries name a category by the id that the server gives it
         const predefined: any[] = payload.elementData?.predefinedCategories ?? [];
         return element.elementcategory !== categories.id || predefined.every(({ id }) => id);
       },
       optimistic: (data, identifiers, payload) =>
-        LIST_ELEMENT.set(data, identifiers, { ...LIST_ELEMENT.get(data, identifiers), ...pick(payload, keysOfChange) }),
+        LIST_ELEMENT.set(data, identifiers, { ...heldRecord(LIST_ELEMENT, data, identifiers), ...pick(payload, keysOfChange) }),
       getFormerValues(data, identifiers, payload) {
         const elementData = payload.elementData && LIST_ELEMENT.get(data, identifiers)?.elementData;
         // The fields of a referenced list are large, and the server does not store them.
@@ -116,7 +117,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       isActionObsolete: isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers,
       isOptimisticUpdatePossible: isListElementCached,
       optimistic(data, identifiers, { mindmapData }) {
-        const element = LIST_ELEMENT.get(data, identifiers);
+        const element = heldRecord(LIST_ELEMENT, data, identifiers);
         if (!element.elementData) return data;
         return LIST_ELEMENT.set(data, identifiers, { ...element, elementData: { ...element.elementData, mindmapData } });
       },
@@ -131,7 +132,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       isActionObsolete: isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers,
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic(data, { listId }, { uuid }) {
-        const elements: ListElement[] = Object.values(LIST_ELEMENTS.get(data, { listId }));
+        const elements: ListElement[] = Object.values(LIST_ELEMENTS.get(data, { listId }) ?? {});
         const [former, next] = [elements.find(({ isPrimary }) => isPrimary), elements.find((element) => element.uuid === uuid)];
         if (!former || !next || former === next) return data;
         LIST_ELEMENT.set(data, { listId, uuid: former.uuid }, { ...former, isPrimary: false, sortOrder: next.sortOrder });
@@ -147,7 +148,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       payloadValidation: { beforeAnchorId: number, toSortId: number },
       isOptimisticUpdatePossible: areListElementsCached,
       optimistic(data, identifiers, { toSortId, beforeAnchorId }) {
-        const elements: ListElement[] = sortBy(Object.values(LIST_ELEMENTS.get(data, identifiers)), 'sortOrder');
+        const elements: ListElement[] = sortBy(Object.values(LIST_ELEMENTS.get(data, identifiers) ?? {}), 'sortOrder');
         moveObjectInArrayInFrontOfAnchor(elements, toSortId, beforeAnchorId);
         const updated_at = now();
         return LIST_ELEMENTS.set(
@@ -184,7 +185,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       isOptimisticUpdatePossible: isListElementCached,
       optimistic(data, identifiers) {
         const stamp = now();
-        const element = LIST_ELEMENT.get(data, identifiers);
+        const element = heldRecord(LIST_ELEMENT, data, identifiers);
         return LIST_ELEMENT.set(data, identifiers, { ...element, updated_at: stamp, deprecated_at: stamp });
       },
       save: (_data, identifiers) => tavrinFetch.delete(urlOf('elements/:elementAllId', identifiers)),
@@ -203,14 +204,13 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       publishType: 'ADDED',
       isOptimisticUpdatePossible: isListElementCached,
       optimistic: (data, identifiers) =>
-        LIST_ELEMENT.set(data, identifiers, { ...LIST_ELEMENT.get(data, identifiers), updated_at: now(), deprecated_at: null }),
+        LIST_ELEMENT.set(data, identifiers, { ...heldRecord(LIST_ELEMENT, data, identifiers), updated_at: now(), deprecated_at: null }),
       save: (_data, identifiers) => tavrinFetch.put(urlOf('elements/:elementAllId/restore', identifiers)),
       getUndoAction: (_data, identifiers) => ({ action: 'DEPRECATE_LIST_ELEMENT', identifiers }),
       getErrorMessage(data, identifiers) {
         const element = LIST_ELEMENT.get(data, identifiers);
-        return (
-          element && { translateId: 'LIST_ELEMENTS.ERRORS.RESTORING_ELEMENT_FAILED', translateValues: { listElementName: element.name } }
-        );
+        if (!element) return null;
+        return { translateId: 'LIST_ELEMENTS.ERRORS.RESTORING_ELEMENT_FAILED', translateValues: { listElementName: element.name } };
       },
     }),
 
@@ -224,7 +224,8 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       updateInMemoryDb: ({ inMemoryDb, identifiers }) => inMemoryDb.update('LIST_ELEMENT', identifiers, null),
       getErrorMessage(_data, identifiers, _payload, _error, inMemoryData) {
         const element = LIST_ELEMENT.get(inMemoryData, identifiers);
-        return element && { translateId: 'LIST_ELEMENTS.ERRORS.DELETE_ELEMENT_FAILED', translateValues: { listElementName: element.name } };
+        if (!element) return null;
+        return { translateId: 'LIST_ELEMENTS.ERRORS.DELETE_ELEMENT_FAILED', translateValues: { listElementName: element.name } };
       },
     }),
   } satisfies ActionDefinitions;

@@ -1,9 +1,9 @@
 import { uniq, uniqBy } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { ListElement, Uuid } from '../../../shared/records';
+import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { getPlaceRange } from '../../runtime/state/entryIndex';
-import type { ActionDefinition, ActionDefinitions, Identifiers, MarkResourceAsUpdated, StateTree } from '../../types';
+import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, MarkResourceAsUpdated, StateTree } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
 import {
   type Entry,
@@ -58,7 +58,7 @@ export default (tools: FamilyTools) => {
   const readEntry = (listId: number, uuid: Uuid) =>
     tavrinFetch.get(buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid }));
 
-  async function create(data: StateTree, { listId, uuid }: Identifiers, url: string, prototype: Entry) {
+  async function create(data: StateTree, { listId, uuid }: EntryIdentifiers, url: string, prototype: Entry) {
     const reduce = await makeReducer(data, listId);
     try {
       return await tavrinFetch.post(url, reduce({ ...prototype, listId, uuid }));
@@ -73,7 +73,7 @@ export default (tools: FamilyTools) => {
     }
   }
 
-  const subentriesUrl = (name: 'subentries' | 'subentries-bulk', { listId, uuid }: Identifiers, listElementUuid: Uuid) =>
+  const subentriesUrl = (name: 'subentries' | 'subentries-bulk', { listId, uuid }: EntryIdentifiers, listElementUuid: Uuid) =>
     buildUrl(`lists/:listAllId/entries/:parentEntryAllId/elements/:elementAllId/${name}`, {
       listAllId: listId,
       parentEntryAllId: uuid,
@@ -114,7 +114,7 @@ export default (tools: FamilyTools) => {
   /** Names new children in their parent, behind the anchor. `records` stand beside the uuids. */
   function adopt(
     data: StateTree,
-    { listId, uuid }: Identifiers,
+    { listId, uuid }: EntryIdentifiers,
     { listElementUuid, beforeAnchorUuid }: { listElementUuid: Uuid; beforeAnchorUuid?: Uuid | null },
     records: readonly { uuid: Uuid }[],
     markResourceAsUpdated: MarkResourceAsUpdated,
@@ -151,7 +151,7 @@ export default (tools: FamilyTools) => {
   /** The wrappers with what they leave open: depths below the parent, and the list. */
   function completeWrappers(
     data: StateTree,
-    { listId, uuid }: Identifiers,
+    { listId, uuid }: EntryIdentifiers,
     { subentryWrappers, listElementUuid }: { subentryWrappers: SubentryWrapper[]; listElementUuid: Uuid },
   ) {
     const parent = findEntry(data, listId, uuid);
@@ -176,7 +176,7 @@ export default (tools: FamilyTools) => {
     publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }: any) {
       const { LIST_ENTRY } = resourceHandlers;
       // a user who goes on writing has changed them meanwhile
-      const asShown = (entry: Entry) => findEntry(data, entry.listId, entry.uuid) ?? entry;
+      const asShown = (entry: ListEntry) => (findEntry(data, entry.listId, entry.uuid) ?? entry) as ListEntry;
       LIST_ENTRY.publish({ identifiers, publishType, resource: asShown(serverResponse.parentEntry) });
       for (const entry of [serverResponse[memberName]].flat()) {
         LIST_ENTRY.publish({ identifiers: { listId: entry.listId, uuid: entry.uuid }, publishType: 'ADDED', resource: asShown(entry) });
@@ -185,7 +185,7 @@ export default (tools: FamilyTools) => {
     },
   });
 
-  const storeNewEntries: NonNullable<ActionDefinition['updateInMemoryDb']> = ({
+  const storeNewEntries: NonNullable<ActionDefinition<EntryIdentifiers>['updateInMemoryDb']> = ({
     inMemoryDb,
     identifiers: { listId },
     resource,

@@ -1,6 +1,6 @@
 import { difference, union, unionBy, without } from 'lodash-es';
 import { shorten } from '../../../shared/utils/text';
-import type { ActionDefinitions, Identifiers, StateTree } from '../../types';
+import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, getErrorMessageForFileUpload, tellFormerValues } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
@@ -16,22 +16,22 @@ export default (tools: FamilyTools) => {
   const { buildUrl } = tavrinFetch;
   const { findEntry, storeEntry } = makeEntryRoutines(tools);
 
-  const urlOf = ({ listId, uuid }: Identifiers) =>
+  const urlOf = ({ listId, uuid }: EntryIdentifiers) =>
     buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid });
 
-  const change = (data: StateTree, identifiers: Identifiers, make: (entry: Entry) => Entry): StateTree => {
+  const change = (data: StateTree, identifiers: EntryIdentifiers, make: (entry: Entry) => Entry): StateTree => {
     const entry = findEntry(data, identifiers.listId, identifiers.uuid);
     if (!entry) throw new Error(`The entry ${identifiers.uuid} is not cached.`);
     return storeEntry(data, identifiers, { ...entry, ...make(entry), updated_at: new Date().toISOString() });
   };
 
-  const nameOfFile = (data: StateTree, { listId, uuid }: Identifiers, elementUuid: string, fileId: number): string => {
+  const nameOfFile = (data: StateTree, { listId, uuid }: EntryIdentifiers, elementUuid: string, fileId: number): string => {
     const records: Entry[] = findEntry(data, listId, uuid)?.[keysOf(elementUuid).records] ?? [];
     return records.find(({ id }) => id === fileId)?.fileName ?? '';
   };
 
   /** The field as the user sees it with the new files. */
-  function withFiles(data: StateTree, { listId, uuid }: Identifiers, elementUuid: string, added: Entry[]) {
+  function withFiles(data: StateTree, { listId, uuid }: EntryIdentifiers, elementUuid: string, added: Entry[]) {
     const entry = findEntry(data, listId, uuid);
     const element = resourceHandlers.LIST_ELEMENT.get(data, { listId, uuid: elementUuid });
     if (!entry || !element) throw new Error(`The field ${elementUuid} of the entry ${uuid} is not cached.`);

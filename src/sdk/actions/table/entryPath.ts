@@ -4,7 +4,7 @@ import type { ListElement, Uuid } from '../../../shared/records';
 import { subentryPathToDepth } from '../../../shared/utils/entries/subentryPaths';
 import { shorten } from '../../../shared/utils/text';
 import { hasAllId } from '../../hasAllId';
-import type { ActionDefinitions, Identifiers, StateTree } from '../../types';
+import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, isHeldByOpenTransaction, tellFormerValues } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
@@ -39,7 +39,7 @@ export default (tools: FamilyTools) => {
     listElementsOf(data, listId).find((element) => hasAllId(element, allId));
 
   /** Where the entry goes, by the live entries of the list. Fails when something is missing, before anything changes. */
-  function findPlace(data: StateTree, { listId, uuid }: Identifiers, listElement: ListElement, move: Move) {
+  function findPlace(data: StateTree, { listId, uuid }: EntryIdentifiers, listElement: ListElement, move: Move) {
     const { beforeAnchorAllId, targetDepth, connected } = move;
     const keys = treeKeysOf(listElement);
     const all = entriesOf(data, listId);

@@ -4,7 +4,7 @@ import { makeRoomBehind } from '../../../shared/utils/entries/makeRoom';
 import { getListEntrySortingHandler, sortListEntries } from '../../../shared/utils/entries/sorting';
 import { getListEntryNameForList, shorten } from '../../../shared/utils/text';
 import { entriesById, placeOf } from '../../runtime/state/entryIndex';
-import type { ActionDefinition, ActionDefinitions, Identifiers, StateTree } from '../../types';
+import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, stampParameter } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { movesBackBelowParents } from '../entryRoutines/formerPlaces';
@@ -69,12 +69,15 @@ export default (tools: FamilyTools) => {
   const routines = makeEntryRoutines(tools);
   const { entriesOf, findEntry, storeEntry, listElementsOf } = routines;
 
-  const urlOf = ({ listId, uuid }: Identifiers, rest = '') =>
+  const urlOf = ({ listId, uuid }: EntryIdentifiers, rest = '') =>
     buildUrl(`lists/:listAllId/entries/:entryAllId${rest}`, { listAllId: listId, entryAllId: uuid });
   const withOthers = { query: { include: 'entries' } };
   const entriesIn = ({ entry, entries }: EntryChange) => [entry, ...(entries ?? [])];
 
-  const mergesTree: Pick<ActionDefinition, 'updateInMemoryDb' | 'publishesAsShown' | 'publishServerResponseAndReturnResource'> = {
+  const mergesTree: Pick<
+    ActionDefinition<EntryIdentifiers>,
+    'updateInMemoryDb' | 'publishesAsShown' | 'publishServerResponseAndReturnResource'
+  > = {
     updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
       routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({
         listId,
@@ -87,7 +90,7 @@ export default (tools: FamilyTools) => {
   };
 
   const messageWithTitle =
-    (translateId: string): ActionDefinition['getErrorMessage'] =>
+    (translateId: string): ActionDefinition<EntryIdentifiers>['getErrorMessage'] =>
     (data, { listId, uuid }) => {
       const entry = findEntry(data, listId, uuid);
       return {

@@ -2,7 +2,7 @@ import { difference, groupBy, isEmpty, isPlainObject, mapValues, pick, pickBy } 
 import { moment } from '../../../shared/dateTime';
 import type { ListElement, Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
-import type { ActionDefinitions, ErrorMessage, Identifiers, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
+import type { ActionDefinitions, EntryIdentifiers, ErrorMessage, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
 import { action, type FamilyTools, tellFormerValues } from '../actionHandler';
 import { type Entry, getMinimalEntryForReferencesSort, splitValueKey } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
@@ -25,7 +25,7 @@ export default (tools: FamilyTools) => {
   const routines = makeEntryRoutines(tools);
   const { findEntry, storeEntry, _markListEntryAsUpdated, listElementsOf, getElementsOfCategory } = routines;
 
-  const urlOf = ({ listId, uuid }: Identifiers, rest = '', further = {}) =>
+  const urlOf = ({ listId, uuid }: EntryIdentifiers, rest = '', further = {}) =>
     buildUrl(`lists/:listAllId/entries/:entryAllId${rest}`, { listAllId: listId, entryAllId: uuid, ...further });
 
   /** Fields whose values the payload changes. */
@@ -55,7 +55,7 @@ export default (tools: FamilyTools) => {
   }
 
   /** Children that an entry takes from elsewhere go back there when that is undone, instead of staying at the top, unconnected. */
-  function movesOfChildrenBack(data: StateTree, { listId, uuid }: Identifiers, payload: Entry): NewAction[] {
+  function movesOfChildrenBack(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Entry): NewAction[] {
     return getElementsOfCategory(data, listId, 'Subentries').flatMap((listElement) => {
       const keys = treeKeysOf(listElement);
       const added: Uuid[] = difference(payload[keys.children] ?? [], findEntry(data, listId, uuid)?.[keys.children] ?? []);
@@ -75,7 +75,7 @@ export default (tools: FamilyTools) => {
     });
   }
 
-  const titleMessage = (data: StateTree, { listId, uuid }: Identifiers): ErrorMessage | null => {
+  const titleMessage = (data: StateTree, { listId, uuid }: EntryIdentifiers): ErrorMessage | null => {
     const entry = findEntry(data, listId, uuid);
     if (!entry) return null;
     const displayString = shorten(entry.displayString, 100);
@@ -97,7 +97,7 @@ export default (tools: FamilyTools) => {
   /** Names the entry and the value that was not saved. */
   function valueMessage(
     data: StateTree,
-    identifiers: Identifiers,
+    identifiers: EntryIdentifiers,
     payload: Entry,
     _error: unknown,
     confirmed?: StateTree,
@@ -116,7 +116,7 @@ export default (tools: FamilyTools) => {
     };
   }
 
-  function findFormerValues(data: StateTree, { listId, uuid }: Identifiers, payload: Entry): Entry {
+  function findFormerValues(data: StateTree, { listId, uuid }: EntryIdentifiers, payload: Entry): Entry {
     const entry = findEntry(data, listId, uuid);
     const keys = entry ? Object.keys(payload).filter((key) => isPlainObject(payload[key]) || Array.isArray(payload[key])) : [];
     // a task is in one stage, whatever its field would take

@@ -2,11 +2,11 @@ import { differenceBy, isEmpty, mapValues, pick } from 'lodash-es';
 import { changeableKeysOfLists } from '../../../shared/changes';
 import { accessProviders } from '../../../shared/constants/access';
 import { listVisibilityTypes } from '../../../shared/constants/lists';
-import type { List, WorkspaceWithLists } from '../../../shared/records';
+import type { List, ListVisibility } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { now } from '../../../shared/utils/now';
-import type { ActionDefinitions, Identifiers } from '../../types';
-import { action, type FamilyTools } from '../actionHandler';
+import type { ActionDefinitions, IdentifiersOf } from '../../types';
+import { action, type FamilyTools, heldRecord } from '../actionHandler';
 import { overwrittenKeysOf, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
 
 const number = { type: 'number' } as const;
@@ -31,14 +31,8 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
   const { LIST, WORKSPACE, WORKSPACES_WITH_LISTS, ACTIVITIES, BACKGROUND } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
 
-  const urlOf = (path: string, { id }: Identifiers, further = {}) => buildUrl(path, { listAllId: id, listId: id, ...further });
-
-  /** Throws if the list is not loaded. The action is sent to the server all the same. */
-  function heldList(data: Parameters<typeof LIST.get>[0], identifiers: Identifiers): List {
-    const list = LIST.get(data, identifiers);
-    if (!list) throw new Error('The list is not there.');
-    return list;
-  }
+  const urlOf = (path: string, { id }: Partial<IdentifiersOf<'LIST'>>, further = {}) =>
+    buildUrl(path, { listAllId: id, listId: id, ...further });
 
   return {
     UPDATE_LIST: action({
@@ -46,7 +40,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       publishType: 'CHANGED',
       isOptimisticUpdatePossible: isListCached,
       optimistic(data, identifiers, payload) {
-        const list = heldList(data, identifiers);
+        const list = heldRecord(LIST, data, identifiers);
         const settings = payload.settings ? { settings: withChangedSettings(list, payload) } : {};
         return LIST.set(data, identifiers, { ...list, ...payload, ...settings });
       },
@@ -71,12 +65,13 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       resource: 'LIST',
       publishType: 'CHANGED',
       payloadValidation: { visibility: { type: 'number', customCheck: (value) => Object.values(listVisibilityTypes).includes(value) } },
-      optimistic: (data, identifiers, payload) => LIST.set(data, identifiers, { ...heldList(data, identifiers), ...payload }),
+      optimistic: (data, identifiers, payload) =>
+        LIST.set(data, identifiers, { ...heldRecord(LIST, data, identifiers), visibility: payload.visibility as ListVisibility }),
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listAllId/visibility', identifiers), payload),
       getUndoAction: (data, identifiers) => ({
         action: 'UPDATE_LIST_VISIBILITY',
         identifiers,
-        payload: { visibility: heldList(data, identifiers).visibility },
+        payload: { visibility: heldRecord(LIST, data, identifiers).visibility },
       }),
       getErrorMessage: (_data, _identifiers, { visibility }) => ({
         translateId:
@@ -90,7 +85,8 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       payloadValidation: { backgroundId: { type: ['number', 'null'] } },
       isOptimisticUpdatePossible: (data, _identifiers, { backgroundId }) =>
         backgroundId === null || Boolean(BACKGROUND.get(data, { id: backgroundId })),
-      optimistic: (data, identifiers, { backgroundId }) => LIST.set(data, identifiers, { ...heldList(data, identifiers), backgroundId }),
+      optimistic: (data, identifiers, { backgroundId }) =>
+        LIST.set(data, identifiers, { ...heldRecord(LIST, data, identifiers), backgroundId }),
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listId/background', identifiers), payload),
     }),
 
@@ -100,7 +96,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       isOptimisticUpdatePossible: isListCached,
       optimistic: (data, identifiers, payload) =>
         LIST.set(data, identifiers, {
-          ...heldList(data, identifiers),
+          ...heldRecord(LIST, data, identifiers),
           isPublic: true,
           publicAccess: { provider: accessProviders.PUBLIC, roleId: payload?.roleId || 'readOnlyListUser' },
           updated_at: now(),
@@ -114,7 +110,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       publishType: 'CHANGED',
       isOptimisticUpdatePossible: isListCached,
       optimistic: (data, identifiers) =>
-        LIST.set(data, identifiers, { ...heldList(data, identifiers), isPublic: false, publicAccess: null, updated_at: now() }),
+        LIST.set(data, identifiers, { ...heldRecord(LIST, data, identifiers), isPublic: false, publicAccess: null, updated_at: now() }),
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('lists/:listId/unpublish', identifiers), payload),
       getUndoAction: (_data, identifiers) => ({ action: 'PUBLISH_LIST', identifiers, payload: {} }),
     }),
@@ -124,8 +120,8 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       publishType: 'CHANGED',
       payloadValidation: { listId: number, workspaceId: number, beforeAnchorId: optionalNumber },
       optimistic(data, _identifiers, { listId, workspaceId, beforeAnchorId }) {
-        const list = heldList(data, { id: listId });
-        const workspaces: WorkspaceWithLists[] = WORKSPACES_WITH_LISTS.get(data, {});
+        const list = heldRecord(LIST, data, { id: listId });
+        const workspaces = WORKSPACES_WITH_LISTS.get(data, {}) ?? [];
         const activities = ACTIVITIES.get(data, { listId });
 
         const moved = workspaces.map((workspace) => {
@@ -220,7 +216,7 @@ export default ({ resourceHandlers, tavrinFetch, isListCached }: FamilyTools) =>
       publishType: 'CHANGED',
       payloadValidation: { userId: number },
       optimistic: (data, identifiers, { userId }) =>
-        LIST.set(data, identifiers, { ...heldList(data, identifiers), created_by: userId, updated_at: now() }),
+        LIST.set(data, identifiers, { ...heldRecord(LIST, data, identifiers), created_by: userId, updated_at: now() }),
       save: (_data, identifiers, { userId }) =>
         tavrinFetch.put(urlOf('lists/:listAllId/owner/:userAllId', identifiers, { userAllId: userId })),
       getErrorMessage: () => ({ translateId: 'TRANSFER_OWNERSHIP_DIALOG.ERROR_MESSAGES.TRANSFER_FAILED' }),

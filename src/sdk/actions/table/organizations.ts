@@ -1,26 +1,28 @@
 import { pick, without } from 'lodash-es';
-import type { Access, OrganizationGroup } from '../../../shared/records';
-import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
+import type { Access, OrganizationGroup, RoleId, Uuid } from '../../../shared/records';
+import type { ActionDefinition, ActionDefinitions, IdentifiersOf, StateTree } from '../../types';
 import { makeAccessAnswers } from '../accessAnswers';
-import { action, type FamilyTools } from '../actionHandler';
+import { action, type FamilyTools, heldRecord } from '../actionHandler';
 import { changedFirst } from '../changes';
 
 const number = { type: 'number' } as const;
 const text = { type: 'string' } as const;
 const clearableText = { type: ['string', 'null', 'undefined'] } as const;
 
+type OfOrganization = IdentifiersOf<'ACCESSES_PER_ORGANIZATION'>;
+
 /** An organization with its members, their groups and their roles. */
 export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: FamilyTools) => {
   const { GROUP, ACCESSES_PER_ORGANIZATION } = resourceHandlers;
   const { buildUrl } = tavrinFetch;
 
-  const urlOfGroup = (path: string, { id, organizationId }: any, payload = {}) =>
+  const urlOfGroup = (path: string, { id, organizationId }: IdentifiersOf<'GROUP'>, payload = {}) =>
     buildUrl(`organizations/:organizationId/groups/:groupId${path}`, { ...payload, organizationId, groupId: id });
-  const urlOfAccesses = (path: string, { organizationId }: any, payload?: any) =>
+  const urlOfAccesses = (path: string, { organizationId }: OfOrganization, payload?: { uuid: Uuid }) =>
     buildUrl(`organizations/:organizationId/accesses${path}`, { organizationId, accessAllId: payload?.uuid });
 
   /** Everybody is in the group of all users: only the server changes it. */
-  const changeableGroup = (data: StateTree, identifiers: any): OrganizationGroup | undefined => {
+  const changeableGroup = (data: StateTree, identifiers: IdentifiersOf<'GROUP'>): OrganizationGroup | undefined => {
     const group = GROUP.get(data, identifiers);
     return group?.isAllUsers ? undefined : group;
   };
@@ -31,13 +33,13 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
       identifierValidation: { id: number, organizationId: number },
       isOptimisticUpdatePossible: (data, identifiers) => Boolean(changeableGroup(data, identifiers)),
       optimistic(data, identifiers, payload) {
-        const group = GROUP.get(data, identifiers);
+        const group = heldRecord(GROUP, data, identifiers);
         return GROUP.set(data, identifiers, { ...group, ...change(group, payload) });
       },
-    }) satisfies Partial<ActionDefinition>;
+    }) satisfies Partial<ActionDefinition<IdentifiersOf<'GROUP'>>>;
 
   const accessAnswers = makeAccessAnswers(resourceHandlers, 'ACCESSES_PER_ORGANIZATION');
-  const heldAccesses = (data: StateTree, identifiers: any): Access[] => ACCESSES_PER_ORGANIZATION.get(data, identifiers) ?? [];
+  const heldAccesses = (data: StateTree, identifiers: OfOrganization): Access[] => ACCESSES_PER_ORGANIZATION.get(data, identifiers) ?? [];
 
   return {
     UPDATE_ORGANIZATION_USER: action({
@@ -93,9 +95,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
       updateInMemoryDb: ({ inMemoryDb, identifiers: { organizationId }, resource: { group, access } }) =>
         Promise.all([
           inMemoryDb.update('GROUP', { id: group.id }, group),
-          inMemoryDb.modify('ACCESSES_PER_ORGANIZATION', { organizationId }, (held: Access[] | undefined) =>
-            changedFirst([access], held, 'uuid'),
-          ),
+          inMemoryDb.modify('ACCESSES_PER_ORGANIZATION', { organizationId }, (held) => changedFirst([access], held, 'uuid')),
         ]),
       publishServerResponseAndReturnResource({ data, identifiers: { organizationId }, serverResponse: { group } }) {
         GROUP.publish({ identifiers: { id: group.id }, publishType: 'ADDED', resource: group });
@@ -136,7 +136,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
         ACCESSES_PER_ORGANIZATION.set(
           data,
           identifiers,
-          heldAccesses(data, identifiers).map((access) => (access.uuid === uuid ? { ...access, roleId } : access)),
+          heldAccesses(data, identifiers).map((access) => (access.uuid === uuid ? { ...access, roleId: roleId as RoleId } : access)),
         ),
       save: (_data, identifiers, { uuid, roleId }) => tavrinFetch.put(urlOfAccesses('/:accessAllId', identifiers, { uuid }), { roleId }),
       ...accessAnswers.ofChange,

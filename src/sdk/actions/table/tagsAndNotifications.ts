@@ -1,7 +1,7 @@
 import { differenceBy, isEmpty, matches, pick, sortBy } from 'lodash-es';
 import type { MinimalNotification, TagAssignment, UserTag } from '../../../shared/records';
 import type { ActionDefinition, ActionDefinitions, StateTree } from '../../types';
-import { action, type FamilyTools } from '../actionHandler';
+import { action, type FamilyTools, heldRecord } from '../actionHandler';
 import { changedFirst } from '../changes';
 
 const number = { type: 'number' } as const;
@@ -93,7 +93,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
           held
             ? { ...held, tagIds: [...new Set([...held.tagIds, tagId])] }
             : // the service names it
-              ({ listId, listEntryId, tagIds: [tagId], userId: CURRENT_USER.get(data, {}).id } as TagAssignment),
+              ({ listId, listEntryId, tagIds: [tagId], userId: heldRecord(CURRENT_USER, data, {}).id } as TagAssignment),
         ),
       save: (_data, _identifiers, payload) => tavrinFetch.post(urlOfTag(payload)),
       ...mergesAssignments,

@@ -16,7 +16,7 @@ export default ({ tavrinFetch, uploadFile }: FamilyTools) => {
   const uploadPicture = (url: string, payload: any) => uploadFile(url, { ...payload, readStored: async () => null });
 
   /** Builds the actions that upload and remove a picture at one URL. */
-  function makePictureActions(resource: string, path: string) {
+  function makePictureActions(resource: 'CURRENT_USER' | 'ORGANIZATION' | 'WORKSPACE' | 'LIST', path: string) {
     const urlOf = ({ id }: Identifiers) => buildUrl(path, { id });
     return {
       upload: action({

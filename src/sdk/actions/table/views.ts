@@ -4,8 +4,8 @@ import type { ActionName } from '../../../shared/sdkConstants';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { reduceSettings } from '../../../shared/utils/entries/mergeChanges';
 import { now } from '../../../shared/utils/now';
-import type { ActionDefinition, ActionDefinitions, Identifiers } from '../../types';
-import { action, type FamilyTools, isOverwrittenByLaterAction, tellFormerValues } from '../actionHandler';
+import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler } from '../../types';
+import { action, type FamilyTools, heldRecord, isOverwrittenByLaterAction, tellFormerValues } from '../actionHandler';
 import { overwrittenKeysOf, presentValuesOf } from '../changes';
 
 const text = { type: 'string' } as const;
@@ -22,17 +22,18 @@ const change = {
 
 /** `beforeAnchorUuid`: the view that stands before the moved one afterwards; null: it comes first. */
 const move = { toSortUuid: text, beforeAnchorUuid: { type: ['string', 'null'] } } as const;
+type ViewKind = 'VIEW' | 'WORKSPACE_VIEW' | 'USER_VIEW';
 type Move = { toSortUuid: Uuid; beforeAnchorUuid: Uuid | null };
 
 const inOrder = (views?: Record<Uuid, View>) => sortBy(Object.values(views ?? {}), ['sortOrder', 'uuid']);
 
-function afterMove(views: Record<Uuid, View>, { toSortUuid, beforeAnchorUuid }: Move): View[] {
+function afterMove(views: Record<Uuid, View> | undefined, { toSortUuid, beforeAnchorUuid }: Move): View[] {
   const sorted = inOrder(views);
   moveObjectInArrayInFrontOfAnchor(sorted, toSortUuid, beforeAnchorUuid, 'uuid');
   return sorted.map((view, sortOrder) => ({ ...view, sortOrder }));
 }
 
-const moveBack = (views: Record<Uuid, View>, { toSortUuid }: Move): Move => {
+const moveBack = (views: Record<Uuid, View> | undefined, { toSortUuid }: Move): Move => {
   const sorted = inOrder(views);
   const index = sorted.findIndex(({ uuid }) => uuid === toSortUuid);
   return { toSortUuid, beforeAnchorUuid: sorted[index - 1]?.uuid ?? null };
@@ -44,12 +45,14 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
   const { isListViewCached, isWorkspaceViewCached, isUserViewCached } = tools;
   const { buildUrl } = tavrinFetch;
 
-  const urlOfList = (path: string, { listId, uuid }: any) =>
+  const urlOfList = (path: string, { listId, uuid }: Identifiers) =>
     buildUrl(`lists/:listAllId/${path}`, { listAllId: listId, viewAllId: uuid, filterAllId: uuid });
-  const urlOfWorkspace = (path: string, { workspaceId, uuid }: any) =>
+  const urlOfWorkspace = (path: string, { workspaceId, uuid }: Identifiers) =>
     buildUrl(`workspaces/:workspaceAllId/${path}`, { workspaceAllId: workspaceId, viewAllId: uuid });
-  const urlOfUserView = ({ uuid }: any) => buildUrl('users/me/views/:viewAllId/', { viewAllId: uuid });
+  const urlOfUserView = ({ uuid }: Identifiers) => buildUrl('users/me/views/:viewAllId/', { viewAllId: uuid });
   const asSort = ({ toSortUuid, beforeAnchorUuid }: Move) => ({ toSortAllId: toSortUuid, beforeAnchorAllId: beforeAnchorUuid });
+
+  const viewsOf = (kind: ViewKind): ResourceHandler<Identifiers, View> => resourceHandlers[kind];
 
   const failedToCreate = (_data: unknown, _identifiers: unknown, payload: any) => ({
     translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_VIEW_FAILED',
@@ -57,14 +60,14 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
   });
 
   /** The common part of the actions that update a view, whether it belongs to a list, a workspace or a user. */
-  const changesView = (name: ActionName, kind: string) => {
-    const { get, set } = resourceHandlers[kind];
+  const changesView = <Kind extends ViewKind>(name: ActionName, kind: Kind) => {
+    const views = viewsOf(kind);
     return {
       resource: kind,
       publishType: 'CHANGED',
-      optimistic: (data, identifiers, payload) => set(data, identifiers, { ...get(data, identifiers), ...payload }),
+      optimistic: (data, identifiers, payload) => views.set(data, identifiers, { ...heldRecord(views, data, identifiers), ...payload }),
       getUndoAction(data, identifiers, payload) {
-        const view = get(data, identifiers);
+        const view = views.get(data, identifiers);
         if (!view) return null;
         const formerValues = payload.settings && kind !== 'USER_VIEW' && { formerValues: { settings: payload.settings } };
         return { action: name, identifiers, payload: presentValuesOf(view, payload), ...formerValues };
@@ -78,10 +81,9 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
   };
 
   /** Several users change a shared view: the server keeps the settings that others have changed meanwhile. */
-  const savesSharedView = (kind: string, urlOf: (identifiers: Identifiers) => string) =>
+  const savesSharedView = (kind: ViewKind, urlOf: (identifiers: Identifiers) => string) =>
     ({
-      getFormerValues: (data, identifiers, payload) =>
-        payload.settings ? pick(resourceHandlers[kind].get(data, identifiers), 'settings') : {},
+      getFormerValues: (data, identifiers, payload) => (payload.settings ? pick(viewsOf(kind).get(data, identifiers), 'settings') : {}),
       save(_data, identifiers, payload, _updatePayload, { formerValues }) {
         const [former, mine] = [formerValues?.settings, payload.settings] as (Record<string, unknown> | undefined)[];
         const reduced = former && mine && reduceSettings(former, mine);
@@ -91,25 +93,27 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       },
     }) satisfies Partial<ActionDefinition>;
 
-  const removesView = (kind: string) => {
-    const { get, set } = resourceHandlers[kind];
+  const removesView = <Kind extends ViewKind>(kind: Kind) => {
+    const views = viewsOf(kind);
     return {
       resource: kind,
       publishType: 'REMOVED',
-      optimistic: (data, identifiers) => set(data, identifiers, { ...get(data, identifiers), deprecated_at: now() }),
+      optimistic: (data, identifiers) => views.set(data, identifiers, { ...heldRecord(views, data, identifiers), deprecated_at: now() }),
     } satisfies Partial<ActionDefinition>;
   };
   const failedToRemove =
-    (kind: string): ActionDefinition['getErrorMessage'] =>
+    (kind: ViewKind): ActionDefinition['getErrorMessage'] =>
     (data, identifiers) => ({
       translateId: 'STORE.ERROR_MESSAGES.DEPRECATE_LIST_VIEW_FAILED',
-      translateValues: { name: resourceHandlers[kind].get(data, identifiers)?.name },
+      translateValues: { name: viewsOf(kind).get(data, identifiers)?.name },
     });
   const failedToMove =
-    (kind: string): ActionDefinition['getErrorMessage'] =>
+    (kind: 'VIEWS' | 'WORKSPACE_VIEWS'): ActionDefinition['getErrorMessage'] =>
     (data, identifiers, { toSortUuid }) => ({
       translateId: 'STORE.ERROR_MESSAGES.REORDER_LIST_VIEW_FAILED',
-      translateValues: { name: resourceHandlers[kind].get(data, identifiers)?.[toSortUuid]?.name },
+      translateValues: {
+        name: (resourceHandlers[kind] as ResourceHandler<Identifiers, Record<Uuid, View>>).get(data, identifiers)?.[toSortUuid]?.name,
+      },
     });
 
   return {
@@ -148,7 +152,11 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
         ]),
       publishServerResponseAndReturnResource({ identifiers, publishType, serverResponse: { mindmapView, subentriesElement } }) {
         VIEW.publish({ identifiers, publishType, resource: mindmapView });
-        LIST_ELEMENT.publish({ identifiers: { listId: subentriesElement.listId }, publishType, resource: subentriesElement });
+        LIST_ELEMENT.publish({
+          identifiers: { listId: subentriesElement.listId, uuid: subentriesElement.uuid },
+          publishType,
+          resource: subentriesElement,
+        });
         return mindmapView;
       },
     }),

@@ -2,8 +2,8 @@ import type { WorkspaceWithLists } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { now } from '../../../shared/utils/now';
 import { shorten } from '../../../shared/utils/text';
-import type { ActionDefinitions, Identifiers, StateTree } from '../../types';
-import { action, type FamilyTools } from '../actionHandler';
+import type { ActionDefinitions, IdentifiersOf } from '../../types';
+import { action, type FamilyTools, heldRecord } from '../actionHandler';
 import { overwrittenKeysOf, presentValuesAndSettingsOf, withChangedSettings } from '../changes';
 
 const number = { type: 'number' } as const;
@@ -13,15 +13,8 @@ const clearableText = { type: ['string', 'null', 'undefined'] } as const;
 export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTools) => {
   const { LIST, WORKSPACE, WORKSPACES_WITH_LISTS } = resourceHandlers;
 
-  const urlOf = (path: string, { id }: Identifiers, further = {}) =>
+  const urlOf = (path: string, { id }: Partial<IdentifiersOf<'WORKSPACE'>>, further = {}) =>
     tavrinFetch.buildUrl(path, { workspaceAllId: id, workspaceId: id, ...further });
-
-  /** Throws if the workspace is not loaded. The action is sent to the server all the same. */
-  function heldWorkspace(data: StateTree, identifiers: Identifiers): WorkspaceWithLists {
-    const workspace = WORKSPACE.get(data, identifiers);
-    if (!workspace) throw new Error('The workspace is not there.');
-    return workspace;
-  }
 
   return {
     REORDER_LISTS_OF_WORKSPACE: action({
@@ -29,7 +22,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
       publishType: 'CHANGED',
       payloadValidation: { toSortId: number, beforeAnchorId: number },
       optimistic(data, identifiers, { toSortId, beforeAnchorId }) {
-        const workspace = heldWorkspace(data, identifiers);
+        const workspace = heldRecord(WORKSPACE, data, identifiers);
         const lists = [...workspace.lists];
         moveObjectInArrayInFrontOfAnchor(lists, toSortId, beforeAnchorId);
         return WORKSPACE.set(data, identifiers, { ...workspace, lists: lists.map((list, index) => ({ ...list, sortOrder: index + 1 })) });
@@ -77,14 +70,16 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
       },
       isOptimisticUpdatePossible: isWorkspaceCached,
       optimistic(data, identifiers, payload) {
-        const changed = heldWorkspace(data, identifiers);
-        const workspaces: WorkspaceWithLists[] = WORKSPACES_WITH_LISTS.get(data, {});
+        const changed = heldRecord(WORKSPACE, data, identifiers);
+        const workspaces = WORKSPACES_WITH_LISTS.get(data, {}) ?? [];
         const settings = withChangedSettings(changed, payload);
         // a changed name does not move it to the front
         return WORKSPACES_WITH_LISTS.set(
           data,
           {},
-          workspaces.map((workspace) => (workspace === changed ? { ...workspace, ...payload, settings } : workspace)),
+          workspaces.map((workspace) =>
+            workspace === changed ? ({ ...workspace, ...payload, settings } as WorkspaceWithLists) : workspace,
+          ),
         );
       },
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOf('workspaces/:workspaceAllId', identifiers), payload),
@@ -125,7 +120,7 @@ export default ({ resourceHandlers, tavrinFetch, isWorkspaceCached }: FamilyTool
       publishType: 'CHANGED',
       payloadValidation: { userId: number },
       optimistic: (data, identifiers, { userId }) =>
-        WORKSPACE.set(data, identifiers, { ...heldWorkspace(data, identifiers), created_by: userId, updated_at: now() }),
+        WORKSPACE.set(data, identifiers, { ...heldRecord(WORKSPACE, data, identifiers), created_by: userId, updated_at: now() }),
       save: (_data, identifiers, { userId }) =>
         tavrinFetch.put(urlOf('workspaces/:workspaceAllId/owner/:userAllId', identifiers, { userAllId: userId })),
       getErrorMessage: () => ({ translateId: 'TRANSFER_OWNERSHIP_DIALOG.ERROR_MESSAGES.TRANSFER_FAILED' }),

@@ -1,4 +1,4 @@
-import type { ListEntry } from '../../../shared/records';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { keyByResourceTag } from '../../../shared/utils/entries/tasks';
 import { type ParametersFor, validateParameters } from '../../../shared/utils/validateParameters';
 import type { Loader, LoaderTools } from '../../types';
@@ -50,9 +50,8 @@ export default (tools: LoaderTools): Loader => {
       const [isDueToday, isDueThisWeek] = [0, 6].map((distance) => makeDueTest(endOfDay(distance), startOfToday()));
 
       for (const entry of data.liveEntries) {
-        const values = entry as ListEntry & Record<string, any>;
-        const workload: number = values[`${effort.uuid}_number`] ?? defaultWorkload ?? 0;
-        const categoryIds: number[] = values[`${stage.uuid}_categories`] ?? [];
+        const workload = getEntryValue(entry, effort, 'number') ?? defaultWorkload ?? 0;
+        const categoryIds = getEntryValue(entry, stage, 'categories') ?? [];
         ofList.total++;
         ofList.totalWorkload += workload;
         for (const id of categoryIds.length ? categoryIds : [withoutCategory]) {

@@ -34,7 +34,7 @@ export function makeOverviewReader(tools: LoaderTools) {
       await optimisticState.ensureStatesAreLoaded({ listIds: lists.map(({ id }) => id), workspaceIds: workspaces.map(({ id }) => id) });
       const shared = {
         elementcategories: rules.peek('ELEMENTCATEGORIES') ?? [],
-        currentUser: rules.peek('CURRENT_USER'),
+        currentUser: rules.peek('CURRENT_USER') ?? null,
         userTagAssignments: rules.peek('USER_TAG_ASSIGNMENTS'),
       };
       return lists.map((list): HeldList => {

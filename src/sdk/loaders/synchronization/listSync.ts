@@ -4,7 +4,6 @@ import {
   type Access,
   type Activity,
   ELEMENT_CATEGORIES,
-  type ListElement,
   type ListEntry,
   type ListTimestamps,
   type NewPaths,
@@ -13,12 +12,11 @@ import {
   type User,
   type Uuid,
 } from '../../../shared/records';
-import type { ResourceKind } from '../../../shared/sdkConstants';
 import { evaluateSubentryPathsForElement } from '../../../shared/utils/entries/subentries';
 import { now } from '../../../shared/utils/now';
 import { isOutdated } from '../../isOutdated';
 import { indexEntries } from '../../runtime/state/entryIndex';
-import type { ListSynchronization, PublishType, SynchronizationTools } from '../../types';
+import type { HeldKind, IdentifiersOf, ListSynchronization, PublishType, ResourceHandler, SynchronizationTools } from '../../types';
 import { mergePeople } from '../mergePeople';
 import {
   activitiesStamp,
@@ -40,7 +38,7 @@ const LONGEST_WAIT = 4000;
 const MOST_ENTRIES_OF_AUTOMATIC_COPY = 50_000;
 
 /** The data downloaded for a list in addition to its elements. */
-const COPIED: ResourceKind[] = [
+const COPIED: OfList[] = [
   'LIST_ENTRIES',
   'CATEGORY_SORT_ORDERS_PER_LIST',
   'ACTIVITIES',
@@ -50,9 +48,20 @@ const COPIED: ResourceKind[] = [
   'RECURRENCE_RULES',
 ];
 /** The kinds of data that a page can change while it shows the list. */
-const SHOWN: ResourceKind[] = ['LIST_ENTRIES', 'VIEWS'];
+const SHOWN: OfList[] = ['LIST_ENTRIES', 'VIEWS'];
 /** A list can do without any of these: then it is known to have none. */
-const POSSIBLY_EMPTY: ResourceKind[] = ['LIST_ENTRIES', 'ACTIVITIES', 'LIST_FILTERS', 'RECURRENCE_RULES', 'CATEGORY_SORT_ORDERS_PER_LIST'];
+const POSSIBLY_EMPTY: OfList[] = ['LIST_ENTRIES', 'ACTIVITIES', 'LIST_FILTERS', 'RECURRENCE_RULES', 'CATEGORY_SORT_ORDERS_PER_LIST'];
+
+/** The collections of a list. */
+type OfList =
+  | 'LIST_ENTRIES'
+  | 'LIST_ELEMENTS'
+  | 'VIEWS'
+  | 'ACTIVITIES'
+  | 'LIST_FILTERS'
+  | 'RECURRENCE_RULES'
+  | 'CATEGORY_SORT_ORDERS_PER_LIST'
+  | 'ACCESSES_PER_LIST';
 
 const forced = { forcePersist: true };
 const { FILTER } = activityTypes;
@@ -65,7 +74,8 @@ interface Dependencies extends SynchronizationTools {
 /** Brings the offline copy of one list up to date. */
 export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, records, status }: Dependencies) {
   const pathOf = (template: string, listId: number) => tavrinFetch.buildUrl(template, { listAllId: listId, listId });
-  const held = (kind: ResourceKind, identifiers: object) => resourceHandlers[kind].get(inMemoryDb.getData(), identifiers);
+  const held = <Name extends HeldKind>(kind: Name, identifiers: IdentifiersOf<Name>) =>
+    resourceHandlers[kind].get(inMemoryDb.getData(), identifiers);
   const isAvailable = (listId: number) => inMemoryDb.isListAvailableOffline({ listId });
 
   /* -------------------------------------------------------- the downloads */
@@ -74,7 +84,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   const firstDownloads = new Map<number, Set<Uuid>>();
 
   const hasTree = (listId: number) =>
-    Object.values<ListElement>(held('LIST_ELEMENTS', { listId }) ?? {}).some(({ elementcategory }) => elementcategory === subentries?.id);
+    Object.values(held('LIST_ELEMENTS', { listId }) ?? {}).some(({ elementcategory }) => elementcategory === subentries?.id);
 
   /**
    * Resolves once the entries that this user is adding to a tree are sent. Each of them moves all others, so any response before
@@ -147,7 +157,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
    */
   async function closeGaps(listId: number) {
     const moved = new Map<Uuid, ListEntry>();
-    const trees = Object.values<ListElement>(held('LIST_ELEMENTS', { listId }) ?? {}).filter(
+    const trees = Object.values(held('LIST_ELEMENTS', { listId }) ?? {}).filter(
       ({ elementcategory, deprecated_at }) => elementcategory === subentries?.id && !deprecated_at,
     );
     for (const listElement of trees) {
@@ -197,12 +207,12 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       const known = listEntries.flatMap(({ uuid }) => held('LIST_ENTRY', { listId, uuid }) ?? []);
       await inMemoryDb.updateMultipleOf({
         resource: 'LIST_ENTRY',
-        values: listEntries,
+        values: listEntries as ListEntry[],
         getIdentifiers: ({ uuid }) => ({ listId, uuid }),
         remove: true,
         ...forced,
       });
-      const { publish } = resourceHandlers.LIST_ENTRIES;
+      const { publish }: ResourceHandler = resourceHandlers.LIST_ENTRIES;
       if (known.length) publish({ identifiers: { listId }, publishType: 'REMOVED', resource: known });
       // the server names them by their uuid alone
       publish({ identifiers: { listId }, publishType: 'DELETED', resource: listEntries.map((entry) => ({ ...entry, listId })) });
@@ -230,7 +240,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
   const whole =
     (
-      kind: ResourceKind,
+      kind: OfList,
       mark: keyof ListSynchronization,
       read: (listId: number) => Promise<any>,
       store = (listId: number, answer: any): Promise<unknown> => inMemoryDb.update(kind, { listId }, answer, forced),
@@ -259,8 +269,8 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   /** Pages show what was changed while there was no connection, for which no push has come. */
   async function storeAndTell(kind: 'VIEWS' | 'LIST_FILTERS', listId: number, answer: any) {
     const identifiers = { listId };
-    const { get: read, publish } = resourceHandlers[kind];
-    const readShown = (): Record<Uuid, object> | undefined => read(optimisticState.getData(), identifiers);
+    const { get: read, publish }: ResourceHandler = resourceHandlers[kind];
+    const readShown = () => read(optimisticState.getData(), identifiers) as Record<Uuid, object> | undefined;
     const before = readShown();
     await inMemoryDb.update(kind, identifiers, answer, forced);
     // If nothing was held before, the page that shows the data has loaded it itself. The first filter of a list is announced all the same.
@@ -325,22 +335,23 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
    * the user has changed, or read from the server, since the download passed it.
    */
   async function storeWhatIsNewer({ id: listId, record }: ListDownload) {
-    const newerThan = (kind: ResourceKind, stamp: Stamp | undefined): any[] =>
-      Object.values<any>(held(kind, { listId }) ?? {}).filter(({ updated_at }) => !stamp || Date.parse(updated_at) > Date.parse(stamp));
-    const kinds: [collection: ResourceKind, resource: ResourceKind, stamp: Stamp | undefined][] = [
-      ['LIST_ENTRIES', 'LIST_ENTRY', record.nextWatermark?.updated_at],
-      ['LIST_ELEMENTS', 'LIST_ELEMENT', record.nextElementWatermark],
-      ['VIEWS', 'VIEW', record.nextViewWatermark],
-      ['LIST_FILTERS', 'LIST_FILTER', record.nextFilterWatermark],
-      ['RECURRENCE_RULES', 'RECURRENCE_RULE', record.nextRecurrenceRuleWatermark],
-    ];
+    const newerThan = <Item extends { updated_at: Stamp }>(items: Record<string, Item> | undefined, stamp: Stamp | undefined) =>
+      Object.values(items ?? {}).filter(({ updated_at }) => !stamp || Date.parse(updated_at) > Date.parse(stamp));
+    const of = { listId };
+    const entries = newerThan(held('LIST_ENTRIES', of), record.nextWatermark?.updated_at);
+    const elements = newerThan(held('LIST_ELEMENTS', of), record.nextElementWatermark);
+    const views = newerThan(held('VIEWS', of), record.nextViewWatermark);
+    const filters = newerThan(held('LIST_FILTERS', of), record.nextFilterWatermark);
+    const rules = newerThan(held('RECURRENCE_RULES', of), record.nextRecurrenceRuleWatermark);
     await Promise.all([
-      ...kinds.map(([collection, resource, stamp]) =>
-        inMemoryDb.updateMultipleOf({ resource, values: newerThan(collection, stamp), ...forced }),
-      ),
+      inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: entries, ...forced }),
+      inMemoryDb.updateMultipleOf({ resource: 'LIST_ELEMENT', values: elements, ...forced }),
+      inMemoryDb.updateMultipleOf({ resource: 'VIEW', values: views, ...forced }),
+      inMemoryDb.updateMultipleOf({ resource: 'LIST_FILTER', values: filters, ...forced }),
+      inMemoryDb.updateMultipleOf({ resource: 'RECURRENCE_RULE', values: rules, ...forced }),
       optimisticState.onListActivitiesArrived({
         listId,
-        listActivities: newerThan('ACTIVITIES', record.nextActivitiesWatermark?.updated_at),
+        listActivities: newerThan(held('ACTIVITIES', of), record.nextActivitiesWatermark?.updated_at),
         publishChanges: false,
         ...forced,
       }),

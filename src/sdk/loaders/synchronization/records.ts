@@ -38,9 +38,9 @@ function makeRecords<Of extends Owner>(owner: Of, inMemoryDb: InMemoryDb, getAct
     let isChanged = false;
     await inMemoryDb.modify(
       resources[owner],
-      { [owner]: id },
+      { [owner]: id } as Record<Owner, number>,
       (held) => {
-        const next = change(held);
+        const next = change(held as Synchronization | undefined);
         isChanged = next !== undefined;
         return next?.error instanceof Error ? { ...next, error: serializeError(next.error) } : next;
       },

@@ -62,7 +62,7 @@ async function whenIdle(sdk: TestSdk) {
 async function entriesOf(sdk: TestSdk, { id: listId }: TestList): Promise<Record<string, any>> {
   const { inMemoryDb, resourceHandlers } = sdk.components;
   await inMemoryDb.ensureListStateIsLoaded({ listId });
-  return resourceHandlers.LIST_ENTRIES.get(inMemoryDb.getData(), { listId });
+  return resourceHandlers.LIST_ENTRIES.get(inMemoryDb.getData(), { listId }) ?? {};
 }
 
 const recordOf = (sdk: TestSdk, { id: listId }: TestList) => sdk.command('getListSynchronization', { listId });
@@ -263,7 +263,7 @@ test.each([
   sdk.events.length = 0;
   await sdk.command(`trigger${owner}Synchronization`, identifiers);
   await whenIdle(sdk);
-  const held = resourceHandlers[`${kind}S`].get(inMemoryDb.getData(), identifiers);
+  const held = (resourceHandlers as Record<string, any>)[`${kind}S`].get(inMemoryDb.getData(), identifiers);
   expect(Object.values<any>(held).map(({ name }) => name)).toEqual(expect.arrayContaining(['Of others', 'Own']));
   expect(sdk.events.filter(({ changes }: any) => changes?.removed)).toEqual([]);
 });
@@ -476,7 +476,7 @@ test('a list that begins a new generation is downloaded anew, and the pages read
   await sdk.command('createListSynchronization', { listId: list.id });
   await whenIdle(sdk);
   await sdk.components.inMemoryDb.update('LIST_ENTRY', { listId: list.id, uuid: 'ghost' }, { listId: list.id, uuid: 'ghost' });
-  await sdk.components.inMemoryDb.modify('LIST_SYNCHRONIZATION', { listId: list.id }, (record) => ({ ...record, syncId: 'old' }));
+  await sdk.components.inMemoryDb.modify('LIST_SYNCHRONIZATION', { listId: list.id }, (record: object) => ({ ...record, syncId: 'old' }));
   await sdk.command('triggerListSynchronization', { listId: list.id });
   await whenIdle(sdk);
   expect(Object.values(await entriesOf(sdk, list)).map(({ displayString }) => displayString)).toEqual(['Old']);
@@ -582,7 +582,7 @@ test('a workspace that is to hold other activities than before asks for all of t
   expect(nextViewWatermark).toBeTruthy();
   // after it there is nothing: only who asks anew gets another one
   const nextActivitiesWatermark = { id: 5, updated_at: '2999-05-02T00:00:00.000Z' };
-  await inMemoryDb.modify('WORKSPACE_SYNCHRONIZATION', { workspaceId }, (record) => ({ ...record, nextActivitiesWatermark }));
+  await inMemoryDb.modify('WORKSPACE_SYNCHRONIZATION', { workspaceId }, (record: object) => ({ ...record, nextActivitiesWatermark }));
   expect(await create(1)).toMatchObject({ nextActivitiesWatermark, nextViewWatermark });
   const record = await create(0);
   expect(record).toMatchObject({ nextViewWatermark, created_at, wasSynchronizedAtLeastOnce: true });

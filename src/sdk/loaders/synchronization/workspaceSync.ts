@@ -1,5 +1,4 @@
 import type { Access, OrganizationGroup, Stamp, User, View, WorkspaceTimestamps } from '../../../shared/records';
-import type { ResourceKind } from '../../../shared/sdkConstants';
 import { now } from '../../../shared/utils/now';
 import type { SynchronizationTools, WorkspaceSynchronization } from '../../types';
 import { mergePeople } from '../mergePeople';
@@ -35,7 +34,7 @@ export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, re
 
   const whole =
     (
-      kind: ResourceKind,
+      kind: 'ACCESSES_PER_WORKSPACE' | 'WORKSPACE_VIEWS',
       mark: keyof WorkspaceSynchronization,
       template: string,
       store: (workspaceId: number, answer: any) => Promise<unknown>,

@@ -1,7 +1,7 @@
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import { askAndStore } from '../../loaders/askAndStore';
-import type { Commands, CommandTools } from '../../types';
+import type { Commands, CommandTools, Given, ResourceHandler } from '../../types';
 
 const text = { type: 'string' } as const;
 
@@ -16,9 +16,10 @@ export default ({
   emitEvent,
 }: CommandTools): Commands => {
   const { buildUrl } = tavrinFetch;
-  const store = (resource: 'ACCESS_TOKEN' | 'CURRENT_USER', value: unknown) => inMemoryDb.update(resource, {}, value);
-  const publish = (kind: 'ACCESS_TOKEN' | 'CURRENT_USER', resource: unknown) =>
-    resourceHandlers[kind].publish({ identifiers: {}, publishType: 'CHANGED', resource });
+  const store = <Name extends 'ACCESS_TOKEN' | 'CURRENT_USER'>(resource: Name, value: Given<Name> | null) =>
+    inMemoryDb.update(resource, {}, value);
+  const publish = <Name extends 'ACCESS_TOKEN' | 'CURRENT_USER'>(kind: Name, resource: Given<Name> | null) =>
+    (resourceHandlers[kind] as ResourceHandler).publish({ identifiers: {}, publishType: 'CHANGED', resource });
 
   /** Without a connection the failure of the request says nothing to the user. */
   async function postUnlessOffline(path: string, params: unknown, description: string) {
@@ -36,7 +37,7 @@ export default ({
       (answer) => store('CURRENT_USER', answer),
     );
     // with the changes that still wait to be sent
-    if (isStored) publish('CURRENT_USER', resourceHandlers.CURRENT_USER.get(optimisticState.getData(), {}));
+    if (isStored) publish('CURRENT_USER', resourceHandlers.CURRENT_USER.get(optimisticState.getData(), {}) ?? null);
     return user;
   }
 

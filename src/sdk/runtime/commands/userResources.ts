@@ -1,7 +1,7 @@
 import { groupBy, isEqual, uniqBy } from 'lodash-es';
 import type { Activity, ListElement, OwnAccess, Uuid, WorkspaceWithLists } from '../../../shared/records';
 import { isOutdated } from '../../isOutdated';
-import type { Commands, CommandTools, PublishType } from '../../types';
+import type { Announced, Commands, CommandTools, HeldKind, PublishType, ResourceHandler } from '../../types';
 
 interface Delta {
   created?: any[];
@@ -24,8 +24,8 @@ const union = ({ created = [], updated = [], deprecated = [] }: Delta) => uniqBy
 /** Reloads the user's own data when it has changed, and lists that are not available offline. */
 export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, emitEvent }: CommandTools): Commands => {
   const tellPages = (...args: unknown[]) => emitEvent({ name: 'legacyEvent', args });
-  const publish = (kind: string, resource: unknown) =>
-    resourceHandlers[kind].publish({ identifiers: {}, publishType: 'CHANGED', resource });
+  const publish = <Name extends HeldKind>(kind: Name, resource: Announced<Name> | undefined) =>
+    (resourceHandlers[kind] as ResourceHandler).publish({ identifiers: {}, publishType: 'CHANGED', resource });
 
   let workspacesUnderWay: Promise<WorkspaceWithLists[]> | null = null;
 
@@ -106,7 +106,9 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     const { tags, tagAssignments } = await tavrinFetch.get('/users/me/tags-and-assignments');
     await Promise.all([inMemoryDb.update('USER_TAGS', {}, tags), inMemoryDb.update('USER_TAG_ASSIGNMENTS', {}, tagAssignments)]);
     // with the changes that still wait to be sent
-    for (const kind of ['USER_TAGS', 'USER_TAG_ASSIGNMENTS']) publish(kind, resourceHandlers[kind].get(optimisticState.getData(), {}));
+    const data = optimisticState.getData();
+    publish('USER_TAGS', resourceHandlers.USER_TAGS.get(data, {}));
+    publish('USER_TAG_ASSIGNMENTS', resourceHandlers.USER_TAG_ASSIGNMENTS.get(data, {}));
   }
 
   /**

@@ -143,9 +143,12 @@ export function getPlaceRange(data: StateTree, listId: number): PlaceRange {
 }
 
 // Every few hundred changes the layers of a list are joined: the next edit would otherwise sort and search all of its entries.
-onJoin((whole, { base, changes }) => {
+onJoin((whole, { base, changes: joined }) => {
+  // Only collections of entries are in the caches below.
+  const changes = joined as Map<string | number, ListEntry | undefined>;
   if (basesById.has(base)) {
-    basesById.set(whole, listsById.get(changes) ?? applyChanges({ base, changes, isBaseFinal: true, areChangesFinal: true }));
+    const entries = { base: base as Record<Uuid, ListEntry>, changes, isBaseFinal: true, areChangesFinal: true };
+    basesById.set(whole, listsById.get(changes) ?? applyChanges(entries));
   }
   const range = rangesOfBases.get(base);
   const widened = range && widen(range, changes);

@@ -2,7 +2,8 @@ import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
 import { afterEach, beforeEach, describe, expect, it, test, vi } from 'vitest';
 import { activityTypes } from '../../../shared/constants/activities';
-import type { InMemoryDb, OfflineStore, SdkEvent, StorageHandler } from '../../types';
+import type { StateInTests } from '../../testing';
+import type { OfflineStore, SdkEvent, StorageHandler } from '../../types';
 import { makeIndexedDB } from '../store/indexedDb';
 import { makeStorageHandlers } from '../store/storageHandlers';
 import { entriesById } from './entryIndex';
@@ -29,7 +30,7 @@ afterEach(() => {
 type Storage = Record<string, StorageHandler>;
 
 interface Sdk {
-  db: InMemoryDb;
+  db: StateInTests;
   store: OfflineStore;
   storage: Storage;
   changes: () => number;
@@ -60,8 +61,8 @@ async function started(options?: Parameters<typeof start>[0]): Promise<Sdk> {
 }
 
 const entry = (uuid: string, name = uuid) => ({ listId: 7, uuid, name });
-const namesOf = (db: InMemoryDb) => Object.values(db.getData().entriesPerList[7] ?? {}).map((held: any) => held.name);
-const storedNames = async ({ storage }: Sdk) => (await storage.LIST_ENTRIES.load({ listId: 7 })).map((held: any) => held.name);
+const namesOf = (db: StateInTests) => Object.values(db.getData().entriesPerList[7] ?? {}).map((held: any) => held.name);
+const storedNames = async ({ storage }: Sdk) => ((await storage.LIST_ENTRIES.load({ listId: 7 })) as any[]).map((held: any) => held.name);
 
 /** What a user has: a sign-in, a list that is available offline, and a change that was not sent yet. */
 async function fill({ db, store }: Sdk) {
@@ -182,7 +183,7 @@ describe('the start', () => {
 describe('a change that the store refuses', () => {
   const full = Object.assign(new Error('full'), { name: 'QuotaExceededError' });
   let sdk: Sdk;
-  let db: InMemoryDb;
+  let db: StateInTests;
   /** Names of entries whose writes fail. */
   let refused: string[];
 
@@ -544,7 +545,7 @@ describe('emptying', () => {
       one.db.update('LIST', { id: 8 }, { id: 8, workspaceId: 1 }),
       two.db.update('LIST', { id: 9 }, { id: 9, workspaceId: 1 }),
     ]);
-    const ids = (await one.storage.WORKSPACES_WITH_LISTS.load({}))[0].lists.map((list: any) => list.id);
+    const ids = ((await one.storage.WORKSPACES_WITH_LISTS.load({})) as any)[0].lists.map((list: any) => list.id);
     expect(ids.toSorted()).toEqual([7, 8, 9]);
 
     await one.db.clear();

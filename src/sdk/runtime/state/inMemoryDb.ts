@@ -1,7 +1,6 @@
 import { compact, differenceBy, isEmpty, noop, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { ListEntry } from '../../../shared/records';
-import type { ResourceKind } from '../../../shared/sdkConstants';
+import type { Activity, ListEntry } from '../../../shared/records';
 import { ChangeCallbackMixin } from '../../../shared/utils/changeCallback';
 import { isQuotaExceededError } from '../../../shared/utils/isQuotaExceededError';
 import { sizeOfObjectInBytes } from '../../../shared/utils/sizeOfObjectInBytes';
@@ -9,9 +8,12 @@ import { flag, validateParameters } from '../../../shared/utils/validateParamete
 import { wait } from '../../../shared/utils/wait';
 import { isOutdated, keepNewer } from '../../isOutdated';
 import type {
+  ActionObject,
+  HeldKind,
   Identifiers,
   InMemoryDb,
   OfflineStore,
+  ResourceHandler,
   ResourceHandlers,
   SdkEvent,
   StateTree,
@@ -30,10 +32,14 @@ import { changeTree } from './workingCopy';
 export const SCHEMA_VERSION = 31;
 
 /** Data that a user cannot get back from the server: unsent changes and the sign-in. */
+/** The changes of a queue, or the access token. */
+type Kept = KeptChange[] | string;
+type KeptChange = Pick<ActionObject, 'uuid'> & { keptFor?: number };
+
 const KEPT_KEYS = ['tavrin-offline-storage-queue', 'access-token', 'tavrin-ended-changes'];
 
 /** Read at every start, in this order. */
-const START: ResourceKind[] = [
+const START: HeldKind[] = [
   'USERS',
   'GROUPS',
   'ACCESS_TOKEN',
@@ -52,7 +58,7 @@ const START: ResourceKind[] = [
   'MINIMAL_NEW_NOTIFICATIONS',
 ];
 /** Read when the list is first needed. Its entries are read apart from these. */
-const OF_LIST: ResourceKind[] = [
+const OF_LIST: HeldKind[] = [
   'LIST_ELEMENTS',
   'VIEWS',
   'ACTIVITIES',
@@ -62,7 +68,7 @@ const OF_LIST: ResourceKind[] = [
   'LIST_FILTERS',
   'RECURRENCE_RULES',
 ];
-const OF_WORKSPACE: ResourceKind[] = [
+const OF_WORKSPACE: HeldKind[] = [
   'ACCESSES_PER_WORKSPACE',
   'ACTIVITIES_PER_WORKSPACE',
   'WORKSPACE_VIEWS',
@@ -137,17 +143,18 @@ export function makeInMemoryDb({
   const { onChange, triggerChange } = ChangeCallbackMixin();
   const availability = makeOfflineAvailability(getData);
 
-  const storageOf = (kind: string) => storageHandlers[kind] as StorageHandler;
+  const handlerOf = (kind: HeldKind): ResourceHandler => resourceHandlers[kind];
+  const storageOf = (kind: HeldKind) => storageHandlers[kind] as StorageHandler;
 
   /* ------------------------------------------------------------ the start */
 
   /** Completed and pending requests. A failed one is removed, so that the next caller tries again. */
-  const answers: Partial<Record<ServiceList, Promise<any[]>>> = {};
+  const answers: Partial<Record<ServiceList, Promise<unknown[]>>> = {};
 
-  function ask(kind: ServiceList): Promise<any[]> {
+  function ask(kind: ServiceList): Promise<unknown[]> {
     const known = answers[kind];
     if (known) return known;
-    const answer: Promise<any[]> = tavrinFetch.get(SERVICE_LISTS[kind]);
+    const answer: Promise<unknown[]> = tavrinFetch.get(SERVICE_LISTS[kind]);
     answers[kind] = answer;
     answer.catch(() => {
       if (answers[kind] === answer) delete answers[kind];
@@ -165,23 +172,24 @@ export function makeInMemoryDb({
     }
   };
 
-  const readKept = () => Promise.all(KEPT_KEYS.map((key) => store.keyValueStore.getItem(key)));
+  const readKept = () => Promise.all(KEPT_KEYS.map((key) => store.keyValueStore.getItem<Kept>(key)));
   /** After a sign-out: the changes that wait for the next sign-in of their user. */
   async function readLeftChanges() {
     const [queue] = await readKept();
-    return [(queue ?? []).filter(({ keptFor }: { keptFor?: number }) => keptFor !== undefined)];
+    return [(Array.isArray(queue) ? queue : []).filter(({ keptFor }) => keptFor !== undefined)];
   }
 
   /** Recreates the store, with the values for `KEPT_KEYS`. */
-  async function resetStorage(kept: any[] = []) {
+  async function resetStorage(kept: (Kept | null)[] = []) {
     if (store.isSupported === false) return;
     await store.clear();
     await storageOf('DB_VERSION').save({}, SCHEMA_VERSION);
     // by now another tab may have stored its sign-in or changes of its own
-    const merge = (held: any, former: any) => (Array.isArray(held) ? [...differenceBy(former, held, 'uuid'), ...held] : (held ?? former));
+    const merge = (held: Kept | null, former: Kept | null) =>
+      Array.isArray(held) ? [...differenceBy(former as KeptChange[], held, 'uuid'), ...held] : (held ?? former);
     await Promise.all(
       KEPT_KEYS.map((key, index) =>
-        isEmpty(kept[index]) ? undefined : store.keyValueStore.modifyItem(key, (held) => merge(held, kept[index])),
+        isEmpty(kept[index]) ? undefined : store.keyValueStore.modifyItem<Kept>(key, (held) => merge(held, kept[index])),
       ),
     );
   }
@@ -200,7 +208,7 @@ export function makeInMemoryDb({
   }
 
   /** Returns the stored tree. `getMissing` provides the lists of the server that are not stored. */
-  async function loadInitialState(getMissing: (kind: ServiceList) => Promise<any[] | null | undefined>): Promise<StateTree> {
+  async function loadInitialState(getMissing: (kind: ServiceList) => Promise<unknown[] | null | undefined>): Promise<StateTree> {
     const values = await Promise.all(
       START.map(async (kind) => {
         const stored = await storageOf(kind).load({});
@@ -208,7 +216,7 @@ export function makeInMemoryDb({
       }),
     );
     return changeTree(makeFreshTree(), (data) => {
-      for (const [index, kind] of START.entries()) resourceHandlers[kind].set(data, {}, values[index]);
+      for (const [index, kind] of START.entries()) handlerOf(kind).set(data, {}, values[index]);
     });
   }
 
@@ -311,7 +319,7 @@ export function makeInMemoryDb({
 
   /** Keeps a read that is in progress from overwriting newly written values with older ones from the store. */
   async function writeWhenReady<Result>(
-    { kind, targets, mayRemove }: { kind: string; targets: Identifiers[]; mayRemove: boolean },
+    { kind, targets, mayRemove }: { kind: HeldKind; targets: readonly Identifiers[]; mayRemove: boolean },
     write: () => Promise<Result>,
   ): Promise<Result> {
     await whenReady();
@@ -322,11 +330,11 @@ export function makeInMemoryDb({
     if (!waiting) return write();
     if (kind !== 'LIST_ENTRY' || mayRemove || waiting.length) return new Promise((resolve) => waiting.push(() => resolve(write())));
     // Reading entries can take seconds, in which the user works with a page from the server.
-    for (const { uuid } of targets) writtenMeanwhile?.add(uuid);
+    for (const { uuid } of targets) if (uuid) writtenMeanwhile?.add(uuid);
     return write();
   }
 
-  const shouldBePersisted = (kind: string, identifiers: Identifiers | undefined, forcePersist: boolean): boolean =>
+  const shouldBePersisted = (kind: HeldKind, identifiers: Identifiers | undefined, forcePersist: boolean): boolean =>
     store.isSupported !== false &&
     Boolean(storageHandlers[kind]) &&
     (forcePersist ||
@@ -339,7 +347,13 @@ export function makeInMemoryDb({
     if (isQuotaExceededError(error)) emitEvent({ name: 'workerError', error: { type: 'QUOTA_EXCEEDED' } });
   }
 
-  const modify = (kind: string, identifiers: Identifiers, change: (held: any) => any, givenOptions?: UpdateOptions, mayRemove = true) => {
+  const modifyAny = (
+    kind: HeldKind,
+    identifiers: Identifiers,
+    change: (held: unknown) => unknown,
+    givenOptions?: UpdateOptions,
+    mayRemove = true,
+  ) => {
     const options = validateParameters(givenOptions, {
       forcePersist: flag(false),
       triggerChange: flag(true),
@@ -347,12 +361,12 @@ export function makeInMemoryDb({
     });
 
     return writeWhenReady({ kind, targets: [identifiers], mayRemove }, async () => {
-      const value = change(resourceHandlers[kind].get(getData(), identifiers));
+      const value = change(handlerOf(kind).get(getData(), identifiers));
       if (value === undefined) return getData();
       if (options.forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
 
       const isPersisted = shouldBePersisted(kind, identifiers, options.forcePersist);
-      const step = history.change((data) => resourceHandlers[kind].set(data, identifiers, value), { isOpen: isPersisted });
+      const step = history.change((data) => handlerOf(kind).set(data, identifiers, value), { isOpen: isPersisted });
       if (options.triggerChange) triggerChange();
       if (!isPersisted) return getData();
 
@@ -374,8 +388,10 @@ export function makeInMemoryDb({
     });
   };
 
-  const update: InMemoryDb['update'] = (kind, identifiers, value, options) =>
-    modify(
+  const modify = modifyAny as InMemoryDb['modify'];
+
+  const updateAny = (kind: HeldKind, identifiers: Identifiers, value: unknown, options?: UpdateOptions) =>
+    modifyAny(
       kind,
       identifiers,
       (held) => {
@@ -387,12 +403,14 @@ export function makeInMemoryDb({
       value === null,
     );
 
+  const update: InMemoryDb['update'] = updateAny;
+
   async function updateMultiple(...[updates, givenOptions]: Parameters<InMemoryDb['updateMultiple']>) {
     const options = validateParameters(givenOptions, { triggerChange: flag(true) });
     const results: StateTree[] = [];
     for (const [index, { resource, identifiers, value, options: own }] of updates.entries()) {
       const isLast = index === updates.length - 1;
-      results.push(await update(resource, identifiers, value, { ...own, triggerChange: isLast && options.triggerChange }));
+      results.push(await updateAny(resource, identifiers, value, { ...own, triggerChange: isLast && options.triggerChange }));
     }
     return results;
   }
@@ -407,8 +425,9 @@ export function makeInMemoryDb({
       remove = false,
     } = params;
     if (!arrived.length) return null;
-    const handler = resourceHandlers[kind];
-    const identifiersOf = getIdentifiers ?? ((value: any) => pick(value, Object.keys(handler.identifierValidation)));
+    const handler = handlerOf(kind);
+    const identifiersOf =
+      getIdentifiers ?? ((value: (typeof arrived)[number]): Identifiers => pick(value, Object.keys(handler.identifierValidation)));
     return writeWhenReady({ kind, targets: arrived.map(identifiersOf), mayRemove: remove }, async () => {
       const values = remove ? arrived : arrived.map((value) => keepNewer(value, handler.get(getData(), identifiersOf(value))));
       if (forcePersist && store.isSupported === false) return store.rejectWithIndexedDBNotSupportedError();
@@ -497,7 +516,7 @@ export function makeInMemoryDb({
 
     const getMissing = (kind: ServiceList) =>
       ask(kind).catch((error) => {
-        const held = resourceHandlers[kind].get(getData(), {});
+        const held: unknown[] = resourceHandlers[kind].get(getData(), {}) ?? [];
         if (isEmpty(held)) throw error;
         answers[kind] = Promise.resolve(held);
         return held;
@@ -555,27 +574,27 @@ export function makeInMemoryDb({
     return result;
   }
 
-  async function loadIntoTree(kinds: ResourceKind[], identifiers: Identifiers, isWanted = (_values: any[]) => true): Promise<boolean> {
+  async function loadIntoTree(kinds: HeldKind[], identifiers: Identifiers, isWanted = (_values: unknown[]) => true): Promise<boolean> {
     const clearings = timesCleared;
     await writes;
-    const options = kinds.includes('LIST_ENTRIES') ? { pause: () => giveWayToUser(identifiers.listId) } : undefined;
+    const listId = kinds.includes('LIST_ENTRIES') ? identifiers.listId : undefined;
+    const options = listId === undefined ? undefined : { pause: () => giveWayToUser(listId) };
     const values = await Promise.all(kinds.map((kind) => storageOf(kind).load(identifiers, options)));
-    const entries = await prepareEntries(values[kinds.indexOf('LIST_ENTRIES')] ?? []);
+    const entries = await prepareEntries((values[kinds.indexOf('LIST_ENTRIES')] ?? []) as ListEntry[]);
     if (clearings !== timesCleared || !isWanted(values)) return false;
     // where the browser has no store, the tree is all there is
-    const isOnlyHere = (kind: string) => store.isSupported === false && resourceHandlers[kind].get(getData(), identifiers) != null;
+    const isOnlyHere = (kind: HeldKind) => store.isSupported === false && handlerOf(kind).get(getData(), identifiers) != null;
     const missing = kinds.map((kind, index) => ({ kind, value: values[index] })).filter(({ kind }) => !isOnlyHere(kind));
     const { LIST_ENTRY } = resourceHandlers;
-    const { listId } = identifiers;
-    const written = kinds.includes('LIST_ENTRIES') ? [...(readings.get(nameOf('entriesOfList', listId))?.writtenMeanwhile ?? [])] : [];
+    const { writtenMeanwhile = [] } = readings.get(nameOf('entriesOfList', listId)) ?? {};
     history.change((data) => {
-      const newer = written.flatMap((uuid) => LIST_ENTRY.get(data, { listId, uuid }) ?? []);
+      const newer = [...writtenMeanwhile].flatMap((uuid) => (listId && LIST_ENTRY.get(data, { listId, uuid })) || []);
       for (const { kind, value } of missing) {
-        if (kind === 'LIST_ENTRIES') putPreparedEntries(data, listId, entries);
-        else resourceHandlers[kind].set(data, identifiers, value);
+        if (kind === 'LIST_ENTRIES' && listId) putPreparedEntries(data, listId, entries);
+        else handlerOf(kind).set(data, identifiers, value);
       }
       for (const entry of newer) {
-        const target = { listId, uuid: entry.uuid };
+        const target = { listId: entry.listId, uuid: entry.uuid };
         LIST_ENTRY.set(data, target, keepNewer(entry, LIST_ENTRY.get(data, target)));
       }
     });
@@ -605,7 +624,7 @@ export function makeInMemoryDb({
     await whenReady();
     if (!availability.isListAvailableOffline({ listId })) return announcing(isAnnounced, () => readLastUsedView(listId));
     const isWanted = () => Boolean(resourceHandlers.LIST.get(getData(), { id: listId }));
-    const load = (owner: Owner, kinds: ResourceKind[]) =>
+    const load = (owner: Owner, kinds: HeldKind[]) =>
       announcing(isAnnounced, () => once(owner, listId, () => loadIntoTree(kinds, { listId }, isWanted)));
     const need = { listId };
     otherAnswer?.then(() => needs.delete(need), noop);
@@ -634,12 +653,12 @@ export function makeInMemoryDb({
       const isHeld = () => Boolean(LIST_ENTRY.get(getData(), identifiers));
       if (isHeld() || areEntriesLoaded(identifiers)) return;
       const clearings = timesCleared;
-      let stored: unknown;
+      let stored: ListEntry | null;
       let before: typeof writes;
       do {
         before = writes;
         await writes;
-        stored = await storageOf('LIST_ENTRY').load(identifiers);
+        stored = (await storageOf('LIST_ENTRY').load(identifiers)) as ListEntry | null;
         // it may have been removed meanwhile
       } while (before !== writes);
       if (!stored || isHeld() || clearings !== timesCleared) return;
@@ -719,7 +738,7 @@ export function makeInMemoryDb({
 
     async loadAllActivities() {
       const { ACTIVITIES, ACTIVITIES_PER_WORKSPACE } = store.OBJECT_STORES;
-      return (await Promise.all([store.getAll(ACTIVITIES), store.getAll(ACTIVITIES_PER_WORKSPACE)])).flat();
+      return (await Promise.all([store.getAll<Activity>(ACTIVITIES), store.getAll<Activity>(ACTIVITIES_PER_WORKSPACE)])).flat();
     },
 
     async getSizeOfStorageInBytes() {

@@ -1,3 +1,4 @@
+import type { ResourceKind } from '../../../shared/sdkConstants';
 import { type ParameterDescriptions, validateParameters } from '../../../shared/utils/validateParameters';
 import type { Identifiers, Publication, PublishType, ResourceChange, ResourceChanges } from '../../types';
 
@@ -28,7 +29,7 @@ function describeChange(
 
 interface CollectionPublisher {
   /** The kind that the event names. */
-  kind: string | ((identifiers: Identifiers) => string);
+  kind: ResourceKind | ((identifiers: Identifiers) => ResourceKind);
   /** Takes null for "load it all again". */
   canReload?: boolean;
   /** Tells the pages who made the change. */
@@ -51,7 +52,7 @@ export function makePublishers(emitResourceChanged: EmitResourceChanged) {
   }
 
   /** Announces one record, under its own id unless `keepIdentifiers`. */
-  function single(kind: string, { keepIdentifiers = false } = {}): Publish {
+  function single(kind: ResourceKind, { keepIdentifiers = false } = {}): Publish {
     const parameters = publicationOf({ type: 'object' });
     return (publication) => {
       const { identifiers, resource } = validateParameters(publication, parameters);

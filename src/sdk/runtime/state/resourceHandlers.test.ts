@@ -6,7 +6,7 @@ import { makeResources } from './resourceHandlers';
 import { changeTree } from './workingCopy';
 
 const events: ResourceChange[] = [];
-const handlers = makeResources({ emitResourceChanged: (event) => events.push(event) });
+const handlers = makeResources({ emitResourceChanged: (event) => events.push(event) }) as Record<string, any>;
 
 const treeWith = (parts: Record<string, any>): StateTree => ({ ...makeFreshTree(), ...parts });
 const workspaces = () => [

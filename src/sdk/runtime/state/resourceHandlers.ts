@@ -1,40 +1,47 @@
 import { sortBy } from 'lodash-es';
-import type { ResourceKind } from '../../../shared/sdkConstants';
-import { type ParameterDescription, validateParameters } from '../../../shared/utils/validateParameters';
-import type { Identifiers, Publication, ResourceChange, ResourceHandler, ResourceHandlers, StateTree } from '../../types';
+import type { WorkspaceWithLists } from '../../../shared/records';
+import { type ParameterDescription, type ParameterDescriptions, validateParameters } from '../../../shared/utils/validateParameters';
+import type { HeldKind, Identifiers, Publication, ResourceChange, ResourceHandler, ResourceHandlers, StateTree } from '../../types';
 import { type EmitResourceChanged, makePublishers, publicationOf } from './publishers';
-import { memberOf, own, setMember, writable } from './workingCopy';
+import { type CollectionKey, type Member, memberOf, own, setMember, writable } from './workingCopy';
 
-/** These are loaded only: neither held in the tree nor announced. */
-type HeldKind = Exclude<ResourceKind, 'GLOBAL_ENTRIES' | 'WORKSPACES' | 'GLOBAL_FILES'>;
-type TreeKey = keyof StateTree & string;
 type Publish = ResourceHandler['publish'];
+/** Those of the kind are there: `checked` sees to that. */
+type CheckedIdentifiers = Required<Identifiers>;
+type Handler<Item, Taken = Item> = ResourceHandler<CheckedIdentifiers, Item, Taken, never>;
 
 const number = { type: 'number' } as const;
 const string = { type: 'string' } as const;
 const silent: Publish = () => {};
 
-const keyedBy = (key: string, values: any): Record<string, any> =>
-  Object.fromEntries(Object.values(values).map((value: any) => [value[key], value]));
+const keyedBy = <Item extends object>(key: string, values: Record<string, Item> | readonly Item[]): Record<string, Item> =>
+  Object.fromEntries(Object.values(values).map((value) => [value[key as keyof Item], value]));
 
 /** The collections of lists and workspaces: a map from the owner's id to a map of the items. */
-function collectionOf(tree: TreeKey, owner: 'listId' | 'workspaceId', publish: Publish, key: 'uuid' | 'id' = 'uuid') {
-  const held = (data: StateTree, identifiers: Identifiers) => (data[tree] as any)?.[identifiers[owner]];
+function collectionOf<Tree extends CollectionKey>(
+  tree: Tree,
+  owner: 'listId' | 'workspaceId',
+  publish: Publish,
+  key: 'uuid' | 'id' = 'uuid',
+) {
+  type Items = Record<string, Member<Tree>>;
+  const held = (data: StateTree, identifiers: CheckedIdentifiers) => data[tree]?.[identifiers[owner]] as Items | undefined;
+  const all: Handler<Items, Items | readonly Member<Tree>[]> = {
+    identifierValidation: { [owner]: number },
+    get: held,
+    set(data, identifiers, value) {
+      const getCollections = () => writable(data, tree) as Record<number, Items>;
+      if (value != null) getCollections()[identifiers[owner]] = own(data, keyedBy(key, value));
+      else if (held(data, identifiers)) delete getCollections()[identifiers[owner]];
+      return data;
+    },
+    publish,
+  };
 
   return {
-    all: {
-      identifierValidation: { [owner]: number },
-      get: held,
-      set(data, identifiers, value) {
-        if (value != null) writable(data, tree)[identifiers[owner]] = own(data, keyedBy(key, value));
-        else if (held(data, identifiers)) delete writable(data, tree)[identifiers[owner]];
-        return data;
-      },
-      publish,
-    } satisfies ResourceHandler,
-
-    one: (further?: Record<string, ParameterDescription>): ResourceHandler => ({
-      identifierValidation: { [owner]: number, ...further, [key]: key === 'id' ? number : string } as any,
+    all,
+    one: (further?: Record<string, ParameterDescription>): Handler<Member<Tree>> => ({
+      identifierValidation: { [owner]: number, ...further, [key]: key === 'id' ? number : string },
       get: (data, identifiers) => memberOf(data, tree, identifiers[owner], identifiers[key]),
       set(data, identifiers, value) {
         const [id, name] = [identifiers[owner], identifiers[key]];
@@ -49,17 +56,25 @@ function collectionOf(tree: TreeKey, owner: 'listId' | 'workspaceId', publish: P
   };
 }
 
+type PerOwner = `${'accesses' | 'lastUsedViewId'}Per${'List' | 'Workspace'}` | 'accessesPerOrganization' | 'categorySortOrdersPerList';
+type PerOwnerKey = PerOwner | 'listSynchronizations' | 'workspaceSynchronizations';
+
 /** One value for each list, workspace or organization. */
-const perId = (tree: TreeKey, owner: 'listId' | 'workspaceId' | 'organizationId', publish = silent): ResourceHandler => ({
+const perId = <Tree extends PerOwnerKey>(
+  tree: Tree,
+  owner: 'listId' | 'workspaceId' | 'organizationId',
+  publish = silent,
+): Handler<StateTree[Tree][number]> => ({
   identifierValidation: { [owner]: number },
-  get: (data, identifiers) => (data[tree] as any)?.[identifiers[owner]],
+  get: (data, identifiers) => data[tree]?.[identifiers[owner]],
   set(data, identifiers, value) {
     const id = identifiers[owner];
-    const held = (data[tree] as any)?.[id];
+    const held = data[tree]?.[id];
+    const getValues = (): Record<number, typeof value> => writable(data, tree);
     if (value == null) {
-      if (held != null) delete writable(data, tree)[id];
+      if (held != null) delete getValues()[id];
     } else if (value !== held) {
-      writable(data, tree)[id] = value;
+      getValues()[id] = value;
     }
     return data;
   },
@@ -67,35 +82,41 @@ const perId = (tree: TreeKey, owner: 'listId' | 'workspaceId' | 'organizationId'
 });
 
 /** One value under one key of the tree. */
-const whole = (tree: TreeKey, { removable = false, publish = silent } = {}): ResourceHandler => ({
+const whole = <Tree extends keyof StateTree>(
+  tree: Tree,
+  { removable = false, publish = silent } = {},
+): Handler<Exclude<StateTree[Tree], undefined>> => ({
   identifierValidation: {},
-  get: (data) => data[tree],
+  get: (data) => data[tree] as Exclude<StateTree[Tree], undefined> | undefined,
   set(data, _identifiers, value) {
     if (removable && value == null) delete data[tree];
-    else (data as any)[tree] = value;
+    else data[tree] = value as StateTree[Tree];
     return data;
   },
   publish,
 });
 
-const withId = (items: any[] | null | undefined, id: number) => items?.find((item) => item.id === id);
+interface WithId {
+  id: number;
+}
+const withId = <Item extends WithId>(items: readonly Item[] | null | undefined, id: number) => items?.find((item) => item.id === id);
 
 /** The changed one comes first. Null removes. */
-const replaced = (items: any[] | null | undefined, id: number, value: any): any[] => {
+const replaced = <Item extends WithId>(items: readonly Item[] | null | undefined, id: number, value: Item | null | undefined): Item[] => {
   const others = (items ?? []).filter((item) => item.id !== id);
   return value == null ? others : [value, ...others];
 };
 
 /** One record of a list under one key of the tree. */
-const inList = (tree: TreeKey, publish = silent): ResourceHandler => ({
-  identifierValidation: { id: number },
-  get: (data, { id }) => withId(data[tree] as any, id),
-  set(data, { id }, value) {
-    (data as any)[tree] = replaced(data[tree] as any, value?.id ?? id, value);
-    return data;
-  },
-  publish,
-});
+const inList = <Item extends WithId>(tree: 'users' | 'groups' | 'backgrounds', publish = silent): Handler<Item> => {
+  const itemsOf = (data: StateTree) => data[tree] as Item[] | undefined;
+  return {
+    identifierValidation: { id: number },
+    get: (data, { id }) => withId(itemsOf(data), id),
+    set: (data, { id }, value) => Object.assign(data, { [tree]: replaced(itemsOf(data), value?.id ?? id, value) }),
+    publish,
+  };
+};
 
 /**
  * Where each kind of resource lives in the tree, what names one, and how a change is announced. `set` and `get` act on
@@ -106,7 +127,7 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
 
   /** Announces the resource under a field of its own instead of `changes`. */
   const announce =
-    (kind: string, field: keyof ResourceChange, type?: ParameterDescription['type']): Publish =>
+    (kind: HeldKind, field: keyof ResourceChange, type?: ParameterDescription['type']): Publish =>
     (publication) => {
       if (type) validateParameters(publication, publicationOf({ type }));
       emitResourceChanged({ resource: kind, identifiers: publication.identifiers, [field]: publication.resource });
@@ -114,9 +135,9 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
 
   /** Hands one record to the publisher of its collection. */
   const asPartOf =
-    (kind: HeldKind): Publish =>
+    (kind: 'GROUPS' | 'USER_VIEWS' | 'REMINDERS'): Publish =>
     ({ publishType, resource }) =>
-      handlers[kind].publish({ identifiers: {}, publishType, resource: [resource] });
+      (handlers[kind] as ResourceHandler).publish({ identifiers: {}, publishType, resource: [resource] });
 
   const entries = collectionOf('entriesPerList', 'listId', publishers.listEntries);
   const elements = collectionOf('elementsPerList', 'listId', publishers.listElements);
@@ -127,7 +148,7 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
   const workspaceActivities = collectionOf('activitiesPerWorkspace', 'workspaceId', publishers.activities);
   const workspaceViews = collectionOf('viewsPerWorkspace', 'workspaceId', publishers.workspaceViews);
 
-  const table: Record<HeldKind, ResourceHandler> = {
+  const table: ResourceHandlers = {
     LIST_ENTRY: entries.one(),
     LIST_ENTRIES: entries.all,
     LIST_ELEMENT: elements.one(),
@@ -235,7 +256,7 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
         return data;
       },
       // without a type, since the pages read the list again whatever happened to it
-      publish: () => handlers.ACCESSES.publish({ identifiers: {} } as Publication),
+      publish: () => handlers.ACCESSES.publish({ identifiers: {} } as Publication<Identifiers, never>),
     },
 
     USER_VIEW: {
@@ -295,7 +316,7 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
     WORKSPACES_WITH_LISTS: whole('workspacesWithLists', {
       removable: true,
       publish({ resource }) {
-        for (const workspace of resource ?? []) {
+        for (const workspace of (resource ?? []) as WorkspaceWithLists[]) {
           emitResourceChanged({ resource: 'WORKSPACE', identifiers: { id: workspace.id }, changes: { changed: workspace } });
         }
       },
@@ -307,7 +328,11 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
         const isGone = value == null || value.deprecated_at;
         // responses about a workspace alone come without its lists
         const complete = isGone || value.lists ? value : { ...value, lists: withId(data.workspacesWithLists, id)?.lists ?? [] };
-        data.workspacesWithLists = replaced(data.workspacesWithLists, isGone ? id : value.id, isGone ? null : complete);
+        data.workspacesWithLists = replaced(
+          data.workspacesWithLists,
+          isGone ? id : value.id,
+          isGone ? null : (complete as WorkspaceWithLists),
+        );
         return data;
       },
       publish: publishers.workspace,
@@ -340,7 +365,8 @@ export function makeResources({ emitResourceChanged }: { emitResourceChanged: Em
   };
 
   const checked = (handler: ResourceHandler): ResourceHandler => {
-    const identifiersOf = (identifiers: Identifiers) => validateParameters(identifiers, handler.identifierValidation as any);
+    const identifiersOf = (identifiers: Identifiers): Identifiers =>
+      validateParameters<ParameterDescriptions>(identifiers, handler.identifierValidation);
     return {
       identifierValidation: handler.identifierValidation,
       get: (data, identifiers) => handler.get(data, identifiersOf(identifiers)),

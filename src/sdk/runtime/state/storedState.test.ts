@@ -2,7 +2,8 @@ import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
 import { omit } from 'lodash-es';
 import { afterEach, expect, it, vi } from 'vitest';
-import type { InMemoryDb, StateTree, StorageHandler } from '../../types';
+import type { StateInTests } from '../../testing';
+import type { StateTree, StorageHandler } from '../../types';
 import { makeIndexedDB } from '../store/indexedDb';
 import { makeStorageHandlers } from '../store/storageHandlers';
 import { makeInMemoryDb } from './inMemoryDb';
@@ -21,7 +22,7 @@ function makeRandom(seed: number) {
   };
 }
 
-async function start(factory: IDBFactory, mayWrite = () => true): Promise<InMemoryDb> {
+async function start(factory: IDBFactory, mayWrite = () => true): Promise<StateInTests> {
   const store = makeIndexedDB({ factory });
   const storageHandlers = makeStorageHandlers({ tavrinIndexedDB: store });
   for (const handler of Object.values(storageHandlers) as StorageHandler[]) {
@@ -41,7 +42,7 @@ async function start(factory: IDBFactory, mayWrite = () => true): Promise<InMemo
   return db;
 }
 
-const readAll = (db: InMemoryDb) =>
+const readAll = (db: StateInTests) =>
   Promise.all([
     db.ensureStatesAreLoaded({ listIds: [1, 2], workspaceIds: [1, 2] }),
     db.ensureOrganizationStateIsLoaded({ organizationId: 1 }),
@@ -57,7 +58,7 @@ function plain(value: any): any {
     .filter(([, member]) => member !== undefined && JSON.stringify(member) !== '{}');
   return Object.fromEntries(kept);
 }
-const contentOf = (db: InMemoryDb): StateTree => plain(omit(db.getData(), 'backgrounds'));
+const contentOf = (db: StateInTests): StateTree => plain(omit(db.getData(), 'backgrounds'));
 
 it.each(Array.from({ length: 30 }, (_, index) => index + 1))(
   'the next start finds what the last one held, whatever was written, read and refused at the same time (%i)',

@@ -12,6 +12,9 @@ function makeRandom(seed: number) {
   };
 }
 
+/** A number is enough of an entry here. */
+const put = setMember as (data: StateTree, tree: 'entriesPerList', id: number, key: string, value: unknown) => void;
+
 const entriesOf = (tree: StateTree) => JSON.stringify(tree.entriesPerList);
 
 it('holds what plain copies would hold, in the same order, in every tree that ever was', () => {
@@ -28,15 +31,15 @@ it('holds what plain copies would hold, in the same order, in every tree that ev
         plain[listId] ??= {};
         if (random(4) === 0) {
           delete plain[listId][uuid];
-          setMember(data, 'entriesPerList', listId, uuid, undefined);
+          put(data, 'entriesPerList', listId, uuid, undefined);
         } else {
           plain[listId][uuid] = step;
-          setMember(data, 'entriesPerList', listId, uuid, step);
+          put(data, 'entriesPerList', listId, uuid, step);
         }
         // some look at the whole list in between, some write to it
         if (random(10) === 0) expect(data.entriesPerList[listId]).toEqual(plain[listId]);
         if (random(30) === 0) {
-          writable(data, 'entriesPerList')[listId] = { first: step };
+          writable(data, 'entriesPerList')[listId] = { first: step as never };
           plain[listId] = { first: step };
         }
         expect(memberOf(data, 'entriesPerList', listId, uuid)).toBe(plain[listId][uuid]);
@@ -49,26 +52,26 @@ it('holds what plain copies would hold, in the same order, in every tree that ev
 });
 
 it('holds what thousands of changes in one step come to, before and after the next one', () => {
-  const first = changeTree(makeFreshTree(), (data) => setMember(data, 'entriesPerList', 1, 'old', 0));
+  const first = changeTree(makeFreshTree(), (data) => put(data, 'entriesPerList', 1, 'old', 0));
   const plain: Record<string, number> = { old: 0 };
   const second = changeTree(first, (data) => {
     for (let change = 0; change < 6000; change++) {
       const key = `entry-${change}`;
-      setMember(data, 'entriesPerList', 1, key, change);
+      put(data, 'entriesPerList', 1, key, change);
       plain[key] = change;
       if (change % 7) continue;
-      setMember(data, 'entriesPerList', 1, `entry-${change / 7}`, undefined);
+      put(data, 'entriesPerList', 1, `entry-${change / 7}`, undefined);
       delete plain[`entry-${change / 7}`];
     }
   });
-  const third = changeTree(second, (data) => setMember(data, 'entriesPerList', 1, 'new', 1));
+  const third = changeTree(second, (data) => put(data, 'entriesPerList', 1, 'new', 1));
   expect(entriesOf(third)).toBe(JSON.stringify({ 1: { ...plain, new: 1 } }));
   expect([second, first].map(entriesOf)).toEqual([JSON.stringify({ 1: plain }), '{"1":{"old":0}}']);
 });
 
 it('keeps a collection the same record while nothing in it changes', () => {
-  const first = changeTree(makeFreshTree(), (data) => setMember(data, 'entriesPerList', 1, 'a', {}));
-  const second = changeTree(first, (data) => setMember(data, 'entriesPerList', 2, 'b', {}));
+  const first = changeTree(makeFreshTree(), (data) => put(data, 'entriesPerList', 1, 'a', {}));
+  const second = changeTree(first, (data) => put(data, 'entriesPerList', 2, 'b', {}));
   expect(second.entriesPerList[1]).toBe(first.entriesPerList[1]);
   expect(first.entriesPerList[2]).toBe(undefined);
 });
@@ -80,7 +83,7 @@ it('does what was put off once, at the end of the step or when it is asked for',
     const later = (name: string) =>
       completeLater(data, name, () => {
         done.push(name);
-        setMember(data, 'entriesPerList', 1, name, done.length);
+        put(data, 'entriesPerList', 1, name, done.length);
       });
     expect(['a 1', 'a 1', 'b 1'].map(later)).toEqual([true, true, true]);
     complete(data, 'b');

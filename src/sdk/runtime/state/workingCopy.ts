@@ -57,6 +57,14 @@ export function own<Value extends object>(data: StateTree, value: Value): Value 
 /* ------------------------------------------------------------------ layers */
 
 type Key = string | number;
+type Records = Record<Key, unknown>;
+
+/** The keys of the tree under which each list or workspace has a collection of records. */
+export type CollectionKey =
+  `${'entries' | 'elements' | 'filters' | 'views' | 'activities' | 'recurrenceRules'}PerList` | `${'views' | 'activities'}PerWorkspace`;
+type ValueOf<Collection> = Collection[keyof Collection];
+type Members = { [Tree in CollectionKey]: ValueOf<StateTree[Tree][number]> };
+export type Member<Tree extends CollectionKey> = Members[Tree];
 
 /**
  * A collection with few changed members on top of the one it came from. Copying the 10,000 entries of a list takes longer
@@ -64,9 +72,9 @@ type Key = string | number;
  * when somebody reads the collection as a whole; for everybody but `memberOf` and `setMember` it is an ordinary record.
  */
 interface Layers {
-  base: Record<Key, any>;
+  base: Records;
   /** Undefined: removed. */
-  changes: Map<Key, any>;
+  changes: Map<Key, unknown>;
   owner: StateTree;
 }
 /** Each change copies the ones before it, and what asks for the ends of a list walks over them. */
@@ -85,7 +93,7 @@ const layersAt = (record: object, key: Key): Layers | undefined => {
   return getter && layersOfGetters.get(getter);
 };
 
-function join({ base, changes }: Layers): Record<Key, any> {
+function join({ base, changes }: Layers): Records {
   const whole = { ...base };
   for (const [name, value] of changes) {
     if (value === undefined) delete whole[name];
@@ -94,7 +102,7 @@ function join({ base, changes }: Layers): Record<Key, any> {
   return whole;
 }
 
-type AfterJoin = (whole: Record<Key, any>, layers: Pick<Layers, 'base' | 'changes'>) => void;
+type AfterJoin = (whole: object, layers: Pick<Layers, 'base' | 'changes'>) => void;
 const afterJoin: AfterJoin[] = [];
 /** For what was computed from a collection and its layers: the joined one holds the same, and is final. */
 export const onJoin = (listener: AfterJoin) => void afterJoin.push(listener);
@@ -102,7 +110,7 @@ export const onJoin = (listener: AfterJoin) => void afterJoin.push(listener);
 function putLayers(record: object, key: Key, layers: Layers) {
   const put = (target: object, value: unknown) =>
     Object.defineProperty(target, key, { value, writable: true, enumerable: true, configurable: true });
-  let whole: Record<Key, any> | undefined;
+  let whole: Records | undefined;
 
   function get(this: object) {
     if (!whole) {
@@ -120,7 +128,7 @@ function putLayers(record: object, key: Key, layers: Layers) {
   Object.defineProperty(record, key, { get, set, enumerable: true, configurable: true });
 }
 
-function copyOf(held: any): any {
+function copyOf(held: object | null | undefined): object {
   if (Array.isArray(held)) return [...held];
   if (!held || !layeredRecords.has(held)) return { ...held };
   const copy = Object.defineProperties({}, Object.getOwnPropertyDescriptors(held));
@@ -146,26 +154,33 @@ export function isFinal(record: object): boolean {
 }
 
 /** Reads a collection without making the copy that joins its layers. */
-export function layersOf<Member>(data: StateTree, collections: keyof StateTree, id: Key): Layered<Member> {
-  const record: any = data[collections];
+export function layersOf<Tree extends CollectionKey>(data: StateTree, collections: Tree, id: number): Layered<Member<Tree>> {
+  // a tree in a test may lack the key
+  const record: StateTree[Tree] | undefined = data[collections];
   const layers = record && layersAt(record, id);
   const base = layers ? layers.base : (record?.[id] ?? {});
   const isBaseFinal = isFinal(base);
   const areChangesFinal = isBaseFinal && (!layers || finished.has(layers.owner));
-  return { base, changes: layers?.changes ?? noChanges, isBaseFinal, areChangesFinal };
+  return { base, changes: layers?.changes ?? noChanges, isBaseFinal, areChangesFinal } as Layered<Member<Tree>>;
 }
 
 /** One member of a collection, such as an entry of a list. */
-export function memberOf(data: StateTree, collections: keyof StateTree, id: Key, key: Key): any {
-  const record: any = data[collections];
+export function memberOf<Tree extends CollectionKey>(data: StateTree, collections: Tree, id: number, key: Key): Member<Tree> | undefined {
+  const record: Record<number, Records> | undefined = data[collections];
   const layers = record && layersAt(record, id);
-  if (!layers) return record?.[id]?.[key];
-  return layers.changes.has(key) ? layers.changes.get(key) : layers.base[key];
+  const member = layers?.changes.has(key) ? layers.changes.get(key) : (layers?.base ?? record?.[id])?.[key];
+  return member as Member<Tree> | undefined;
 }
 
 /** Puts a member into a collection of the working copy, or takes it out when there is no value. */
-export function setMember(data: StateTree, collections: keyof StateTree, id: Key, key: Key, value: any): void {
-  const record = writable(data, collections);
+export function setMember<Tree extends CollectionKey>(
+  data: StateTree,
+  collections: Tree,
+  id: number,
+  key: Key,
+  value: Member<Tree> | undefined,
+): void {
+  const record: Record<number, Records> = writable(data, collections);
   const layers = layersAt(record, id);
   // what was removed comes back at the end, for which the collection is needed as it is
   const isBack = layers?.changes.has(key) && layers.changes.get(key) === undefined;
@@ -173,7 +188,7 @@ export function setMember(data: StateTree, collections: keyof StateTree, id: Key
   const isOwn = layers ? layers.owner === data && layers.changes.size >= MOST_CHANGES_IN_ONE_STEP : owners.get(record[id]) === data;
 
   if (isDraft(record) || isBack || isOwn) {
-    const members = writable(data, collections, id);
+    const members: Records = writable(data, collections, id);
     if (value === undefined) delete members[key];
     else members[key] = value;
   } else if (layers?.owner === data) {
@@ -185,16 +200,23 @@ export function setMember(data: StateTree, collections: keyof StateTree, id: Key
   }
 }
 
+type ContainerKey = { [Tree in keyof StateTree]-?: NonNullable<StateTree[Tree]> extends object ? Tree : never }[keyof StateTree];
+type Containers = { [Tree in ContainerKey]: NonNullable<StateTree[Tree]> };
+type Inner = { [Tree in ContainerKey]: Containers[Tree][number & keyof Containers[Tree]] };
+
 /**
  * The record or list at the path, free to be changed. `data` is a working copy of `changeTree` or a draft, which copies
  * by itself. Missing records are made.
  */
-export function writable(data: StateTree, ...path: (string | number)[]): any {
-  let container: any = data;
+export function writable<Tree extends ContainerKey>(data: StateTree, tree: Tree): Containers[Tree];
+export function writable<Tree extends ContainerKey>(data: StateTree, tree: Tree, id: number): Inner[Tree];
+export function writable(data: StateTree, ...path: Key[]): object {
+  let container: object = data;
   for (const key of path) {
-    const held = container[key];
-    if (!held || !(isDraft(held) || owners.get(held) === data)) container[key] = own(data, copyOf(held));
-    container = container[key];
+    const record = container as Record<Key, object | null | undefined>;
+    const held = record[key];
+    container = held && (isDraft(held) || owners.get(held) === data) ? held : own(data, copyOf(held));
+    if (container !== held) record[key] = container;
   }
   return container;
 }

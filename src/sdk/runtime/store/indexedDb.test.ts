@@ -158,7 +158,7 @@ describe('two SDKs over one store', () => {
     const add = (target: OfflineStore, value: string) =>
       target.keyValueStore.modifyItem('queue', (held: string[] | null) => [...(held ?? []), value]);
     await Promise.all([add(store, 'a'), add(other, 'b'), add(store, 'c'), add(other, 'd')]);
-    expect((await store.keyValueStore.getItem('queue')).toSorted()).toEqual(['a', 'b', 'c', 'd']);
+    expect((await store.keyValueStore.getItem<any>('queue')).toSorted()).toEqual(['a', 'b', 'c', 'd']);
 
     const fail = () => {
       throw new Error('no');
@@ -221,10 +221,10 @@ describe('kinds that are kept inside another', () => {
     { id: 2, lists: [] },
   ];
   let save: (kind: string, identifiers: any, value: any) => Promise<any>;
-  const stored = () => store.keyValueStore.getItem('workspaces-with-lists');
+  const stored = () => store.keyValueStore.getItem<any>('workspaces-with-lists');
 
   beforeEach(async () => {
-    const handlers = makeStorageHandlers({ tavrinIndexedDB: store });
+    const handlers: Record<string, any> = makeStorageHandlers({ tavrinIndexedDB: store });
     save = async (kind, identifiers, value) => handlers[kind]?.save(identifiers, value);
     await save('WORKSPACES_WITH_LISTS', {}, workspaces);
   });
@@ -260,7 +260,7 @@ describe('kinds that are kept inside another', () => {
     });
 
     for (const elementId of [1, 2, 1]) await save('CATEGORY_SORT_ORDER', { listId: 7, elementId }, { listId: 7, elementId });
-    expect((await store.keyValueStore.getItem('list:7:category-sort-orders')).map((order: any) => order.elementId)).toEqual([1, 2]);
+    expect((await store.keyValueStore.getItem<any>('list:7:category-sort-orders')).map((order: any) => order.elementId)).toEqual([1, 2]);
   });
 
   it('says what is not stored', async () => {

@@ -1,5 +1,5 @@
 import { validateParameters } from '../../../shared/utils/validateParameters';
-import type { Identifiers, OfflineStore, StoreDescriptor } from '../../types';
+import type { Identifiers, OfflineStore, ReadOptions, StoreDescriptor } from '../../types';
 import { OBJECT_STORES } from './objectStores';
 
 const DATABASE = 'tavrin-offline-storage';
@@ -40,14 +40,14 @@ const indexName = (keyPath: string | string[]): string => {
   throw new Error('getIndexName: Invalid key path');
 };
 
-function keyOf(store: StoreDescriptor, identifiers: Identifiers): any[] {
-  const key = store.primaryKey.map((field) => identifiers?.[field]);
+function keyOf(store: StoreDescriptor, identifiers: Identifiers | undefined): IDBValidKey[] {
+  const key = store.primaryKey.map((field) => identifiers?.[field] as IDBValidKey);
   if (key.some((value) => value == null)) console.error('Invalid identifier for key path', store, identifiers);
   return key;
 }
 
 /** All keys whose first value is this one: a list sorts behind every text, number and date. */
-const rangeOf = (firstKey: any) => IDBKeyRange.bound([firstKey], [firstKey, []]);
+const rangeOf = (firstKey: IDBValidKey) => IDBKeyRange.bound([firstKey], [firstKey, []]);
 
 function createSchema(database: IDBDatabase) {
   for (const { name, primaryKey, indices } of Object.values(OBJECT_STORES) as StoreDescriptor[]) {
@@ -74,7 +74,7 @@ const completionOf = (transaction: IDBTransaction) =>
     transaction.onabort = () => reject(transaction.error ?? unknownError());
   });
 
-const put = (store: IDBObjectStore, key: IDBValidKey, value: any) => (value === null ? store.delete(key) : store.put(value, key));
+const put = (store: IDBObjectStore, key: IDBValidKey, value: unknown) => (value === null ? store.delete(key) : store.put(value, key));
 
 /**
  * The only place where the SDK keeps data over a restart. Where the browser has no IndexedDB, reads return nothing
@@ -237,25 +237,25 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
       return (await open()).transaction(storeConfig.name, 'readonly').objectStore(storeConfig.name).index(indexName(index));
     },
 
-    getAll: (store) => read<any[]>(store.name, [], (records) => records.getAll()),
+    getAll: (store) => read(store.name, [], (records) => records.getAll()),
 
-    async getAllFor(store, firstKey, { pause } = {}) {
+    async getAllFor<Value>(store: StoreDescriptor, firstKey: IDBValidKey, { pause }: ReadOptions = {}) {
       if (isSupported === false) return [];
       const database = await open();
       // Each chunk has a transaction of its own: writes, and all that waits for them, get their turn in between.
-      const readChunk = (range: IDBKeyRange, limit = CHUNK_SIZE): Promise<any[]> =>
+      const readChunk = (range: IDBKeyRange, limit = CHUNK_SIZE): Promise<Value[]> =>
         answerOf(database.transaction(store.name, 'readonly').objectStore(store.name).getAll(range, limit));
-      async function readAll(range: IDBKeyRange): Promise<any[]> {
+      async function readAll(range: IDBKeyRange): Promise<Value[]> {
         const chunk = await readChunk(range);
         if (chunk.length < CHUNK_SIZE) return chunk;
-        const rest = IDBKeyRange.bound(keyOf(store, chunk.at(-1)), range.upper, true, range.upperOpen);
+        const rest = IDBKeyRange.bound(keyOf(store, chunk.at(-1) as Identifiers), range.upper, true, range.upperOpen);
         return chunk.concat(await readAll(rest));
       }
 
       const whole = rangeOf(firstKey);
       const first = await readChunk(whole, PART_SIZE);
       if (first.length < PART_SIZE) return first;
-      const lastKey = keyOf(store, first.at(-1));
+      const lastKey = keyOf(store, first.at(-1) as Identifiers);
       const bounds = [lastKey, ...cutRest(lastKey.at(-1)).map((cut) => [firstKey, cut]), whole.upper];
       const parts = [first];
       let next = 1;
@@ -283,7 +283,7 @@ export function makeIndexedDB({ factory = globalThis.indexedDB }: { factory?: ID
     setAllFor: (store, firstKey, values) =>
       write(store.name, (records) => {
         records.delete(rangeOf(firstKey));
-        for (const value of Object.values(values ?? [])) records.put(value, keyOf(store, value));
+        for (const value of Object.values(values ?? [])) records.put(value, keyOf(store, value as Identifiers));
       }),
 
     async clear() {

@@ -2,7 +2,7 @@ import type { ListEntry, NewPaths, Uuid } from '../../../shared/records';
 import { isOutdated } from '../../isOutdated';
 
 /** As JSON, oldest first: texts are copied into the store and out of it in no time, unlike records of 10,000 keys. */
-type Stored = readonly string[];
+export type StoredNewPaths = readonly string[];
 
 const MOST_TEXTS = 8;
 
@@ -19,13 +19,13 @@ function join(all: readonly NewPaths[]): NewPaths[] {
   return latest.reverse();
 }
 
-export function addNewPaths(stored: Stored | null, added: NewPaths): Stored {
+export function addNewPaths(stored: StoredNewPaths | null, added: NewPaths): StoredNewPaths {
   const texts = [...(stored ?? []), JSON.stringify(added)];
   return texts.length > MOST_TEXTS ? join(texts.map((text) => JSON.parse(text))).map((paths) => JSON.stringify(paths)) : texts;
 }
 
 /** Changes the entries in place, which nobody else holds. */
-export function applyNewPaths<Entries extends readonly ListEntry[]>(entries: Entries, stored: Stored | null): Entries {
+export function applyNewPaths<Entries extends readonly ListEntry[]>(entries: Entries, stored: StoredNewPaths | null): Entries {
   for (const text of stored ?? []) {
     const { key, updated_at, paths }: NewPaths = JSON.parse(text);
     for (const entry of entries) {

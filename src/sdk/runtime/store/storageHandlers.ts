@@ -1,13 +1,17 @@
-import type { CategorySortOrder, List, Organization, Organizations, WorkspaceWithLists } from '../../../shared/records';
-import type { ResourceKind } from '../../../shared/sdkConstants';
+import type { CategorySortOrder, List, ListEntry, Organization, Organizations, WorkspaceWithLists } from '../../../shared/records';
 import type { Identifiers, OfflineStore, StorageHandler, StorageHandlers, StoreDescriptor } from '../../types';
-import { addNewPaths, applyNewPaths } from './newPaths';
+import { addNewPaths, applyNewPaths, type StoredNewPaths } from './newPaths';
 import { OBJECT_STORES } from './objectStores';
 
-type Key = string | ((identifiers: Identifiers) => string);
+type Key = string | ((identifiers: Ids) => string);
+/** Those that the kind of the record has. */
+type Ids = Required<Identifiers>;
+type Handler = StorageHandler<Ids>;
 
-const makeKeyFunction = (prefix: string, field: string, suffix: string) => (identifiers: Identifiers) =>
-  `${prefix}:${identifiers[field]}:${suffix}`;
+const makeKeyFunction =
+  <Field extends keyof Ids>(prefix: string, field: Field, suffix: string) =>
+  (identifiers: Pick<Ids, Field>) =>
+    `${prefix}:${identifiers[field]}:${suffix}`;
 
 const WORKSPACES = 'workspaces-with-lists';
 const ORGANIZATIONS = 'organizations-container';
@@ -22,7 +26,7 @@ const withItem = <Item extends { id: number }>(items: Item[], value: Item): Item
 export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedDB: OfflineStore }): StorageHandlers {
   const { keyValueStore } = store;
 
-  const keyValue = (key: Key): StorageHandler => {
+  const keyValue = (key: Key): Handler => {
     const keyOf = typeof key === 'string' ? () => key : key;
     return {
       load: (identifiers) => keyValueStore.getItem(keyOf(identifiers)),
@@ -30,39 +34,38 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
     };
   };
 
-  const single = (storeConfig: StoreDescriptor): StorageHandler => ({
+  const single = (storeConfig: StoreDescriptor): Handler => ({
     load: (identifiers) => store.getItem(storeConfig, identifiers),
     save: (identifiers, value) => store.setItem(storeConfig, identifiers, value),
     saveMultiple: (params) => store.setMultipleItems({ storeConfig, ...params }),
   });
 
-  const all = (storeConfig: StoreDescriptor): StorageHandler => ({
+  const all = (storeConfig: StoreDescriptor): Handler => ({
     load: () => store.getAll(storeConfig),
-    save: (_identifiers, values) => store.setAll(storeConfig, values),
+    save: (_identifiers, values: readonly object[] | null) => store.setAll(storeConfig, values),
   });
 
-  const allOf = (owner: 'listId' | 'workspaceId', storeConfig: StoreDescriptor): StorageHandler => ({
+  const allOf = (owner: 'listId' | 'workspaceId', storeConfig: StoreDescriptor): Handler => ({
     load: (identifiers, options) => store.getAllFor(storeConfig, identifiers[owner], options),
-    save: (identifiers, values) => store.setAllFor(storeConfig, identifiers[owner], values),
+    save: (identifiers, values: readonly object[] | null) => store.setAllFor(storeConfig, identifiers[owner], values),
   });
 
   /** Read as a whole, written record by record. */
-  const synchronizations = (owner: 'listId' | 'workspaceId', storeConfig: StoreDescriptor): StorageHandler => ({
-    load: async () => Object.fromEntries((await store.getAll(storeConfig)).map((record) => [record[owner], record])),
+  const synchronizations = (owner: 'listId' | 'workspaceId', storeConfig: StoreDescriptor): Handler => ({
+    load: async () => Object.fromEntries((await store.getAll<Ids>(storeConfig)).map((record) => [record[owner], record])),
     save: () => Promise.reject(new Error('Not implemented.')),
   });
 
-  const [entry, entriesOfList] = [single(OBJECT_STORES.LIST_ENTRIES), allOf('listId', OBJECT_STORES.LIST_ENTRIES)];
-  const loadNewPaths = (identifiers: Identifiers) => keyValueStore.getItem(newPathsKey(identifiers));
+  const loadNewPaths = (identifiers: { listId: number }) => keyValueStore.getItem<StoredNewPaths>(newPathsKey(identifiers));
 
-  const loadWorkspaces = async (): Promise<WorkspaceWithLists[]> => (await keyValueStore.getItem(WORKSPACES)) ?? [];
+  const loadWorkspaces = async (): Promise<WorkspaceWithLists[]> => (await keyValueStore.getItem<WorkspaceWithLists[]>(WORKSPACES)) ?? [];
 
   // the kinds below are kept inside the value of another: one transaction reads and writes it, since other tabs do the same
-  const handlers: Partial<Record<ResourceKind, StorageHandler>> = {
+  const handlers: StorageHandlers = {
     CATEGORY_SORT_ORDER: {
       load: async (identifiers) =>
-        ((await keyValueStore.getItem(categorySortOrdersKey(identifiers))) ?? []).find(
-          ({ elementId }: CategorySortOrder) => elementId === identifiers.elementId,
+        ((await keyValueStore.getItem<CategorySortOrder[]>(categorySortOrdersKey(identifiers))) ?? []).find(
+          ({ elementId }) => elementId === identifiers.elementId,
         ),
       save: (identifiers, value: CategorySortOrder | null) =>
         keyValueStore.modifyItem(categorySortOrdersKey(identifiers), (held: CategorySortOrder[] | null) => {
@@ -104,7 +107,7 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
 
     ORGANIZATION: {
       async load({ id }) {
-        const container: Organizations | null = await keyValueStore.getItem(ORGANIZATIONS);
+        const container = await keyValueStore.getItem<Organizations>(ORGANIZATIONS);
         const organization = container?.organizations?.find((held) => held.id === id);
         if (!organization) throw new Error(`ORGANIZATION storageHandler: Organization not found: ${id}`);
         return organization;
@@ -123,22 +126,27 @@ export function makeStorageHandlers({ tavrinIndexedDB: store }: { tavrinIndexedD
     },
 
     LIST_ENTRY: {
-      ...entry,
+      ...single(OBJECT_STORES.LIST_ENTRIES),
       async load(identifiers) {
-        const [stored, newPaths] = await Promise.all([entry.load(identifiers), loadNewPaths(identifiers)]);
+        const [stored, newPaths] = await Promise.all([
+          store.getItem<ListEntry>(OBJECT_STORES.LIST_ENTRIES, identifiers),
+          loadNewPaths(identifiers),
+        ]);
         return stored && applyNewPaths([stored], newPaths)[0];
       },
     },
     LIST_ENTRIES: {
       async load(identifiers, options) {
-        const [stored, newPaths] = await Promise.all([entriesOfList.load(identifiers, options), loadNewPaths(identifiers)]);
+        const entries = store.getAllFor<ListEntry>(OBJECT_STORES.LIST_ENTRIES, identifiers.listId, options);
+        const [stored, newPaths] = await Promise.all([entries, loadNewPaths(identifiers)]);
         return applyNewPaths(stored, newPaths);
       },
-      async save(identifiers, values) {
-        await entriesOfList.save(identifiers, values);
+      async save(identifiers, values: readonly ListEntry[] | null) {
+        await store.setAllFor(OBJECT_STORES.LIST_ENTRIES, identifiers.listId, values);
         await keyValueStore.setItem(newPathsKey(identifiers), null);
       },
-      saveNewPaths: (identifiers, newPaths) => keyValueStore.modifyItem(newPathsKey(identifiers), (held) => addNewPaths(held, newPaths)),
+      saveNewPaths: (identifiers, newPaths) =>
+        keyValueStore.modifyItem<StoredNewPaths>(newPathsKey(identifiers), (held) => addNewPaths(held, newPaths)),
     },
     LIST_ELEMENT: single(OBJECT_STORES.LIST_ELEMENTS),
     LIST_ELEMENTS: allOf('listId', OBJECT_STORES.LIST_ELEMENTS),
