@@ -29,7 +29,11 @@ export function makeWayAfterLogin($injector: Injector) {
       const returnUrl = storage.getItem(returnUrlKey);
       if (returnUrl) storage.removeItem(returnUrlKey);
       if (returnUrl && !name) {
-        $injector.get('$location').url(returnUrl).replace();
+        const openReturnUrl = () => void $injector.get('$location').url(returnUrl).replace();
+        // after a sign-in by link the login state is still being entered, and would write its own URL over this one
+        const { transition } = $state;
+        if (transition) transition.promise.then(openReturnUrl, openReturnUrl);
+        else openReturnUrl();
         return undefined;
       }
       const move = name ? $state.go(name, {}, { location: 'replace' }) : null;
