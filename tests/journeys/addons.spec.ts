@@ -41,6 +41,8 @@ test('tasks and colours are switched on, show on the cards and are switched off'
   await expect(page.getByText('Tick off entries')).toBeVisible();
   await expectAccessible(page);
 
+  const hint = page.getByText('Turn this list into a task list');
+  await expect(hint).toBeVisible();
   await add(page, 'Tasks');
   await button(page, /^Label for "done"/).click();
   await button(page, /^Open$/).click();
@@ -50,6 +52,7 @@ test('tasks and colours are switched on, show on the cards and are switched off'
   await button(page, /^Doing$/).click();
   await button(page, 'Enable').click();
   await expect(card(page, 'Milk').locator('.tavrin-badge-checkbox')).toHaveCount(1);
+  await expect(hint).toHaveCount(0);
 
   await add(page, 'Colourful entries');
   await expect(button(page, 'Labels Stage')).toBeVisible();

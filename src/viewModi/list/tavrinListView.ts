@@ -182,10 +182,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
 
       /* ------------------------------------------------------------------- task hint */
 
-      const isHintWanted =
-        !AuthenticationService.isGuest() &&
-        !utils.isTaskList({ list: given.list }) &&
-        AuthenticationService.getUserSettings().taskAddonInfoDismissed === false;
+      const isHintWanted = !AuthenticationService.isGuest() && AuthenticationService.getUserSettings().taskAddonInfoDismissed === false;
       const followRight = (permission: Permission) =>
         $scope.setupObservableValue<boolean>(
           TavrinStore.currentUser().setupObservablePermissions({
@@ -197,7 +194,11 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       const mayUpdate$ = followRight('updateList');
       const isHintVisible$ = ObservableValue(isHintWanted);
       const taskOnboarding = {
-        visible$: computed($scope, [isHintVisible$, mayUpdate$], (isVisible, mayUpdate) => isVisible && mayUpdate === true),
+        visible$: computed(
+          $scope,
+          [isHintVisible$, mayUpdate$, list$],
+          (isVisible, mayUpdate, list) => isVisible && mayUpdate === true && !utils.isTaskList({ list }),
+        ),
         dismiss() {
           isHintVisible$.setValue(false);
           TavrinStore.dispatch(TavrinStore.currentUser().updateSettings({ taskAddonInfoDismissed: true }));
