@@ -77,9 +77,11 @@ test('a forgotten password is replaced by way of a mail', async ({ page, context
   const { body } = await user.request('GET', '/api/v1/auth/currentuser');
   const address = body.emails[0].email;
   await page.goto('/login');
+  await page.getByLabel('E-mail or user name').fill(address);
   await page.getByRole('button', { name: 'Forgot your password?' }).click();
   const email = page.getByLabel('E-mail', { exact: true });
-  await email.fill(address);
+  await expect(email).toHaveValue(address);
+  await expect(email).toBeFocused();
   await page.keyboard.press('Enter');
   await expect(page.getByText('the link is on its way')).toBeVisible();
   await page.getByRole('button', { name: 'Done' }).click();

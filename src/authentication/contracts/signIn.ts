@@ -6,7 +6,7 @@ declare module '../../framework/injectables' {
     // of the lazy modules "tavrin.auth.password-protected-access" and "tavrin.auth.passwordReset"
     AuthenticatePasswordProtectedAccessDialog: (parameters: { accessAllId: AllId }) => DialogHandle;
     AuthenticationControllerPasswordResetInitDialog: {
-      PasswordResetDialog: (parameters: { state: unknown }) => DialogHandle;
+      PasswordResetDialog: (parameters: { state: unknown; email?: string }) => DialogHandle;
       /** INIT: asking for the e-mail address. */
       readonly STATES: { readonly INIT: unknown; readonly [state: string]: unknown };
     };

@@ -86,7 +86,11 @@ lazyModule('tavrin.auth.login').controller(
           $element.find('[name="password"]').trigger('focus');
         },
 
-        getPasswordResetDialog: () => PasswordResetDialog({ state: STATES.INIT }),
+        getPasswordResetDialog() {
+          const { email } = screen.user;
+          // a user name may have been typed, too
+          return PasswordResetDialog({ state: STATES.INIT, email: email.includes('@') ? email.trim() : '' });
+        },
         onPasswortResetInitDone: () => $state.reload('login'),
 
         /** The typed name goes along, except into a new tab. */

@@ -9,7 +9,7 @@ lazyModule('tavrin.auth.passwordReset').factory(
   'AuthenticationControllerPasswordResetInitDialog',
   inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => ({
     STATES,
-    PasswordResetDialog: ({ state }) =>
+    PasswordResetDialog: ({ state, email = '' }) =>
       TavrinUiDialogService.createDialog({
         title: $translate.instant('PASSWORD'),
         isForm: true,
@@ -23,7 +23,7 @@ lazyModule('tavrin.auth.passwordReset').factory(
             const screen = Object.assign(this, {
               asksForAddress: !primaryAddress,
               /** The form is put here by the template. */
-              forms: { email: '' } as { email?: string; formPasswordResetInit?: angular.IFormController & Record<string, any> },
+              forms: { email } as { email?: string; formPasswordResetInit?: angular.IFormController & Record<string, any> },
               showSuccessPage: state === STATES.INIT_DONE,
               resetInProgress: false,
               errorMessage$,
