@@ -1,3 +1,4 @@
+import type { List } from '../shared/records';
 import type { Permission } from '../shared/roles';
 import type { PermissionQuery, TavrinStore } from '../shell/contracts';
 import type { ReadOnlyObservableValue } from './contracts';
@@ -34,3 +35,16 @@ export const followRight = makeFollow(false);
 
 /** Whether the user lacks a permission there. False, too, until that is known. */
 export const followMissingRight = makeFollow(true);
+
+/** The first list in which the user has the permission. */
+export async function findListWithRight<Item extends Pick<List, 'id' | 'workspaceId'>>(
+  store: Pick<TavrinStore, 'currentUser'>,
+  lists: readonly Item[],
+  permission: Permission,
+): Promise<Item | undefined> {
+  for (const list of lists) {
+    const { id: listId, workspaceId } = list;
+    if (await store.currentUser().hasPermissions({ listId, workspaceId, permissions: [permission] })) return list;
+  }
+  return undefined;
+}

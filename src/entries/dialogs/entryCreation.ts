@@ -1,4 +1,5 @@
 import { defaults } from 'lodash-es';
+import { findListWithRight } from '../../binding/followRight';
 import type { Injector } from '../../framework/injectables';
 import { moment } from '../../shared/dateTime';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -16,17 +17,19 @@ export function makeEntryCreation($injector: Injector, options: GlobalAddEntryPa
   const utils = $injector.get('utils');
   const getCategories = () => Object.values(TavrinStore.getEcMap());
 
+  const findListToFill = (lists: readonly List[]) => findListWithRight(TavrinStore, lists, 'createListEntries');
+
   async function findInitialList(): Promise<List | undefined> {
     if (options.selectedList) return options.selectedList;
     const [shortId] = (AuthenticationService.getUserSettings().recentListShortIds ?? []) as string[];
     if (options.getWorkspacesWithLists) {
       const lists = options.getWorkspacesWithLists().flatMap((workspace) => workspace.lists);
-      return lists.find((list) => list.shortId === shortId) ?? lists[0];
+      return findListToFill([...lists.filter((list) => list.shortId === shortId), ...lists]);
     }
     const cache = $injector.get('WorkspacesAndListsLiveCache');
     // The list that was opened last may be gone, which must not keep the dialog shut.
     const recent = shortId ? await cache.getList({ shortId }).catch(() => undefined) : undefined;
-    return recent && !recent.deprecated_at ? recent : (await cache.getLists())[0];
+    return findListToFill([...(recent && !recent.deprecated_at ? [recent] : []), ...(await cache.getLists())]);
   }
 
   async function getDateValues(list: List, { date, endDate = null, hasTime, duration = null }: EntryDate) {

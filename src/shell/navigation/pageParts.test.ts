@@ -150,6 +150,7 @@ test.each<[name: string, results: Record<string, unknown>, opened: unknown[]]>([
     provide: {
       $state: { get: () => null },
       TavrinOrganizationService: { organizationOfCurrentUser$: ObservableValue(null) },
+      TavrinStore: {},
       TavrinUrlService: { goToListState },
       WorkspacesAndListsLiveCache: { lists$: ObservableValue([]), workspaces$: ObservableValue([{}]) },
       tavrinLazyLoad: dialogs(results),

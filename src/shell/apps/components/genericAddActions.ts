@@ -1,17 +1,37 @@
+import { findListWithRight } from '../../../binding/followRight';
 import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+import type { List } from '../../../shared/records';
 
 /** Rows for everything that can be added from anywhere. */
 module('kelbro').component('tavrinGenericAddActions', {
   templateUrl: '/templates/shared/tavrin-generic-add-actions',
   controller: inject(
-    ['$injector', '$scope', '$state', 'TavrinOrganizationService', 'TavrinUrlService', 'WorkspacesAndListsLiveCache', 'tavrinLazyLoad'],
-    ($injector, $scope, $state, TavrinOrganizationService, TavrinUrlService, { lists$, workspaces$ }, tavrinLazyLoad) => {
+    [
+      '$injector',
+      '$scope',
+      '$state',
+      'TavrinOrganizationService',
+      'TavrinStore',
+      'TavrinUrlService',
+      'WorkspacesAndListsLiveCache',
+      'tavrinLazyLoad',
+    ],
+    ($injector, $scope, $state, TavrinOrganizationService, TavrinStore, TavrinUrlService, { lists$, workspaces$ }, tavrinLazyLoad) => {
       const makeCreateListDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'CreateListDialog');
 
+      const mayAddEntries$ = $scope.setupObservableValue<boolean>((answer$) => {
+        let latest: readonly List[] = [];
+        return lists$.stream(async (lists) => {
+          latest = lists;
+          const list = await findListWithRight(TavrinStore, lists, 'createListEntries');
+          if (lists === latest) answer$.setValue(Boolean(list));
+        });
+      });
+
       expose($scope, {
-        lists$,
+        mayAddEntries$,
         workspaces$,
         organization$: TavrinOrganizationService.organizationOfCurrentUser$,
         hasTemplates: Boolean($state.get('templates')),
