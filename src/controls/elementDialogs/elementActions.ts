@@ -8,6 +8,7 @@ import { availableMigrations } from '../../shared/constants/lists';
 import { CODES, type List, type ListElement, type ListEntry } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { groupBoardBy } from '../../shared/utils/views/boards';
+import { followBoardGrouping } from './boardGrouping';
 
 interface Options {
   $injector: Injector;
@@ -35,9 +36,10 @@ export function makeElementActions({ $injector, scope, list, elements, element$,
     return category.name === 'Textfield' ? '' : $translate.instant('DETAILS_VIEW.ONLY_TEXTFIELDS_CAN_BE_PRIMARY');
   });
 
-  const isDate = category.name === 'Date';
+  // reminders belong to an account
+  const hasReminders = category.name === 'Date' && Boolean($injector.get('AuthenticationService').currentUser);
   const reminder$ = ObservableValue({ canSetReminder: false, hasReminderTemplate: false, reminderTemplateTooltip: '' });
-  if (isDate) {
+  if (hasReminders) {
     const ReminderService = $injector.get('ReminderService');
     const ReminderTemplateService = $injector.get('ReminderTemplateService');
     const readReminders = () => {
@@ -55,7 +57,7 @@ export function makeElementActions({ $injector, scope, list, elements, element$,
   }
 
   return {
-    isDate,
+    hasReminders,
     reminder$,
     titleForMakePrimaryButton$,
     canBeMigrated: (availableMigrations[category.name]?.length ?? 0) > 1,
@@ -63,7 +65,7 @@ export function makeElementActions({ $injector, scope, list, elements, element$,
     // The filter and the number of entries come from the list page.
     canSetValue:
       category.canSet !== false && appConfig.get('supportsListEntryBulkActions') && CollectionService.getFilterFor({ listId }) !== null,
-    canGroupBoard: ['Categories', 'Persons'].includes(category.name) && appConfig.get('isListViewTypeSupported')(CODES.viewTypes.KANBAN),
+    canGroupBoard$: followBoardGrouping($injector, scope, list, category.name),
 
     async setListElementAsPrimary() {
       if (!titleForMakePrimaryButton$.getValue()) await TavrinStore.dispatch(model.setAsPrimary());

@@ -7,14 +7,15 @@ import { lazyModule } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
 import type { FilterTree, View } from '../../shared/records';
 import { groupBoardBy } from '../../shared/utils/views/boards';
+import { followBoardGrouping } from '../elementDialogs/boardGrouping';
 import { makeColumnFilter } from './columnFilter';
 
 /** The menu of a column header. It stays open while the user renames or filters; every other row closes it. */
 lazyModule('tavrin.dialogs').factory(
   'ListElementHeaderDialog',
   inject(
-    ['$injector', '$translate', 'appConfig', 'tavrinLazyLoad', 'TavrinStore', 'TavrinUiDialogService'],
-    ($injector, $translate, appConfig, tavrinLazyLoad, TavrinStore, TavrinUiDialogService) =>
+    ['$injector', '$translate', 'tavrinLazyLoad', 'TavrinStore', 'TavrinUiDialogService'],
+    ($injector, $translate, tavrinLazyLoad, TavrinStore, TavrinUiDialogService) =>
       ({ list, view, listElement, listElements, filterTree, listEntriesFilteredTotal = 0 }) =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant('BULK_OPERATIONS.ELEMENT_SELECTION_HEADING'),
@@ -60,8 +61,9 @@ lazyModule('tavrin.dialogs').factory(
               name$,
               elementFilter: columnFilter.filter,
               showEnableAggregation: view.getSettings()[listElement.uuid]?.aggregationId === null,
-              showKanbanGroupingAction:
-                ['Categories', 'Persons'].includes(elementcategory.name) && appConfig.get('isListViewTypeSupported')(listViewModi.KANBAN),
+              canGroupBoard$: followBoardGrouping($injector, $scope, list, elementcategory.name),
+              // reminders belong to an account
+              hasReminders: elementcategory.name === 'Date' && Boolean($injector.get('AuthenticationService').currentUser),
               isCurrentView: ({ uuid }: View) => uuid === view.uuid,
 
               resetName,
