@@ -17,6 +17,7 @@ import type {
 import type { Permission } from '../../src/shared/roles';
 import { grantOf } from '../access/rights';
 import { toUser } from '../auth/people';
+import { lists, workspaces } from '../db/tables';
 import { asSetBy } from '../lists/ownViewSettings';
 import { caller, queuePush } from './caller';
 
@@ -27,7 +28,7 @@ import { caller, queuePush } from './caller';
 
 export type Audience =
   | { users: readonly number[] }
-  | { organizationId: number; users?: readonly number[] }
+  | { organizationId: number; users?: readonly number[]; permission?: Permission }
   | { listId: number; topic?: 'listentries' | 'activities'; permission?: Permission }
   | { workspaceId: number; topic?: 'activities'; permission?: Permission };
 
@@ -99,6 +100,13 @@ export const syncWorkspaceActivities = (workspaceId: number) =>
 export const syncOrganization = (organizationId: number, formerUserIds: readonly number[] = []) =>
   queuePush({ to: { organizationId, users: formerUserIds }, message: sync('organization', { organizationId }) });
 
+/** Workspaces, their lists or who has access to them changed. Administrators see them all, also without access of their own. */
+function syncOrganizationResources(workspace: Pick<Workspace, 'organizationId'> | undefined) {
+  if (!workspace?.organizationId) return;
+  const { organizationId } = workspace;
+  queuePush({ to: { organizationId, permission: 'getOrganizationDetails' }, message: sync('organization-resources', { organizationId }) });
+}
+
 /** The rights of these users changed, directly or through a group. */
 export const syncAccesses = (...users: number[]) => queuePush({ to: { users }, message: sync('accesses'), toSender: true });
 
@@ -108,11 +116,13 @@ export const syncUserViews = (userId: number) => queuePush({ to: { users: [userI
 export const syncMe = (userId: number) => queuePush({ to: { users: [userId] }, message: sync('me') });
 
 /** `to` names the receivers when nobody can see the list any more. */
-export const pushList = (action: Change, list: List, { toSender = false, to = { listId: list.id } as Audience } = {}) =>
+export function pushList(action: Change, list: List, { toSender = false, to = { listId: list.id } as Audience } = {}) {
   queuePush({ to, message: push('lists', action, { data: list, ...maker() }), toSender });
+  syncOrganizationResources(workspaces.get(list.workspaceId));
+}
 
 /** Each receiver gets only those lists of the workspace that they may see. */
-export const pushWorkspace = (action: Change, workspace: Workspace, { toSender = action === 'create' } = {}) =>
+export function pushWorkspace(action: Change, workspace: Workspace, { toSender = action === 'create' } = {}) {
   queuePush({
     to: { workspaceId: workspace.id },
     message: push('workspace', action, { data: workspace, ...maker() }),
@@ -122,6 +132,8 @@ export const pushWorkspace = (action: Change, workspace: Workspace, { toSender =
       return lists ? { ...message, data: { ...workspace, lists } } : message;
     },
   });
+  syncOrganizationResources(workspace);
+}
 
 /** Sends a private view only to its owner. For everybody else, it is removed. */
 export const pushViews = (action: Change, listId: number, views: View[]) =>
@@ -150,19 +162,23 @@ const hidden = (view: View): View => ({
 export const pushCategorySortOrder = (order: CategorySortOrder) =>
   queuePush({ to: { listId: order.listId }, message: push('categories-sort-order', 'update', { data: order, ...maker() }) });
 
-export const pushListAccess = (action: Change, listId: number, change: AccessChange) =>
+export function pushListAccess(action: Change, listId: number, change: AccessChange) {
   queuePush({
     to: { listId, permission: 'getListAccesses' },
     message: push('list-accesses', action, { listIdentifier: listId, data: change }),
     toSender: true,
   });
+  syncOrganizationResources(workspaces.get(lists.get(listId)?.workspaceId));
+}
 
-export const pushWorkspaceAccess = (action: Change, workspaceId: number, change: AccessChange) =>
+export function pushWorkspaceAccess(action: Change, workspaceId: number, change: AccessChange) {
   queuePush({
     to: { workspaceId, permission: 'getWorkspaceAccesses' },
     message: push('workspace-accesses', action, { workspaceIdentifier: workspaceId, data: change }),
     toSender: true,
   });
+  syncOrganizationResources(workspaces.get(workspaceId));
+}
 
 export const pushRecurrenceRule = (action: 'create' | 'delete', rule: RecurrenceRule, mayHear: () => boolean) =>
   queuePush({ to: { listId: rule.listId }, message: push('recurrence-rule', action, { data: rule, ...maker() }), toSender: true, mayHear });

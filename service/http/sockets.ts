@@ -44,7 +44,9 @@ function mayEnter(name: string, holder: Holder) {
 /** Changes to public resources are sent only to clients that have them open, not to every user. */
 function mayHear(to: Audience, room: string, holder: Holder) {
   if ('organizationId' in to) {
-    return grantOf(holder, 'organization', to.organizationId) !== null || (to.users ?? []).includes(holder.userId ?? 0);
+    const grant = grantOf(holder, 'organization', to.organizationId);
+    if (to.permission) return grant?.permissions.includes(to.permission) ?? false;
+    return grant !== null || (to.users ?? []).includes(holder.userId ?? 0);
   }
   if ('users' in to) return to.users.includes(holder.userId ?? 0);
   const [resource, id] = 'listId' in to ? (['list', to.listId] as const) : (['workspace', to.workspaceId] as const);

@@ -251,6 +251,7 @@ module('tavrin.organizations').factory(
             resources$: ObservableValue<OrganizationResources | null>(resources),
             group$: ObservableValue(group),
             organization$: ObservableValue(organization),
+            isOpenedAlone: true,
           });
         },
 

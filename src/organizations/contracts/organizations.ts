@@ -129,6 +129,8 @@ declare module '../../framework/injectables' {
       resources$: ObservableValue<OrganizationResources | null>;
       group$: ReadOnlyObservableValue<OrganizationGroup>;
       organization$: ReadOnlyObservableValue<Organization>;
+      /** No settings dialog behind the page keeps the resources up to date. */
+      isOpenedAlone?: boolean;
     }) => DialogHandle;
   }
 }

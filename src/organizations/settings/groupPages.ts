@@ -65,7 +65,7 @@ lazyModule('tavrin.organization.settings')
     inject(
       ['OrganizationSettingsService'],
       (settings) =>
-        ({ group$: givenGroup$, ...state }) =>
+        ({ group$: givenGroup$, isOpenedAlone, ...state }) =>
           settings.createPage({
             title: givenGroup$.getValue().name,
             templateUrl: '/lazy-modules/tavrin.organization.settings/group-page',
@@ -99,6 +99,7 @@ lazyModule('tavrin.organization.settings')
                 const group$ = followRecord($scope, $dialog, givenGroup$.getValue(), allGroups$);
                 const { id, isAllUsers } = group$.getValue();
                 const model = TavrinStore.organizationGroup({ organizationId, id });
+                if (isOpenedAlone) settings.followResources($scope, state);
                 const may = followRights($scope, TavrinStore, { organizationId });
                 const reloadResources = () => settings.reloadResources(state);
                 const field = (key: 'name' | 'description') =>

@@ -1,14 +1,43 @@
-import { sortBy, uniq } from 'lodash-es';
+import { sortBy, throttle, uniq } from 'lodash-es';
+import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { findRole } from '../sharing/accessRules';
 import type { OrganizationSettingsService, SettingsState } from './types';
 
+const resourceEvents = [
+  'tavrin-organization-resources-might-be-outdated',
+  'tavrin-workspace-added',
+  'tavrin-workspace-changed',
+  'tavrin-workspace-removed',
+  'tavrin-list-added',
+  'tavrin-list-changed',
+  'tavrin-list-removed',
+] as const;
+
 lazyModule('tavrin.organization.settings').factory(
   'OrganizationSettingsService',
   inject(
-    ['$translate', 'SharedAppLogic', 'TavrinConfirmService', 'TavrinStore', 'TavrinUiDialogService', 'ToastService'],
-    ($translate, SharedAppLogic, TavrinConfirmService, TavrinStore, TavrinUiDialogService, ToastService) => {
+    [
+      '$rootScope',
+      '$translate',
+      'SharedAppLogic',
+      'TavrinConfirmService',
+      'TavrinOrganizationService',
+      'TavrinStore',
+      'TavrinUiDialogService',
+      'ToastService',
+    ],
+    (
+      $rootScope,
+      $translate,
+      SharedAppLogic,
+      TavrinConfirmService,
+      { organizationsById$ },
+      TavrinStore,
+      TavrinUiDialogService,
+      ToastService,
+    ) => {
       let lastRequest = 0;
       /** The request whose response each snapshot holds: an earlier one that arrives later is dropped. */
       const shownRequests = new WeakMap<SettingsState['resources$'], number>();
@@ -27,6 +56,13 @@ lazyModule('tavrin.organization.settings').factory(
           } catch {
             service.showError($translate.instant('ORGANIZATION_SETTINGS.RESOURCES_NOT_LOADED'));
           }
+        },
+
+        followResources(scope, state) {
+          const reloadSoon = throttle(() => void service.reloadResources(state), 1000);
+          onScopeEnd(scope, organizationsById$.stream(reloadSoon), ...resourceEvents.map((name) => $rootScope.$on(name, reloadSoon)), () =>
+            reloadSoon.cancel(),
+          );
         },
 
         async save(state, action) {

@@ -1,4 +1,3 @@
-import { throttle } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
@@ -7,15 +6,6 @@ import { lazyModule } from '../../framework/modules';
 import type { OrganizationResources } from '../../shared/records';
 import type { ManagedOrganization } from '../contracts';
 import type { SettingsState } from './types';
-
-const resourceEvents = [
-  'tavrin-workspace-added',
-  'tavrin-workspace-changed',
-  'tavrin-workspace-removed',
-  'tavrin-list-added',
-  'tavrin-list-changed',
-  'tavrin-list-removed',
-] as const;
 
 lazyModule('tavrin.organization.settings')
   /** The master page. It owns the organization record and the snapshot of resources that all pages share. */
@@ -31,15 +21,14 @@ lazyModule('tavrin.organization.settings')
             dialogClassNames: ['tavrin-ui-dialog--large'],
             templateUrl: '/lazy-modules/tavrin.organization.settings/settings-dialog',
             controller: inject(
-              ['$injector', '$rootScope', '$scope', 'globals', 'tavrinLazyLoad', 'TavrinStore', 'TavrinOrganizationService'],
-              ($injector, $rootScope, $scope, globals, tavrinLazyLoad, TavrinStore, organizations) => {
+              ['$injector', '$scope', 'globals', 'tavrinLazyLoad', 'TavrinStore', 'TavrinOrganizationService'],
+              ($injector, $scope, globals, tavrinLazyLoad, TavrinStore, organizations) => {
                 const organization$ = ObservableValue({ id: organizationId } as ManagedOrganization);
                 const state: SettingsState = {
                   organization$: organization$.readOnly(),
                   resources$: ObservableValue<OrganizationResources | null>(null),
                 };
                 const reloadResources = () => settings.reloadResources(state);
-                const reloadSoon = throttle(() => void reloadResources(), 1000);
                 let lastRequest = 0;
                 let shownRequest = 0;
 
@@ -58,11 +47,9 @@ lazyModule('tavrin.organization.settings')
                     organization$.setValue({ ...organization$.getValue(), ...byId[organizationId] });
                     // without the details the pages show the summary
                     loadDetails().catch(console.warn);
-                    reloadSoon();
                   }),
-                  ...resourceEvents.map((name) => $rootScope.$on(name, reloadSoon)),
-                  () => reloadSoon.cancel(),
                 );
+                settings.followResources($scope, state);
 
                 interface Further {
                   opensFirst?: boolean;

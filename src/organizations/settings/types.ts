@@ -27,6 +27,8 @@ export interface OrganizationSettingsService {
   createPage<Result = unknown>(options: DialogOptions & { titleId?: string }): DialogHandle<Result>;
   /** Never rejects: a failure shows a toast and keeps the last snapshot. */
   reloadResources(state: SettingsState): Promise<void>;
+  /** Loads the resources, and again after every change by somebody else. */
+  followResources(scope: angular.IScope, state: SettingsState): void;
   /** Waits for the server, then reloads the resources. */
   save(state: SettingsState, action: ActionParams): Promise<void>;
   /** Rejects when the user cancels. */

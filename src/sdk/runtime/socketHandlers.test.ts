@@ -69,6 +69,11 @@ test.each<[string, SocketMessage, object[]]>([
   ],
   ['webhooks', sync('webhooks', { listIdentifier: 5 }), legacy('tavrin-webhooks-might-be-outdated', { listId: 5 })],
   ['automations', sync('automations', { organizationId: 3 }), legacy('tavrin-automations-might-be-outdated', { organizationId: 3 })],
+  [
+    'what an organization holds',
+    sync('organization-resources', { organizationId: 3 }),
+    legacy('tavrin-organization-resources-might-be-outdated', { organizationId: 3 }),
+  ],
   ['an organization without id', sync('organization'), []],
   [
     'a new rule',

@@ -87,6 +87,8 @@ export function initSocketHandlers(options: Options): void {
     'socket::sync::files': ({ listIdentifier: listId }) => tellPages('tavrin-files-might-be-outdated', { listId }),
     'socket::sync::webhooks': ({ listIdentifier: listId }) => tellPages('tavrin-webhooks-might-be-outdated', { listId }),
     'socket::sync::automations': ({ organizationId }) => tellPages('tavrin-automations-might-be-outdated', { organizationId }),
+    'socket::sync::organization-resources': ({ organizationId }) =>
+      tellPages('tavrin-organization-resources-might-be-outdated', { organizationId }),
     async 'socket::sync::list-rights'({ listIdentifier: listId }) {
       // The synchronization downloads the list again if its restrictions have changed.
       if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallyTriggerListSynchronization({ listId });

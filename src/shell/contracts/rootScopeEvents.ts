@@ -40,6 +40,8 @@ declare module '../../framework/rootScope' {
     'tavrin-lazy-load-start': [];
     'tavrin-notifications-updated-at': [timestamp: string];
     'tavrin-organization-changed': [organizationId?: number];
+    /** Workspaces, lists or their members changed, also those that the user has no access to. */
+    'tavrin-organization-resources-might-be-outdated': [where: { organizationId: number }];
     'tavrin-webhooks-might-be-outdated': [where: { listId: number }];
     'tavrin-user-changed': [user: User];
     'tavrin-user-logged-out': [];
