@@ -170,3 +170,20 @@ test('the list of automations follows what others change', async () => {
   await ask(app.user, 'DELETE', `organizations/${organizationId}/automations/${automation.uuid}`);
   await expect.element(text('Greet')).not.toBeInTheDocument();
 });
+
+test('an open automation takes over what others change, and keeps what was edited', async () => {
+  const path = `organizations/${organizationId}/automations`;
+  const actions = [
+    { ...steps.buildCreatedEntryCommentAction({ entryIdentifiers, message: template('Hello') }), uuid: crypto.randomUUID() },
+  ];
+  const { automation } = await ask(app.user, 'POST', path, { name: 'Greet', description: 'Old', trigger, actions });
+  const dialog = app.get('AutomationDetailsDialog')({ organizationId, automation });
+  const result = open(dialog);
+  const [name, description] = [page.getByRole('textbox', { name: 'Name' }), page.getByRole('textbox', { name: 'Description' })];
+  await name.fill('Greet everybody');
+  await ask(app.user, 'PUT', `${path}/${automation.uuid}`, { name: 'Welcome', description: 'New' });
+  await expect.element(description).toHaveValue('New');
+  await expect.element(name).toHaveValue('Greet everybody');
+  dialog.submit();
+  expect(await result).toMatchObject({ name: 'Greet everybody', description: 'New' });
+});

@@ -1,7 +1,7 @@
 import { isEmpty, isEqual, noop, pickBy } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
-import { computed, expose } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { didAutomationExceededConsecutiveErrorCount, hasValidSteps } from '../../shared/automations/steps';
@@ -13,14 +13,15 @@ const deleteReason = 'delete-automation-reason';
 lazyModule('tavrin.automations').factory(
   'AutomationDetailsDialog',
   inject(
-    ['$injector', '$translate', 'AutomationService', 'TavrinConfirmService', 'TavrinUiDialogService'],
-    ($injector, $translate, AutomationService, TavrinConfirmService, TavrinUiDialogService) =>
-      ({ organizationId, automation: stored = { name: '', description: '' } }) =>
+    ['$injector', '$rootScope', '$translate', 'AutomationService', 'TavrinConfirmService', 'TavrinUiDialogService'],
+    ($injector, $rootScope, $translate, AutomationService, TavrinConfirmService, TavrinUiDialogService) =>
+      ({ organizationId, automation: opened = { name: '', description: '' } }) =>
         TavrinUiDialogService.createDialog<Automation | null>({
-          title: $translate.instant(stored.uuid ? 'AUTOMATION' : 'AUTOMATION_CREATE'),
+          title: $translate.instant(opened.uuid ? 'AUTOMATION' : 'AUTOMATION_CREATE'),
           isWizard: true,
           templateUrl: '/lazy-modules/tavrin.automations/automation-details-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            let stored = opened;
             const saved = stored.uuid ? { organizationId, automationUUID: stored.uuid } : null;
             const steps = makeStepsEditor($scope, $injector, organizationId, stored);
             const { trigger$, actions$ } = steps;
@@ -33,6 +34,35 @@ lazyModule('tavrin.automations').factory(
               $scope,
               [name$, trigger$, actions$],
               (name, trigger, actions) => Boolean(name?.trim()) && hasValidSteps({ trigger, actions }),
+            );
+
+            const readEdited = () => ({
+              name: name$.getValue(),
+              description: description$.getValue(),
+              active: active$.getValue(),
+              trigger: trigger$.getValue(),
+              actions: actions$.getValue(),
+            });
+
+            /** Takes over what others have changed, except where the user has changed the same. */
+            async function followOthers(uuid: string) {
+              const latest = await AutomationService.getAutomation({ organizationId, uuid });
+              const edited = readEdited();
+              const isUntouched = (key: keyof typeof edited) => isEqual(edited[key], stored[key]);
+              if (isUntouched('name')) name$.setValue(latest.name);
+              if (isUntouched('description')) description$.setValue(latest.description);
+              if (isUntouched('active')) active$.setValue(latest.active);
+              if (isUntouched('trigger')) trigger$.setValue(latest.trigger);
+              if (isUntouched('actions')) actions$.setValue(latest.actions);
+              exceededConsecutiveErrorCount$.setValue(didAutomationExceededConsecutiveErrorCount(latest));
+              stored = latest;
+            }
+            onScopeEnd(
+              $scope,
+              $rootScope.$on('tavrin-automations-might-be-outdated', (_event, where) => {
+                // without a response the dialog stays as it is, and saving reports a deleted automation
+                if (saved && where.organizationId === organizationId) followOthers(saved.automationUUID).catch(noop);
+              }),
             );
 
             // The service shows a toast for each request that fails, so failures are only caught here.
@@ -84,13 +114,7 @@ lazyModule('tavrin.automations').factory(
               if (reasonToClose === deleteReason) return resolve(null);
               if (!isValid$.getValue()) return;
 
-              const automation = {
-                name: name$.getValue(),
-                description: description$.getValue(),
-                active: active$.getValue(),
-                trigger: trigger$.getValue(),
-                actions: actions$.getValue(),
-              };
+              const automation = readEdited();
               if (!saved) return resolve(await AutomationService.createAutomation({ organizationId, automation }));
               const updatedAutomation = pickBy(automation, (value, key) => !isEqual(value, stored[key as keyof Automation]));
               if (isEmpty(updatedAutomation)) return closeWithoutSaving(request);
