@@ -85,8 +85,11 @@ test('an open tab sends what a closed one has left, as soon as there is a connec
 });
 
 test('what an ended session has left is sent when its user signs in again, and by nobody else', async () => {
-  const sdk = await signIn(makeStore());
-  await assign(sdk, 1);
+  const store = makeStore();
+  const sdk = await signIn(store);
+  const closed = open(store);
+  await Promise.all([assign(sdk, 1), assign(closed, 2)]);
+  closed.close();
   const { inMemoryDb, optimisticState, tavrinIndexedDB } = sdk.components;
   // also when the store refuses a write just then
   vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockRejectedValueOnce(new Error('No room'));
@@ -103,7 +106,7 @@ test('what an ended session has left is sent when its user signs in again, and b
   await inMemoryDb.update('CURRENT_USER', {}, { id: 1 });
   await optimisticState.takeOverChanges();
   await vi.waitFor(async () => expect(await storedTags(sdk)).toEqual([]));
-  expect(received).toEqual([1]);
+  expect(received.sort()).toEqual([1, 2]);
 });
 
 test('what a left page hands over is taken once: not if it is queued, on its way or done, and from its user only', async () => {

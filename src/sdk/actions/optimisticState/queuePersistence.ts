@@ -134,9 +134,11 @@ export function makeQueuePersistence({ globals, actionHandlers, inMemoryDb, tavr
     async leaveFor(userId: number, queue: readonly ActionObject[]): Promise<void> {
       if (store.isSupported === false) return;
       const left = await toStored(queue);
+      const keep = (action: StoredAction): StoredAction => ({ ...action, error: null, attemptCount: 0, retryCount: 0, keptFor: userId });
       await store.keyValueStore.modifyItem(KEY, (stored: StoredAction[] | null) => [
-        ...(stored ?? []).filter(isOfOthers),
-        ...left.map((action): StoredAction => ({ ...action, error: null, attemptCount: 0, retryCount: 0, keptFor: userId })),
+        // Those of a closed tab, which no other has taken over yet, would be forgotten with the session.
+        ...(stored ?? []).filter(isOfOthers).map((action) => (action.keptFor === undefined ? keep(action) : action)),
+        ...left.map(keep),
       ]);
     },
   };
