@@ -162,7 +162,10 @@ export function bootstrapSdk(scope: SdkScope) {
   });
 
   const common = { globals, tavrinFetch, inMemoryDb, optimisticState: state, resourceHandlers, connectionChecker };
-  const synchronization = makeSynchronization({ ...common, tavrinFetch: fetchInBackground, isListShown });
+  /** The push of a lost access can be missed. With the old accesses nobody would notice that the user has them back. */
+  const onListsGone = () =>
+    void commands.syncAccesses().catch((error: unknown) => console.error('The accesses could not be read again.', error));
+  const synchronization = makeSynchronization({ ...common, tavrinFetch: fetchInBackground, isListShown, onListsGone });
   synchronization.onSyncStatusChanged(() => emitEvent({ name: 'syncStatusChanged', syncStatus: synchronization.getSyncStatus() }));
   synchronization.onListSynchronizationChanged((change) => emitEvent({ ...change, name: 'listSynchronizationChanged' }));
   synchronization.onWorkspaceSynchronizationChanged((change) => emitEvent({ ...change, name: 'workspaceSynchronizationChanged' }));

@@ -197,6 +197,12 @@ test('reads again only what has changed', async () => {
   expect(asked()).toEqual([accesses, workspaces]);
 });
 
+test('a list that the server does not show any more has the accesses read again', async () => {
+  const { sdk, asked } = answering({ 'multiple-lists/updated-at': {}, 'users/me/sync-accesses': [], 'users/me/workspacesWithLists': [] });
+  await sdk.command('ensureSynchronizations', { listIds: [1], workspaceIds: [] });
+  await vi.waitFor(() => expect(asked()).toContain('users/me/sync-accesses'));
+});
+
 test('a list that is new while all are read again stays, and so does one that was shared then', async () => {
   const [accesses, workspaces] = ['users/me/sync-accesses', 'users/me/workspacesWithLists'];
   const [home, pushed, shared] = [1, 2, 3].map((id) => ({ id, uuid: `l${id}`, workspaceId: 1, sortOrder: id }));

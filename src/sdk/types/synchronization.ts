@@ -73,6 +73,8 @@ export interface SynchronizationTools {
   tavrinFetch: TavrinFetch;
   /** Whether an open page shows the list. */
   isListShown(listId: number): boolean;
+  /** The server does not show the user some lists any more that were kept here. */
+  onListsGone(): void;
 }
 
 export interface Synchronization {

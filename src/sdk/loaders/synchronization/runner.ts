@@ -5,7 +5,7 @@ import type { SyncStatusHandler } from './status';
 
 const MOST_AT_ONCE = 10;
 
-interface Dependencies extends Pick<SynchronizationTools, 'tavrinFetch' | 'connectionChecker'> {
+interface Dependencies extends Pick<SynchronizationTools, 'tavrinFetch' | 'connectionChecker' | 'onListsGone'> {
   status: SyncStatusHandler;
   runListSync(params: { listId: number; timestamps?: Partial<ListTimestamps> }): Promise<void>;
   runWorkspaceSync(params: { workspaceId: number; timestamps?: Partial<WorkspaceTimestamps> }): Promise<void>;
@@ -25,7 +25,8 @@ async function workOff<Item>(items: readonly Item[], atOnce: number, work: (item
  * Starts a run whenever something is queued and no run is in progress. Create it before anything else observes the status: it is
  * called for every change, including those made by a run itself.
  */
-export function makeRunner({ status, tavrinFetch, connectionChecker, runListSync, runWorkspaceSync, onRunEnded }: Dependencies) {
+export function makeRunner(dependencies: Dependencies) {
+  const { status, tavrinFetch, connectionChecker, runListSync, runWorkspaceSync, onListsGone, onRunEnded } = dependencies;
   let currentSynchronizationRun: Promise<null> | null = null;
   let itemsOfRun: SyncItem[] = [];
 
@@ -62,6 +63,7 @@ export function makeRunner({ status, tavrinFetch, connectionChecker, runListSync
         // logged, stored and marked where it happened: the others go on
         await work.catch(() => {});
       });
+      if (batch.some((item) => 'listId' in item && !lists[item.listId])) onListsGone();
     } catch (error) {
       console.error('Could not ask what has to be synchronized:', error);
       isAnswered = false;

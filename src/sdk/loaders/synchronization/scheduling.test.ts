@@ -38,6 +38,7 @@ function setUp({ isOnline = true, updatedAt = {} as Record<number, { activities:
       status.onListSyncDone(listId);
     },
     runWorkspaceSync: async ({ workspaceId }) => status.onWorkspaceSyncDone(workspaceId),
+    onListsGone: () => {},
     onRunEnded() {},
   });
   const settle = () => vi.advanceTimersByTimeAsync(0);
