@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { chromium, type Page } from '@playwright/test';
 import { findChromium } from '../../scripts/chromium.mjs';
-import type { SdkEvent } from '../../src/sdk/types';
+import type { SeenEvent } from '../../src/sdk/testing';
 import { signUp, startBuiltService, type TestUser } from '../../tests/fixtures/service';
 
 /** The page's end of the worker, as `window.sdk`. */
@@ -10,7 +10,7 @@ export interface SdkConnection {
   request(message: object): Promise<unknown>;
   command(name: string, params?: unknown): Promise<unknown>;
   load(resource: string, name: string, identifiers: object, params?: object): Promise<unknown>;
-  onEvent?: (event: SdkEvent) => void;
+  onEvent?: (event: SeenEvent) => void;
   worker: Worker;
 }
 export type WithSdk = { sdk: SdkConnection };

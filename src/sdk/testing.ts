@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto';
 import { IDBFactory } from 'fake-indexeddb';
 import { WebSocket } from 'ws';
 import { bootstrapSdk, type SdkScope } from './runtime/bootstrap';
-import type { BuildConstants, InMemoryDb, NewAction, ResourceHandlers, SdkEvent, SdkMessage, SdkResponse, SocketMessage } from './types';
+import type { BuildConstants, InMemoryDb, NewAction, ResourceHandlers, SdkMessage, SdkResponse, SocketMessage } from './types';
 
 interface Options {
   /** The URL of the server, as returned by `startService` in `tests/fixtures/service.ts`. Nothing responds at the default. */
@@ -20,6 +20,9 @@ export type StateInTests = Omit<InMemoryDb, Write> & Record<Write, (...values: a
 
 /** An empty offline store. */
 export const makeStore = () => new IDBFactory();
+
+/** What the pages were told, with the fields of any event. */
+export type SeenEvent = { name: string } & Record<string, any>;
 
 interface HeldLock {
   name: string;
@@ -103,7 +106,7 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
   let lastId = 0;
   const waiting = new Map<unknown, (response: SdkResponse) => void>();
   const watchers = new Set<() => void>();
-  const events: SdkEvent[] = [];
+  const events: SeenEvent[] = [];
   const sockets = new Set<WebSocket>();
   let quietSocket: QuietSocket | undefined;
   const locks = locksOfStores.get(store) ?? makeLocks();
@@ -182,8 +185,8 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
     /** Everything that the pages were told, oldest first. */
     events,
     /** The first event, also an earlier one, for which `matches` is true. */
-    event: (matches: (event: SdkEvent) => unknown) =>
-      new Promise<SdkEvent>((resolve) => {
+    event: (matches: (event: SeenEvent) => unknown) =>
+      new Promise<SeenEvent>((resolve) => {
         const watch = () => {
           const found = events.find(matches);
           if (!found) return;

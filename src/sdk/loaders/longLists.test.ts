@@ -3,8 +3,8 @@ import { ask, makeList, startWith, type TestList, uuid } from '../../../service/
 import type { TestService, TestUser } from '../../../tests/fixtures/service';
 import type { ListEntry, ValueColumns } from '../../shared/records';
 import { toExcerpts } from '../../shared/utils/views/valueColumns';
+import type { SeenEvent } from '../testing';
 import { makeStore, startSdk, type TestSdk } from '../testing';
-import type { SdkEvent } from '../types';
 
 const COUNT = 2100;
 const store = makeStore();
@@ -92,7 +92,7 @@ test('a change from elsewhere is told while the stored entries are being read', 
   const { uuid: changed } = (await list.all()).at(-5);
   await ask(ada, 'PUT', `${list.path}/entries/${changed}`, { [list.title]: 'From elsewhere' });
   await sdk.command('triggerListSynchronization', { listId: list.id });
-  const isTold = ({ changes }: SdkEvent) => changes?.changed?.some((entry: any) => entry[list.title] === 'From elsewhere');
+  const isTold = ({ changes }: SeenEvent) => changes?.changed?.some((entry: any) => entry[list.title] === 'From elsewhere');
   await sdk.event(isTold);
   expect(sdk.components.inMemoryDb.areEntriesLoaded({ listId: list.id })).toBe(false);
 });

@@ -11,11 +11,12 @@ export function makeFollowedTrees() {
 
   /** Returns the version of an event for each page; undefined if the page knows it already. */
   function abridge(event: SdkEvent): (port: SdkPort) => SdkEvent | undefined {
+    if (event.name !== 'resourceChanged') return () => event;
     const { identifiers, changes } = event;
     if (!changes?.renumbered) return () => event;
     const toFollowers = isEmpty(changes.renumbered.paths) ? undefined : { ...event, changes: { ...changes, changed: undefined } };
     const toOthers = { ...event, changes: { ...changes, renumbered: undefined } };
-    return (port) => (isFollowedBy(port, identifiers.listId) ? toFollowers : toOthers);
+    return (port) => (isFollowedBy(port, identifiers.listId ?? 0) ? toFollowers : toOthers);
   }
   return { followTree: follow, abridge };
 }

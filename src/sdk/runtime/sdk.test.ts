@@ -2,8 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { signUp, startService, type TestService } from '../../../tests/fixtures/service';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import { wait } from '../../shared/utils/wait';
+import type { SeenEvent } from '../testing';
 import { makeStore, startSdk, type TestSdk } from '../testing';
-import type { SdkEvent } from '../types';
 
 const running: TestSdk[] = [];
 const start = (options: Parameters<typeof startSdk>[0]) => {
@@ -76,7 +76,7 @@ test('what one device does, the other one hears', () =>
       await sdk.command('loginViaToken', { token: ada.token });
       await sdk.command('requestSocketRoom', `tavrin_room_user_${ada.id}`);
     }
-    const isChanged = (event: SdkEvent) => isChangeOf('CURRENT_USER')(event) && event.user.timezone === 'Europe/London';
+    const isChanged = (event: SeenEvent) => isChangeOf('CURRENT_USER')(event) && event.user.timezone === 'Europe/London';
     // again, should the change come before the server has let the phone into the room
     await vi.waitUntil(
       async () => {
@@ -106,7 +106,7 @@ test('hears of changes again after signing out and in', () =>
     await phone.command('login', account);
     // the next page asks for the room too, in which the SDK believes to be
     await phone.command('requestSocketRoom', `tavrin_room_user_${user.id}`);
-    const isChanged = (event: SdkEvent) => isChangeOf('CURRENT_USER')(event) && event.user?.timezone === 'Europe/London';
+    const isChanged = (event: SeenEvent) => isChangeOf('CURRENT_USER')(event) && event.user?.timezone === 'Europe/London';
     await vi.waitUntil(
       async () => {
         await desk.command('changeTimezone', 'Europe/London');
@@ -227,7 +227,7 @@ test('a list that is new while all are read again stays, and so does one that wa
   answer(workspace(home));
   await reading;
   expect(shown()).toEqual([1, 2]);
-  const isWithoutPushed = (event: SdkEvent) => isChangeOf('WORKSPACE')(event) && event.changes.changed?.lists.length < 2;
+  const isWithoutPushed = (event: SeenEvent) => isChangeOf('WORKSPACE')(event) && event.changes.changed?.lists.length < 2;
   expect(sdk.events.filter(isWithoutPushed)).toEqual([]);
 
   delayNext();

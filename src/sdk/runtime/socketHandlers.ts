@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import type { ResourceKind } from '../../shared/sdkConstants';
 import type {
   BuildConstants,
   Commands,
@@ -12,6 +13,7 @@ import type {
   ResourceHandler,
   ResourceHandlers,
   SdkEvent,
+  SdkEventOf,
   SocketMessage,
   SocketService,
   Synchronization,
@@ -51,8 +53,8 @@ export function initSocketHandlers(options: Options): void {
   const { inMemoryDb, optimisticState, resourceHandlers, SocketService, synchronization, commands, tavrinFetch, globals, emitEvent } =
     options;
 
-  const tellPages = (...args: unknown[]) => emitEvent({ name: 'legacyEvent', args });
-  const broadcast = (resource: string, identifiers: Identifiers, message: unknown) =>
+  const tellPages = (...args: SdkEventOf<'legacyEvent'>['args']) => emitEvent({ name: 'legacyEvent', args });
+  const broadcast = (resource: ResourceKind, identifiers: Identifiers, message: unknown) =>
     emitEvent({ name: 'broadcastMessage', resource, identifiers, message });
 
   /** Announces a kind that stands for one whole value, as the user sees it with the changes that still wait. */

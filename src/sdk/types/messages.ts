@@ -73,7 +73,7 @@ export interface BroadcastRequest extends Envelope {
 export interface SdkResponse extends Envelope {
   type: 'dispatchResponse' | 'loadResponse' | 'commandResponse' | 'broadcastResponse';
   messageId: MessageId;
-  result?: any;
+  result?: unknown;
   error?: SerializedError;
 }
 export interface EventMessage extends Envelope {

@@ -72,7 +72,7 @@ interface InListByUuid extends InList {
 
 /** Messages to the other clients that look at the same resource. */
 interface Broadcasts {
-  broadcast(message: unknown): angular.IPromise<any>;
+  broadcast(message: unknown): angular.IPromise<unknown>;
   onBroadcastMessage: Subscribe;
 }
 

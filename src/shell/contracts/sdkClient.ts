@@ -1,7 +1,10 @@
 import type { Unsubscribe } from '../../binding/contracts';
-import type { DropOutcome } from '../../sdk/types';
+import type { ConnectionReport, DropOutcome, SdkEventOf, SerializedError, SyncStatus, WorkerError } from '../../sdk/types';
+
+export type { WorkerError };
+
 import type { Access, ElementCategory, ListEntry, WorkspaceWithLists } from '../../shared/records';
-import type { ActionName, CommandName, ResourceKind, tavrinSDKConstants, WorkerErrorType } from '../../shared/sdkConstants';
+import type { ActionName, CommandName, ResourceKind, tavrinSDKConstants } from '../../shared/sdkConstants';
 import type { ResourceModels } from './resourceModels';
 
 /** Identifies one resource of a kind: {id}, {listId, uuid}, or {} for resources of the signed-in user. */
@@ -46,44 +49,18 @@ export interface QueuedAction extends ActionObject {
   /** The action's transaction has been committed, so the action is stored and will be sent. */
   committed?: boolean;
   /** Null unless the action has failed. */
-  error: any;
+  error: SerializedError | null;
   timestamp?: unknown;
 }
 
 /** The connection state. The page has one such record, which is updated in place. */
-export interface Connection {
-  onLine: boolean;
-  /** HTTP status of the last health check; 408: no response in time, -1: no connection. */
-  status: number;
-}
-
-export interface WorkerError {
-  type: WorkerErrorType;
-  name?: string;
-  message?: string;
-  [detail: string]: unknown;
-}
-
+export type Connection = ConnectionReport;
 /** Name and arguments of an event on the root scope. */
-export type LegacyEvent = readonly [name: string, ...values: unknown[]];
-
-export interface ListSynchronizationChange {
-  listId: number;
-  /** Absent after it was switched off. */
-  synchronization?: any;
-}
-
-export interface WorkspaceSynchronizationChange {
-  workspaceId: number;
-  synchronization?: any;
-}
-
-export interface BroadcastEvent {
-  name: 'broadcastMessage';
-  resource: ResourceKind;
-  identifiers: Identifiers;
-  message: any;
-}
+export type LegacyEvent = SdkEventOf<'legacyEvent'>['args'];
+/** `synchronization` is absent after it was switched off. */
+export type ListSynchronizationChange = Omit<SdkEventOf<'listSynchronizationChanged'>, 'name'>;
+export type WorkspaceSynchronizationChange = Omit<SdkEventOf<'workspaceSynchronizationChanged'>, 'name'>;
+export type BroadcastEvent = SdkEventOf<'broadcastMessage'>;
 
 /** Details of a queued action that failed. */
 export interface ActionErrorDetails {
@@ -146,7 +123,7 @@ export interface TavrinStore extends Commands, ResourceModels {
   isQueueEmpty(): angular.IPromise<boolean>;
   getQueuedActionsFor(query: { resource: string; identifiers: object; action?: string }): QueuedAction[];
   isActionQueuedFor(query: { resource: string; identifiers: object; action?: string }): boolean;
-  onSyncStatusChanged(callback: (status: any) => void): Unsubscribe;
+  onSyncStatusChanged(callback: (status: SyncStatus) => void): Unsubscribe;
   onListSynchronizationChanged(callback: (change: ListSynchronizationChange) => void): Unsubscribe;
   onWorkspaceSynchronizationChanged(callback: (change: WorkspaceSynchronizationChange) => void): Unsubscribe;
   onWorkerError(callback: (error: WorkerError) => void): Unsubscribe;

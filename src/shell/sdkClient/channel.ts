@@ -11,9 +11,9 @@ export interface Channel {
     expectedResponseType: SdkResponse['type'];
     /** Timeout in milliseconds. Without it, the request waits indefinitely. */
     timeout?: number;
-  }): angular.IPromise<any>;
+  }): angular.IPromise<never>;
   /** Sends a request and resolves with its response. */
-  ask(message: Request): angular.IPromise<any>;
+  ask(message: Request): angular.IPromise<never>;
   /** Tells the SDK that the user is active, so that it postpones background work. */
   tellUserActivity(): void;
   disconnect(): void;
@@ -21,6 +21,7 @@ export interface Channel {
 
 const patience = 30000;
 const responseTypes = new Set(['loadResponse', 'commandResponse', 'dispatchResponse', 'broadcastResponse']);
+const isResponse = (message: SdkMessage): message is SdkResponse => responseTypes.has(message.type);
 /** Fields that neither the console nor a plain storage may see. */
 export const secretNames = /password|token/i;
 
@@ -65,11 +66,12 @@ export function makeChannel({ sdk, $q, onEvent }: { sdk: RunningSdk; $q: angular
     else post(marked);
   }
 
-  function receive(message: any) {
-    if (!isPlainObject(message) || message.sentByTavrinSDK !== true) return;
+  function receive(data: unknown) {
+    const message = data as SdkMessage;
+    if (!isPlainObject(data) || message.sentByTavrinSDK !== true) return;
     if (message.type === 'event') {
       onEvent(message.event);
-    } else if (responseTypes.has(message.type)) {
+    } else if (isResponse(message)) {
       const key = `${message.type} ${message.messageId}`;
       const settle = pendingResponses.get(key);
       if (!settle) {
@@ -107,7 +109,7 @@ export function makeChannel({ sdk, $q, onEvent }: { sdk: RunningSdk; $q: angular
         pendingResponses.set(key, (response) => {
           clearTimeout(timer);
           if (response.error) reject(response.error);
-          else resolve(response.result);
+          else resolve(response.result as never);
         });
         send({ ...message, messageId } as unknown as SdkMessage);
       }),

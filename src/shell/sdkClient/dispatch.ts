@@ -34,16 +34,18 @@ const isBeingSent = (error: unknown) => (error as Error)?.message === revertErro
 
 /** Some changes have no way back, such as moving entries to another list. */
 const hasNoWayBack = (error: unknown) =>
-  [revertErrors.hasNoUndo, revertErrors.isUnknown, revertErrors.isOvertaken].includes((error as any)?.message);
+  [revertErrors.hasNoUndo, revertErrors.isUnknown, revertErrors.isOvertaken].some(
+    (message) => message === (error as Error | undefined)?.message,
+  );
 
 /** Copies the value and all files in it, because the SDK may read the files long after the page has released them. */
-async function withOwnFiles(value: any): Promise<any> {
+async function withOwnFiles(value: unknown): Promise<unknown> {
   if (value instanceof File) {
     return new File([await value.arrayBuffer()], value.name, { type: value.type, lastModified: value.lastModified });
   }
   if (Array.isArray(value)) return Promise.all(value.map(withOwnFiles));
   if (!isPlainObject(value)) return value;
-  const entries = Object.entries(value).map(async ([key, inner]) => [key, await withOwnFiles(inner)] as const);
+  const entries = Object.entries(value as object).map(async ([key, inner]) => [key, await withOwnFiles(inner)] as const);
   return Object.fromEntries(await Promise.all(entries));
 }
 
@@ -75,7 +77,7 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
   }
 
   /** Sends synchronously if possible, because a page that is being closed cannot send later. */
-  function send(action: ActionObject): angular.IPromise<any> {
+  function send(action: ActionObject): angular.IPromise<never> {
     const post = (params: ActionObject) => ask({ type: 'dispatchRequest', params });
     if (isMobileApp || !(action.action in tavrinSDKConstants.actionPayloadMayContainFiles)) return post(action);
     return $q.resolve(withOwnFiles(action.payload)).then((payload) => post({ ...action, payload }));

@@ -1,6 +1,7 @@
-import { groupBy } from 'lodash-es';
-import type { BuildConstants, SdkEvent } from '../../sdk/types';
+import { groupBy, isEmpty } from 'lodash-es';
+import type { BuildConstants, ResourceChange, SdkEvent, SdkEventName, SdkEventOf, SyncStatus } from '../../sdk/types';
 import { mayReach } from '../../shared/addresses';
+import type { ResourceKind } from '../../shared/sdkConstants';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type {
@@ -22,7 +23,7 @@ interface LegacyRow {
   kinds: readonly Kind[];
   /** For collections, only arrays that are not empty are broadcast. */
   isCollection?: boolean;
-  values: (changed: any, user: any) => unknown[];
+  values: (changed: unknown, user: unknown) => unknown[];
 }
 
 const alone = (changed: unknown) => [changed];
@@ -30,7 +31,7 @@ const withUser = (changed: unknown, user: unknown) => [changed, user];
 const basic = ['added', 'changed', 'removed'] as const;
 const activities: LegacyRow = { name: 'tavrin-activities', kinds: basic, isCollection: true, values: alone };
 
-const legacyRows: Record<string, LegacyRow> = {
+const legacyRows: Partial<Record<ResourceKind, LegacyRow>> = {
   LIST_ENTRIES: { name: 'tavrin-collection-listentries', kinds: [...basic, 'deleted'], isCollection: true, values: withUser },
   ACTIVITIES: activities,
   ACTIVITIES_PER_WORKSPACE: activities,
@@ -42,12 +43,12 @@ const legacyRows: Record<string, LegacyRow> = {
 };
 
 /** The events by which older screens learn of a change. */
-export function legacyEventsFor({ resource, identifiers, changes }: SdkEvent): LegacyEvent[] {
+export function legacyEventsFor({ resource, identifiers, changes }: ResourceChange): LegacyEvent[] {
   if (resource === 'ORGANIZATION') return identifiers?.id ? [['tavrin-organization-changed', identifiers.id]] : [];
   const row = legacyRows[resource];
   if (!row || !changes) return [];
   return row.kinds
-    .filter((kind) => (row.isCollection ? changes[kind]?.length > 0 : changes[kind] != null))
+    .filter((kind) => (row.isCollection ? !isEmpty(changes[kind]) : changes[kind] != null))
     .map((kind) => [`${row.name}-${kind}`, ...row.values(changes[kind], changes.user)]);
 }
 
@@ -87,12 +88,12 @@ interface Options {
   $q: angular.IQService;
   globals: Pick<BuildConstants, 'environment' | 'pretendToBeOffline' | 'serverUrl'>;
   /** Caches fall before subscribers are called: see `resources.ts`. */
-  onResourceChanged: (event: SdkEvent) => void;
+  onResourceChanged: (event: ResourceChange) => void;
 }
 
 /** Mirrors the SDK's state in the page and notifies its subscribers. */
 export function makeEvents({ $q, globals, onResourceChanged }: Options) {
-  const syncStatus = ChangeCallbackMixin<any>();
+  const syncStatus = ChangeCallbackMixin<SyncStatus>();
   const listSynchronizations = ChangeCallbackMixin<ListSynchronizationChange>();
   const workspaceSynchronizations = ChangeCallbackMixin<WorkspaceSynchronizationChange>();
   const connections = ChangeCallbackMixin<Connection>();
@@ -115,7 +116,7 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
     else console.error('Got worker error: ', error);
   }
 
-  const handlers: Record<string, (event: SdkEvent) => void> = {
+  const handlers: { [Name in SdkEventName]: (event: SdkEventOf<Name>) => void } = {
     resourceChanged(event) {
       onResourceChanged(event);
       for (const legacyEvent of legacyEventsFor(event)) legacyEvents.triggerChange(legacyEvent);
@@ -130,7 +131,7 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
       connections.triggerChange(connection);
     },
     queueChanged(event) {
-      queue = event.queue;
+      queue = event.queue as readonly QueuedAction[];
       actionsByKey = undefined;
       queues.triggerChange(queue);
     },
@@ -138,7 +139,7 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
     reconnectFailed: () => reconnectFailed.triggerChange(),
     workerError: (event) => reportWorkerError(event.error),
     legacyEvent: (event) => legacyEvents.triggerChange(event.args),
-    broadcastMessage: (event) => broadcasts.triggerChange(event as BroadcastEvent),
+    broadcastMessage: (event) => broadcasts.triggerChange(event),
   };
 
   const members: EventMembers = {
@@ -170,7 +171,7 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
     members,
     reportWorkerError,
     handleEvent(event: SdkEvent) {
-      const handle = handlers[event.name];
+      const handle = handlers[event.name] as ((event: SdkEvent) => void) | undefined;
       if (handle) handle(event);
       else console.warn('Unknown event name', event.name);
     },

@@ -1,6 +1,6 @@
 import { keyBy } from 'lodash-es';
 import type { KeyValueStorage } from '../../binding/contracts';
-import type { BuildConstants, SdkEvent } from '../../sdk/types';
+import type { BuildConstants, ResourceChange } from '../../sdk/types';
 import { tavrinSDKConstants } from '../../shared/sdkConstants';
 import type { filterListEntries } from '../../shared/utils/filters/filterEntries';
 import type { EcMap, TavrinStore } from '../contracts';
@@ -53,7 +53,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
     });
 
   const events = makeEvents({ $q, globals, onResourceChanged });
-  function onResourceChanged(event: SdkEvent) {
+  function onResourceChanged(event: ResourceChange) {
     resourceTools.onResourceChanged(event);
     // changes left over from an earlier page wait until the same user signs in again
     if (event.resource === 'CURRENT_USER') void unanswered.handOverLeft();

@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
-import type { SdkEvent } from '../../sdk/types';
+import type { ActionPayload } from '../../sdk/contracts';
+import type { ResourceChange } from '../../sdk/types';
 import type { ActionName, ResourceKind } from '../../shared/sdkConstants';
 import type { ActionParams, BroadcastEvent, Identifiers, Subscribe, TavrinStore } from '../contracts';
 import type { Channel } from './channel';
@@ -7,16 +8,18 @@ import type { Channel } from './channel';
 /** A transform rejects with it when the change does not concern its resource. */
 export const didNotChange = { code: 'RESOURCE_DID_NOT_CHANGE' } as const;
 
-type MakeLoader = (functionName: string, resource: ResourceKind, identifiers: Identifiers) => (params?: unknown) => angular.IPromise<any>;
+/** The contract of each model says with what its loaders resolve. */
+type Load = (params?: unknown) => angular.IPromise<never>;
+type MakeLoader = (functionName: string, resource: ResourceKind, identifiers: Identifiers) => Load;
 
 interface Subscription {
   resource: ResourceKind;
   /** Compared whole with those of the event: a number is not the same as its text. */
   identifiers: Identifiers;
-  transform?: (event: SdkEvent) => unknown;
+  transform?: (event: ResourceChange) => unknown;
   /** Gives those who catch up what an event would. */
   load?: () => angular.IPromise<unknown>;
-  shouldPublish?: (event: SdkEvent) => boolean;
+  shouldPublish?: (event: ResourceChange) => boolean;
 }
 
 /** Building blocks of the resource models. */
@@ -29,12 +32,12 @@ export interface ResourceTools {
   /** Keeps the result until anything of that kind of resource changes. */
   longCachedLoaderFor: MakeLoader;
   subscribeFor<Value>(subscription: Subscription): Subscribe<Value>;
-  actionBuilderFor(
+  actionBuilderFor<Name extends ActionName>(
     identifiers: Identifiers,
-    action: ActionName,
-    transform?: (payload: any) => unknown,
+    action: Name,
+    transform?: (payload: ActionPayload<Name>) => unknown,
   ): (payload?: unknown) => ActionParams;
-  broadcastFor(resource: ResourceKind, identifiers: Identifiers): (message: unknown) => angular.IPromise<any>;
+  broadcastFor(resource: ResourceKind, identifiers: Identifiers): (message: unknown) => angular.IPromise<unknown>;
   broadcastReceiverFor(resource: ResourceKind, identifiers: Identifiers): Subscribe;
 }
 
@@ -54,14 +57,14 @@ interface Options {
 }
 
 export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
-  const pendingLoads = new Map<string, { params: unknown; promise: angular.IPromise<any> }[]>();
-  const keptLoads = new Map<ResourceKind, Map<string, angular.IPromise<any>>>();
+  const pendingLoads = new Map<string, { params: unknown; promise: angular.IPromise<never> }[]>();
+  const keptLoads = new Map<ResourceKind, Map<string, angular.IPromise<never>>>();
   // lists are replaced, never changed: an event visits those who were there when it came
-  const subscribers = new Map<string, readonly ((event: SdkEvent) => void)[]>();
+  const subscribers = new Map<string, readonly ((event: ResourceChange) => void)[]>();
   /** When each resource has last changed, the oldest first; without those that nobody who is still opening can have missed. */
   const changeTimes = new Map<string, number>();
   const changeKey = (resource: string, identifiers: Identifiers = {}) => `${resource}/${identifiersKey(identifiers)}`;
-  function noteChange({ resource, identifiers }: SdkEvent) {
+  function noteChange({ resource, identifiers }: ResourceChange) {
     const key = changeKey(resource, identifiers);
     const now = Date.now();
     changeTimes.delete(key);
@@ -122,7 +125,7 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
 
     subscribeFor({ resource, identifiers, transform = (event) => event, load, shouldPublish = () => true }) {
       const subscribe = (callback: (value: never) => unknown) => {
-        const subscriber = (event: SdkEvent) => {
+        const subscriber = (event: ResourceChange) => {
           if (!isEqual(event.identifiers, identifiers) || shouldPublish(event) !== true) return;
           $q.resolve()
             .then(() => transform(event))
@@ -159,11 +162,13 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
       };
     },
 
-    actionBuilderFor: (identifiers, action, transform) => (payload) => ({
-      action,
-      identifiers,
-      payload: (payload && transform ? transform(payload) : payload) || {},
-    }),
+    actionBuilderFor:
+      <Name extends ActionName>(identifiers: Identifiers, action: Name, transform?: (payload: ActionPayload<Name>) => unknown) =>
+      (payload) => ({
+        action,
+        identifiers,
+        payload: (payload && transform ? transform(payload as ActionPayload<Name>) : payload) || {},
+      }),
 
     broadcastFor: (resource, identifiers) => (message) => ask({ type: 'broadcastRequest', resource, identifiers, message }),
 
@@ -178,7 +183,7 @@ export function makeResourceTools({ $q, ask, onBroadcastEvent }: Options) {
     /** Clears cached loads after a change that no event describes, so that the next load asks the SDK again. */
     forgetLoads: (resource: ResourceKind) => keptLoads.delete(resource),
     /** Clears the cached loads first and then notifies the subscribers, so that those who load again get the new data. */
-    onResourceChanged(event: SdkEvent) {
+    onResourceChanged(event: ResourceChange) {
       keptLoads.delete(event.resource);
       noteChange(event);
       for (const subscriber of subscribers.get(event.resource) ?? []) subscriber(event);

@@ -96,7 +96,7 @@ test.each([
   ['an unnamed organization', { resource: 'ORGANIZATION', identifiers: {} }, []],
   ['what older screens do not follow', { resource: 'USER_TAGS', changes: { added: [1] } }, []],
 ])('legacy events of %s', (_, event, expected) => {
-  expect(legacyEventsFor({ name: 'resourceChanged', ...event })).toEqual(expected);
+  expect(legacyEventsFor({ identifiers: {}, ...event } as any)).toEqual(expected);
 });
 
 test('calls with the same parameters share a pending load, others get their own', async () => {

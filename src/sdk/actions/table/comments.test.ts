@@ -181,7 +181,7 @@ describe.each([
     expect([trial.failure, trial.response]).toEqual([undefined, expect.objectContaining(expected)]);
     expect(trial.requests).toEqual([request]);
     expect(commentIn(trial.merged, identifiers)).toEqual(answer);
-    expect([trial.events, trial.mergeEvents].map(([event]) => event.changes?.changed.length)).toEqual([1, 1]);
+    expect([trial.events, trial.mergeEvents].map(([event]) => [event.changes?.changed].flat().length)).toEqual([1, 1]);
     expect(trial.undo).toEqual(name.startsWith('UPDATE') ? { action: name, identifiers, payload: { message: 'Hi' } } : null);
     expect(trial.message?.translateValues).toEqual({ message: trial.response.message });
   });

@@ -1,7 +1,7 @@
 import { groupBy, isEqual, uniqBy } from 'lodash-es';
 import type { Activity, ListElement, OwnAccess, Uuid, WorkspaceWithLists } from '../../../shared/records';
 import { isOutdated } from '../../isOutdated';
-import type { Announced, Commands, CommandTools, HeldKind, PublishType, ResourceHandler } from '../../types';
+import type { Announced, Commands, CommandTools, HeldKind, PublishType, ResourceHandler, SdkEventOf } from '../../types';
 
 interface Delta {
   created?: any[];
@@ -23,7 +23,7 @@ const union = ({ created = [], updated = [], deprecated = [] }: Delta) => uniqBy
 
 /** Reloads the user's own data when it has changed, and lists that are not available offline. */
 export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, emitEvent }: CommandTools): Commands => {
-  const tellPages = (...args: unknown[]) => emitEvent({ name: 'legacyEvent', args });
+  const tellPages = (...args: SdkEventOf<'legacyEvent'>['args']) => emitEvent({ name: 'legacyEvent', args });
   const publish = <Name extends HeldKind>(kind: Name, resource: Announced<Name> | undefined) =>
     (resourceHandlers[kind] as ResourceHandler).publish({ identifiers: {}, publishType: 'CHANGED', resource });
 

@@ -1,5 +1,7 @@
 import { keyBy } from 'lodash-es';
 import { v4 as createUUID } from 'uuid';
+import type { ResourceChange } from '../../../sdk/types';
+import type { Stamp } from '../../../shared/records';
 import type { filterListEntries } from '../../../shared/utils/filters/filterEntries';
 import { now } from '../../../shared/utils/now';
 import type { ResourceModels } from '../../contracts';
@@ -7,7 +9,11 @@ import { action, type ModelKit } from './modelKit';
 import { bySortOrder, bySortOrderAndUuid, makeViewStream } from './viewStream';
 
 /** Returns a copy with the timestamps of a new record, unless it already has its own. */
-const withStamps = (record: any) => ({ ...record, created_at: record?.created_at ?? now(), updated_at: record?.updated_at ?? now() });
+const withStamps = <Value extends object>(record: Value & { created_at?: Stamp; updated_at?: Stamp }) => ({
+  ...record,
+  created_at: record?.created_at ?? now(),
+  updated_at: record?.updated_at ?? now(),
+});
 
 type ListModels = Pick<
   ResourceModels,
@@ -51,7 +57,7 @@ export function makeListModels(kit: Options): ListModels {
 
   return {
     entries(identifiers) {
-      const subscribe = <Value>(asksForReload: boolean, transform: (changes: any) => unknown) =>
+      const subscribe = <Value>(asksForReload: boolean, transform: (changes: ResourceChange['changes']) => unknown) =>
         subscribeFor<Value>({
           resource: 'LIST_ENTRIES',
           identifiers,
@@ -80,7 +86,7 @@ export function makeListModels(kit: Options): ListModels {
         applyFilterSync: ({ listElements, ...params }) =>
           kit.filterListEntries({ ...params, listElementsByUuid: keyBy(listElements, 'uuid') }),
         subscribe: subscribe(false, (changes) => changes),
-        onReloadNeeded: subscribe(true, (changes) => changes.user),
+        onReloadNeeded: subscribe(true, (changes) => changes?.user),
         ...builders(identifiers, {
           copy: 'COPY_LIST_ENTRIES',
           moveListEntriesToList: 'MOVE_LIST_ENTRIES_TO_LIST',
@@ -91,9 +97,10 @@ export function makeListModels(kit: Options): ListModels {
           restore: 'RESTORE_LIST_ENTRIES',
           saveVolatileSortOrder: 'SAVE_VOLATILE_LIST_SORT_ORDER',
         }),
-        create: actionBuilderFor(identifiers, 'CREATE_LIST_ENTRIES_BULK', (entries: object[]) => ({
-          entries: entries.map((entry) => ({ uuid: createUUID(), created_at: now(), updated_at: now(), ...entry })),
-        })) as (entries: readonly object[]) => any,
+        create: (entries) =>
+          action('CREATE_LIST_ENTRIES_BULK', identifiers, {
+            entries: entries.map((entry) => ({ uuid: createUUID(), created_at: now(), updated_at: now(), ...entry })),
+          }),
       };
     },
 

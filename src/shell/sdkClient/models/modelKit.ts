@@ -2,15 +2,12 @@ import type { ActionName, ResourceKind } from '../../../shared/sdkConstants';
 import type { ActionParams, Builds, Changes, Identifiers } from '../../contracts';
 import { didNotChange, type ResourceTools } from '../resources';
 
-/** Shorthands for models, which are mostly tables of names. */
+/** Shorthands for models, whose contracts say what they load and hand over. They are mostly tables of names. */
 export function makeModelKit(tools: ResourceTools) {
   const loaders =
     (make: ResourceTools['loaderFor']) =>
     <const Name extends string>(resource: ResourceKind, identifiers: Identifiers, ...names: Name[]) =>
-      Object.fromEntries(names.map((name) => [name, make(name, resource, identifiers)])) as Record<
-        Name,
-        (params?: unknown) => angular.IPromise<any>
-      >;
+      Object.fromEntries(names.map((name) => [name, make(name, resource, identifiers)])) as Record<Name, ReturnType<typeof make>>;
 
   return {
     ...tools,
@@ -26,27 +23,27 @@ export function makeModelKit(tools: ResourceTools) {
 
     /** Follows a collection and hands over what changed. */
     changesOf: (resource: ResourceKind, identifiers: Identifiers) => ({
-      subscribe: tools.subscribeFor<any>({ resource, identifiers, transform: (event) => event.changes }),
+      subscribe: tools.subscribeFor<never>({ resource, identifiers, transform: (event) => event.changes }),
     }),
 
     /** Follows a resource whose events hold its record. */
     recordOf: (resource: ResourceKind, identifiers: Identifiers) => ({
-      subscribe: tools.subscribeFor<any>({
+      subscribe: tools.subscribeFor<never>({
         resource,
         identifiers,
         load: tools.shortCachedLoaderFor('load', resource, identifiers),
-        transform: ({ changes }) => changes.added ?? changes.changed ?? changes.removed,
+        transform: ({ changes }) => changes?.added ?? changes?.changed ?? changes?.removed,
       }),
     }),
 
     /** Follows a collection and hands over one record of it: the one with these values. */
-    oneOf: (resource: ResourceKind, collection: Identifiers, wanted: Record<string, unknown>, load?: () => angular.IPromise<any>) => ({
-      subscribe: tools.subscribeFor<any>({
+    oneOf: (resource: ResourceKind, collection: Identifiers, wanted: Record<string, unknown>, load?: () => angular.IPromise<unknown>) => ({
+      subscribe: tools.subscribeFor<never>({
         resource,
         identifiers: collection,
         load,
         transform(event) {
-          const changes: Changes<any> | undefined = event.changes;
+          const changes = event.changes as Changes<Record<string, unknown>> | undefined;
           const records = [...(changes?.added ?? []), ...(changes?.changed ?? []), ...(changes?.removed ?? [])];
           const found = records.find((record) => Object.entries(wanted).every(([key, value]) => record[key] === value));
           return found ?? tools.$q.reject(didNotChange);

@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import type { ResourceChange } from '../../../sdk/types';
 import { TavrinControlsShared } from '../../../shared/constants';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { OrganizationGroup, User } from '../../../shared/records';
@@ -64,8 +65,8 @@ export function makePeopleModels(kit: Options): PeopleModels {
   const { $q, plain, short, long, builders, changesOf, oneOf, subscribeFor, store } = kit;
 
   /** Follows one field of the events of the user's own resources. */
-  const fieldOf = (resource: ResourceKind, field: string, identifiers: Identifiers = {}) => ({
-    subscribe: subscribeFor<any>({ resource, identifiers, transform: (event) => event[field] }),
+  const fieldOf = (resource: ResourceKind, field: keyof ResourceChange, identifiers: Identifiers = {}) => ({
+    subscribe: subscribeFor<never>({ resource, identifiers, transform: (event) => event[field] }),
   });
 
   const accessesModel = <const Actions extends Record<'create' | 'update' | 'delete', ActionName>>(

@@ -1,6 +1,6 @@
 import type { KeyValueStorage } from '../../../binding/contracts';
 import { settle as takeTurns, testInjector } from '../../../framework/testing';
-import type { BuildConstants, SdkEvent } from '../../../sdk/types';
+import type { BuildConstants } from '../../../sdk/types';
 import { buildConstants } from '../../../shared/buildConstants';
 import { makeSDK } from '../makeSdk';
 
@@ -55,7 +55,7 @@ export function makeSdkDouble() {
         for (const respond of held.splice(0)) respond();
       };
     },
-    emit: (event: SdkEvent) => onMessage({ data: { sentByTavrinSDK: true, type: 'event', event } }),
+    emit: (event: { name: string } & Record<string, any>) => onMessage({ data: { sentByTavrinSDK: true, type: 'event', event } }),
     /** Stands for the browser's own kind of worker. */
     Worker: class {
       constructor() {
