@@ -13,7 +13,7 @@ test.each<[Category, string, object | null, Settings?]>([
   ['Textfield', "'=SUM(A1)", { f_text: '=SUM(A1)' }],
   ['Textfield', "'Tis", { f_text: "'Tis" }],
   ['Number', '12 kg', { f_number: 12 }],
-  ['Number', '1,5', { f_number: 1 }],
+  ['Number', '1,5', { f_number: 1.5 }],
   ['Number', '3.25e2', { f_number: 325 }],
   ['Number', '1,240.50', { f_number: 1240.5 }],
   ['Number', '1.240,50', { f_number: 1240.5 }, { decimalFormat: 2 }],

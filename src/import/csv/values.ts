@@ -33,12 +33,14 @@ function parseDateString(text: string | undefined, { dateFormat }: Settings): Mo
   return date.isValid() && date.year() >= 1000 && date.year() <= 9999 ? date : null;
 }
 
-/** A whole cell in the user's format, as our own export writes it, or else the number at the start of the text. */
+/** A whole cell in the user's format, as our own export writes it, else in the other one, or else the number at the start of the text. */
 function parseNumber(cell: string, { elementData }: CellElement, { decimalFormat }: Settings): number {
   const text = cell.replace(elementData?.currencyFormat?.symbol ?? '', '');
-  const usesComma = Number(decimalFormat) === decimalFormats.DECIMAL_COMMA;
-  if (!decimalPatterns[usesComma ? 'COMMA' : 'POINT'].test(text)) return Number.parseFloat(text);
-  return Number.parseFloat(usesComma ? text.replaceAll('.', '').replace(',', '.') : text.replaceAll(',', ''));
+  const formats = ['POINT', 'COMMA'] as const;
+  const preferred = Number(decimalFormat) === decimalFormats.DECIMAL_COMMA ? formats.toReversed() : formats;
+  const format = preferred.find((name) => decimalPatterns[name].test(text));
+  if (!format) return Number.parseFloat(text);
+  return Number.parseFloat(format === 'COMMA' ? text.replaceAll('.', '').replace(',', '.') : text.replaceAll(',', ''));
 }
 
 function splitInTwo(text: string, separator: string) {
