@@ -26,6 +26,14 @@ const comment = (user: TestUser, place: string, message: string, values: object 
 const notificationsOf = async (user: TestUser) => (await ask(user, 'GET', 'users/me/notifications')).notifications;
 
 describe('the change log', () => {
+  it('tells many new entries from many changed ones', async () => {
+    const list = await makeList(ada);
+    const entries = ['Soil', 'Seeds'].map((title) => ({ uuid: uuid(), [list.title]: title }));
+    await ask(ada, 'POST', `${list.path}/entries-bulk`, entries);
+    const [told] = (await ask(ada, 'GET', `${list.path}/activities`)).activities;
+    expect(told).toMatchObject({ type: 8, bulk_rowcount: 2, changedData: { isAdded: true } });
+  });
+
   it('tells what happened to an entry, field by field, so that it can be undone', async () => {
     const options = { predefinedCategories: [{ name: 'Open' }, { name: 'Done' }] };
     const list = await makeList(ada, [

@@ -118,6 +118,12 @@ function typeOfMany({ type, changedData }: Change): ActivityType {
   return changedData?.listEntryFrom ? activityTypes.COPIED_AT : activityTypes.BULK_COUNT;
 }
 
+/** The types for many entries do not say whether these were archived or deleted for good, and whether they are new. */
+function dataOfMany(change: Change): Activity['changedData'] {
+  if (change.type === activityTypes.DEPRECATED_AT) return { isArchived: true };
+  return change.type === activityTypes.CREATED_AT && typeOfMany(change) === activityTypes.BULK_COUNT ? { isAdded: true } : null;
+}
+
 function placeOf({ list, workspace, organizationId, entry, before, element, count }: Change) {
   if (organizationId) return { created_in: places.ORGANIZATION, organizationId };
   if (!list) return { created_in: places.WORKSPACE, workspaceId: workspace!.id };
@@ -184,8 +190,7 @@ export function recordActivity(change: Change): void {
     ...place,
     // one copied or imported entry is a new one
     type: isBulk ? typeOfMany(change) : entry && isMadeFromOthers(type) ? activityTypes.CREATED_AT : type,
-    // the activity type for removing many entries does not say whether they were archived or permanently deleted
-    changedData: isBulk ? (type === activityTypes.DEPRECATED_AT ? { isArchived: true } : null) : changedData,
+    changedData: isBulk ? dataOfMany(change) : changedData,
     elementId: element?.id ?? null,
     bulk_rowcount: count ?? null,
   });

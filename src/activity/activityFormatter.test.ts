@@ -34,6 +34,14 @@ test.each<[string, object, object, object?]>([
   expect(format({ changedData }, options)).toMatchObject({ translateId: `UPDATE_ENTRY.${tail}`, translateValues: values });
 });
 
+test('many new entries are told from many changed ones', () => {
+  const many = { type: TYPE.BULK_COUNT, created_in: CREATED_IN.LIST, bulk_rowcount: 3 };
+  const translateIdHead = 'ACTIVITIES.LIST_ACTIVITIES.';
+  expect(format(many, { translateIdHead }).translateId).toBe(`${translateIdHead}UPDATE_ENTRIES_BULK`);
+  const { translateId } = format({ ...many, changedData: { isAdded: true } }, { translateIdHead });
+  expect([translateId, Object.keys(sentences)]).toEqual([`${translateIdHead}ADD_ENTRIES_BULK`, expect.arrayContaining([translateId])]);
+});
+
 test('values are shortened, escaped once, defaulted and then wrapped', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { translateValues } = format(

@@ -255,7 +255,7 @@ function formatOrganizationActivity(activity: Activity, head: string, options: O
 
 function formatActivity(activity: Activity, head: string, options: Options): ActivityTranslationParams {
   const { listName: list, elementName: element, listEntryDisplayString: entry, workspaceName: workspace } = activity;
-  const bulkTail = bulkTails[activity.type];
+  const bulkTail = activity.changedData?.isAdded ? 'ADD_ENTRIES_BULK' : bulkTails[activity.type];
   if (bulkTail) {
     const values = toHtmlValues({ list, user: activity.userDisplayname }, options);
     return { translateId: head + bulkTail, translateValues: { ...values, count: activity.bulk_rowcount } };
