@@ -15,8 +15,6 @@ export default defineConfig({
     launchOptions: { executablePath: ensureChromium(), args: chromiumArguments },
     viewport: { width: 1440, height: 900 },
     actionTimeout: 30_000,
-    // keeping the whole client for offline use takes a seventh of a journey's time: those that go offline allow it
-    serviceWorkers: 'block',
     // recording a trace doubles the time of a journey: ask for one with `--trace=on`
     trace: 'on-first-retry',
     screenshot: 'only-on-failure',

@@ -10,8 +10,6 @@ import { startNetwork } from '../fixtures/network';
 import { details, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 const cards = {
   Frames: { stage: 'To do', budget: 120 },
   Posters: { stage: 'To do', budget: 30 },
@@ -44,7 +42,7 @@ async function chooseFromMenu(cell: Locator, row: string) {
   await cell.page().getByText(row).click();
 }
 
-test('cards and columns are dragged, offline too, and Escape takes a drag back', async ({ page, service }) => {
+test('cards and columns are dragged, offline too, and Escape takes a drag back', { tag: '@offline' }, async ({ page, service }) => {
   const ada = await signUp(service);
   // Without settings the board finds its field by itself.
   const board = await makeBoard(ada, cards, { columns: '' });

@@ -10,8 +10,6 @@ import { goOffline, startNetwork } from '../fixtures/network';
 import { dayOf, makeProject, makeProjects } from '../fixtures/projects';
 import { ask, signUp, type TestService } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 const button = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name, exact: true });
 const panel = (page: Page) => page.locator('.tavrin-side-panel');
 const cards = (page: Page) => panel(page).locator('.tavrin-badge-heading');
@@ -77,10 +75,9 @@ test('a user installs the project edition in the switcher and reaches its screen
   }
 });
 
-test('the bar chart and its CSV file count as one does by hand, also offline and after a change of somebody else', async ({
-  page,
-  service,
-}) => {
+test('the bar chart and its CSV file count as one does by hand, also offline and after a change of somebody else', {
+  tag: '@offline',
+}, async ({ page, service }) => {
   const network = await startNetwork(service.url);
   const { grace, harbour } = await start(page, network, '/bar-chart');
   const rows = page.locator('.tavrin-grouped-chart-group');
@@ -360,7 +357,11 @@ test('a dashboard keeps its widgets where they were put, and others see each cha
   await other.context().close();
 });
 
-test('two users change a new dashboard, one of them offline, and both end with all changes', async ({ page, browser, service }) => {
+test('two users change a new dashboard, one of them offline, and both end with all changes', { tag: '@offline' }, async ({
+  page,
+  browser,
+  service,
+}) => {
   const network = await startNetwork(service.url);
   const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
   const { harbour } = await makeProjects(ada, grace);

@@ -8,8 +8,6 @@ import { startNetwork } from '../fixtures/network';
 import { details, openAs, phone, signIn } from '../fixtures/screens';
 import { ask, meet, request, signUp, type TestService, type TestUser } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 const commentsOnly = { listEntryActivityFilter: 1 };
 const textFile = { name: 'terms.txt', mimeType: 'text/plain', buffer: Buffer.from('Upright, in its own crate.') };
 
@@ -226,10 +224,9 @@ test('the feed words a change, and its details take the change back', async ({ p
   await expect(row(page, 'For the drivers.')).toBeVisible();
 });
 
-test('a comment with a file that is written offline is sent once after a reload; a refused one can be sent again or dropped', async ({
-  page,
-  service,
-}) => {
+test('a comment with a file that is written offline is sent once after a reload; a refused one can be sent again or dropped', {
+  tag: '@offline',
+}, async ({ page, service }) => {
   const { ada, list, entry, entryPath, comment, url } = await makeConversation(service);
   const readComments = async () => (await ask(ada, 'GET', `${entryPath}/activities?filter=1`)).activities;
   await comment(ada, 'Earlier');

@@ -8,8 +8,6 @@ import { goOffline, startNetwork } from '../fixtures/network';
 import { signIn, titles } from '../fixtures/screens';
 import { ask, request, signUp, type TestService } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 async function openList(page: Page, service: TestService, url = '', prepare = async (_listId: number) => {}) {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
@@ -54,7 +52,10 @@ test('discarding a change whose response was lost says that it is saved, and und
   await expect.poll(savedTitle).toBe('Boiler');
 });
 
-test('undo works right after the connection was lost, and leaves what somebody else sets before it returns', async ({ page, service }) => {
+test('undo works right after the connection was lost, and leaves what somebody else sets before it returns', { tag: '@offline' }, async ({
+  page,
+  service,
+}) => {
   const network = await startNetwork(service.url);
   const { savedTitle, changeElsewhere } = await openList(page, service, network.url, (listId) =>
     // without a copy on the device only the server knows the present values

@@ -11,8 +11,6 @@ import { goOffline, startNetwork } from '../fixtures/network';
 import { details, openAs, titles } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 type Upload = [name: string, type: string, content: string | Uint8Array];
 
 const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="900" height="600"><circle cx="450" cy="300" r="280" fill="teal"/></svg>';
@@ -129,7 +127,7 @@ test('the preview steps through files of every kind, and says when one cannot be
   await expect(details(page).getByText('talk.ppt')).toHaveCount(0);
 });
 
-test('a list is exported as CSV, JSON and PDF, and with its files as an archive', async ({ page, service }) => {
+test('a list is exported as CSV, JSON and PDF, and with its files as an archive', { tag: '@offline' }, async ({ page, service }) => {
   const title = '../Καλημέρα, "мир"';
   const uploads: Upload[] = ['kept.txt', 'lost.txt'].map((name) => [name, 'text/plain', `about ${name}`]);
   const { user, list, entry, ids } = await makeListWithFiles(service, uploads, title);

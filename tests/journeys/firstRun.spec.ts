@@ -8,8 +8,6 @@ import { goOffline, startNetwork } from '../fixtures/network';
 import { openAs, phone, titles } from '../fixtures/screens';
 import { ask, mailedLink, signUp, type TestUser } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 const dialog = (page: Page, name: string) => page.getByRole('dialog', { name });
 const click = (page: Page, title: string, name: string) => dialog(page, title).getByRole('button', { name, exact: true }).click();
 const [NAME, ENTRIES, FIELDS] = ['Name your first list', 'What goes into it?', 'What do you want to note?'];
@@ -128,7 +126,10 @@ test('a new user sets up a task board, invites a colleague and takes the whole t
 test.describe('in the dark theme', () => {
   test.use({ colorScheme: 'dark' });
 
-  test('the creation waits for the connection, and a skipped tour of a table is taken up from the help', async ({ page, service }) => {
+  test('the creation waits for the connection, and a skipped tour of a table is taken up from the help', { tag: '@offline' }, async ({
+    page,
+    service,
+  }) => {
     const user = await signUp(service, 'Mara', { skipsFirstRun: false });
     const network = await startNetwork(service.url);
     const events = await arrive(page, user, network.url);

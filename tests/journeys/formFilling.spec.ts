@@ -11,8 +11,6 @@ import { startNetwork } from '../fixtures/network';
 import { openAs, phone, signIn } from '../fixtures/screens';
 import { ask, request, signUp } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 /** The page that is on top, without those beneath it and those that are leaving. */
 const sheet = (page: Page | FrameLocator) =>
   page
@@ -186,10 +184,9 @@ test('a visitor submits by keyboard alone, starts again after a refused request,
   expect(await readEntries(ada, list)).toMatchObject([{ displayString: 'nothing + more' }]);
 });
 
-test('a submission that waits for the connection is not made twice after a reload, and a refused one gives its answers back', async ({
-  page,
-  service,
-}) => {
+test('a submission that waits for the connection is not made twice after a reload, and a refused one gives its answers back', {
+  tag: '@offline',
+}, async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
   const form = await makeForm(ada, list, { captcha: 'none', successPage: { offerToRestartForm: true } });

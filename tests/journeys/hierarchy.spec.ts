@@ -63,9 +63,9 @@ async function makeTree(service: { url: string }) {
   return { user, list, path: await makeView(user, list, listViewModi.HIERARCHY, 'Hierarchy') };
 }
 
-test.use({ viewport: { width: 1440, height: 900 }, serviceWorkers: 'allow' });
+test.use({ viewport: { width: 1440, height: 900 } });
 
-test('entries are folded, indented and reordered, offline too, and a second user sees the same tree', async ({
+test('entries are folded, indented and reordered, offline too, and a second user sees the same tree', { tag: '@offline' }, async ({
   page,
   browser,
   service,

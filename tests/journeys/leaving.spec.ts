@@ -7,8 +7,6 @@ import { startNetwork } from '../fixtures/network';
 import { addLine, details, field, openAs, phone, titles, typeEntries } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 test('what is half typed survives a reload', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
@@ -102,7 +100,10 @@ test('what the data SDK takes to its grave is handed to the next one', async ({ 
   await expect.poll(async () => (await readEntries())[0][`${notes}_text`]).toBe('Serviced in Ma');
 });
 
-test('what was written while the session ended elsewhere is saved after signing in again', async ({ page, service }) => {
+test('what was written while the session ended elsewhere is saved after signing in again', { tag: '@offline' }, async ({
+  page,
+  service,
+}) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
   const { emails } = await ask(ada, 'GET', 'auth/currentuser');

@@ -69,7 +69,7 @@ async function openMap(page: Page, service: { url: string }, url = service.url) 
   return { user, list, map };
 }
 
-test.use({ viewport: { width: 1700, height: 900 }, serviceWorkers: 'allow' });
+test.use({ viewport: { width: 1700, height: 900 } });
 
 async function openMapForTwo(page: Page, browser: Browser, service: { url: string }, url = service.url) {
   const { user, list, map } = await openMap(page, service, url);
@@ -85,7 +85,11 @@ async function openMapForTwo(page: Page, browser: Browser, service: { url: strin
   return { map, other, expectBoth };
 }
 
-test('a stored map is edited with undo and redo, offline too, and a second user follows', async ({ page, browser, service }) => {
+test('a stored map is edited with undo and redo, offline too, and a second user follows', { tag: '@offline' }, async ({
+  page,
+  browser,
+  service,
+}) => {
   const network = await startNetwork(service.url);
   const { map, other, expectBoth } = await openMapForTwo(page, browser, service, network.url);
   await expect(unconnected(page)).toHaveText(['Piano', 'Bench']);

@@ -17,8 +17,6 @@ const test = base.extend<{ network: Awaited<ReturnType<typeof startNetwork>> }>(
   baseURL: ({ network }, use) => use(network.url),
 });
 
-test.use({ serviceWorkers: 'allow' });
-
 interface Entry {
   id: number;
   uuid: string;
@@ -55,7 +53,7 @@ async function drag(row: Locator, x: number, y: number) {
   await mouse.move(box.x + 20 + x, box.y + 10 + y, { steps: 4 });
 }
 
-test('references are added, created, reordered and removed, offline too, and the mirror field follows', async ({
+test('references are added, created, reordered and removed, offline too, and the mirror field follows', { tag: '@offline' }, async ({
   page,
   network,
   service,
@@ -127,7 +125,11 @@ test('an entry made in a reference field opens with the cursor in its title', as
     .toBe('Hall');
 });
 
-test('subentries are typed, chosen, nested, dragged and detached, and no ancestor is offered', async ({ page, network, service }) => {
+test('subentries are typed, chosen, nested, dragged and detached, and no ancestor is offered', { tag: '@offline' }, async ({
+  page,
+  network,
+  service,
+}) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
   const steps = await makeField(ada, list, 'Steps', 'Subentries', { showPath: true });
@@ -185,7 +187,7 @@ test('subentries are typed, chosen, nested, dragged and detached, and no ancesto
   await expect(titlesIn(tree)).toHaveCount(0);
 });
 
-test('dependencies are added in both directions, reordered, set up and removed, and a cycle is refused', async ({
+test('dependencies are added in both directions, reordered, set up and removed, and a cycle is refused', { tag: '@offline' }, async ({
   page,
   network,
   service,

@@ -94,9 +94,13 @@ async function openMap(page: Page, service: { url: string }, { shown = 'Cases- F
   return { user, list, path, getSettings };
 }
 
-test.use({ viewport: { width: 2400, height: 1000 }, serviceWorkers: 'allow' });
+test.use({ viewport: { width: 2400, height: 1000 } });
 
-test('the keyboard adds, folds and moves nodes, offline too, and a second user sees the same map', async ({ page, browser, service }) => {
+test('the keyboard adds, folds and moves nodes, offline too, and a second user sees the same map', { tag: '@offline' }, async ({
+  page,
+  browser,
+  service,
+}) => {
   const network = await startNetwork(service.url);
   const { user, list, path } = await openMap(page, service, { url: network.url });
   await expectPlace(page, 'Rooms', [-400, -100]);
@@ -198,7 +202,10 @@ test('the mouse moves, re-parents, recolours and zooms, and the layout survives 
   await expect(root(page)).toBeInViewport();
 });
 
-test('branches leave the map and are dragged back, and a filter opens only the paths to its matches', async ({ page, service }) => {
+test('branches leave the map and are dragged back, and a filter opens only the paths to its matches', { tag: '@offline' }, async ({
+  page,
+  service,
+}) => {
   const network = await startNetwork(service.url);
   await openMap(page, service, { url: network.url });
   await expect(unconnected(page)).toHaveText(['Piano', 'Stool']);

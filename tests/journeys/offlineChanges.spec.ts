@@ -4,13 +4,9 @@ import { makeList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { ask, request, signUp } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
-test('a value and a file given without a connection arrive once, after all tabs were closed and an answer was lost', async ({
-  context,
-  page,
-  service,
-}) => {
+test('a value and a file given without a connection arrive once, after all tabs were closed and an answer was lost', {
+  tag: '@offline',
+}, async ({ context, page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
   const [papers] = await ask(ada, 'POST', `lists/${list.id}/elements`, [{ uuid: randomUUID(), name: 'Papers', elementcategory: 15 }]);

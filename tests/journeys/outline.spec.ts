@@ -12,8 +12,6 @@ import { makeNotebook } from '../fixtures/notebook';
 import { phone, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 const main = (page: Page) => page.locator('.tavrin-outline-view__scroll-container > .tavrin-outline-view__page');
 const row = (page: Page, text: string) => main(page).locator('.tavrin-outline-view__row', { hasText: text });
 const editor = (page: Page) => page.getByRole('textbox', { name: 'Text of the block' });
@@ -324,7 +322,10 @@ test('the dialogs of a block and of a page, and the table of pages', async ({ pa
   await expect(main(page).getByRole('heading', { name: 'papers' })).toBeVisible();
 });
 
-test('a long page keeps few rows, takes the changes of a second user, and is written offline', async ({ page, service }) => {
+test('a long page keeps few rows, takes the changes of a second user, and is written offline', { tag: '@offline' }, async ({
+  page,
+  service,
+}) => {
   const network = await startNetwork(service.url);
   const lines = Array.from({ length: 400 }, (_, index) => `line ${index}.`);
   const { user, notebook } = await openPage(page, network, lines);

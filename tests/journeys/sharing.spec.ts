@@ -7,8 +7,6 @@ import { goOffline, startNetwork } from '../fixtures/network';
 import { addLine, openAs, signIn, titles } from '../fixtures/screens';
 import { ask, mailedLink, meet, password, signUp, skipFirstRun, type TestService, type TestUser } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 const button = (page: Page, name: string) => topDialog(page).getByRole('button', { name, exact: true }).last();
 
 async function openMembers(page: Page, user: TestUser, list: TestList) {
@@ -238,7 +236,7 @@ test('a person joins an organization by its invitation, and lets it manage the a
   expect(`organizations/${(await ask(jo, 'GET', 'users/me')).organizationId}`).toBe(organization);
 });
 
-test('the members dropdown changes a role while offline, and removes a member', async ({ page, service }) => {
+test('the members dropdown changes a role while offline, and removes a member', { tag: '@offline' }, async ({ page, service }) => {
   const network = await startNetwork(service.url);
   const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
   const list = await makeList(ada);

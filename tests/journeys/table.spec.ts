@@ -13,8 +13,6 @@ import { startNetwork } from '../fixtures/network';
 import { details, openAs, phone, titles } from '../fixtures/screens';
 import { ask, signUp, type TestService, type TestUser } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 test.use({ viewport: { width: 1800, height: 800 }, permissions: ['clipboard-read', 'clipboard-write'] });
 
 async function openTable(page: Page, service: TestService, entryCount: number, { moreFields = [] as string[], url = '' } = {}) {
@@ -504,7 +502,7 @@ test('a reader can select and copy, but changes nothing', async ({ page, browser
   await other.close();
 });
 
-test('offline, cells are edited and rows added, and the server gets both later', async ({ page, service }) => {
+test('offline, cells are edited and rows added, and the server gets both later', { tag: '@offline' }, async ({ page, service }) => {
   await page.emulateMedia({ colorScheme: 'dark' });
   const network = await startNetwork(service.url);
   const { ada, list, cell, column } = await openTable(page, service, 3, { url: network.url });

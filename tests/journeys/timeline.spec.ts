@@ -13,7 +13,7 @@ import { goOffline, startNetwork } from '../fixtures/network';
 import { openAs, phone, signIn, tablet } from '../fixtures/screens';
 import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
-test.use({ viewport: { width: 1600, height: 900 }, serviceWorkers: 'allow' });
+test.use({ viewport: { width: 1600, height: 900 } });
 
 /** In weeks at zoom 0.35. */
 const DAY_WIDTH = 50;
@@ -204,7 +204,10 @@ test('rows are added, connected, nested, collapsed and edited, at every scale', 
   await expect(page).toHaveURL(new RegExp(plan.shortId));
 });
 
-test('a long task list loads in pages, draws few rows and follows the changes of others', async ({ page, service }) => {
+test('a long task list loads in pages, draws few rows and follows the changes of others', { tag: '@offline' }, async ({
+  page,
+  service,
+}) => {
   const network = await startNetwork(service.url);
   const ada = await signUp(service);
   const filled = await makeFilledList(ada, 0);
@@ -370,7 +373,10 @@ test('the background pans, and settings, columns, filter and dialogs work in the
   await expect(page.locator('.tavrin-ui-toast')).toContainText('“Sweep” was added, but the filter hides it.');
 });
 
-test('offline, bars are moved and linked; the server gets that later, and a cycle is refused', async ({ page, service }) => {
+test('offline, bars are moved and linked; the server gets that later, and a cycle is refused', { tag: '@offline' }, async ({
+  page,
+  service,
+}) => {
   const network = await startNetwork(service.url);
   const { list, plan, build, opening, bar, start, needs } = await openTimeline(page, service, { url: network.url });
   const arrows = page.locator('.tavrin-gantt-view__stored-arrows > g');

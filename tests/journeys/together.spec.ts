@@ -4,8 +4,6 @@ import { startNetwork } from '../fixtures/network';
 import { addField, addLine, createList, details, field, openAs, signIn, titles, typeEntries } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 const addressOf = async (user: TestUser): Promise<string> => (await ask(user, 'GET', 'auth/currentuser')).emails[0].email;
 
 /** How long it took until the other user saw it: read in the report, since a busy machine says nothing about the client. */
@@ -53,7 +51,7 @@ test('whoever is added while a list is made sees every change in it at once', as
   await other.context().close();
 });
 
-test('what is done without a connection, over a closed page, is on the service once and seen by others', async ({
+test('what is done without a connection, over a closed page, is on the service once and seen by others', { tag: '@offline' }, async ({
   page,
   context,
   browser,

@@ -9,8 +9,6 @@ import { addLine, details, field, signIn, titles } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 import { dayFromToday, makeTaskList } from '../fixtures/taskLists';
 
-test.use({ serviceWorkers: 'allow' });
-
 const button = (page: Page | Locator, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
 /** Group titles and cards, from top to bottom. */
@@ -361,7 +359,10 @@ test('a user who has only Pemmo gets the first run of the general edition on its
   await expect(page.locator('#tavrin-loading-screen')).toHaveCount(0);
 });
 
-test('Today works offline, and the menu of a column names the other views that use its field', async ({ page, service }) => {
+test('Today works offline, and the menu of a column names the other views that use its field', { tag: '@offline' }, async ({
+  page,
+  service,
+}) => {
   const mara = await signUp(service, 'Mara');
   const garden = await makeTaskList(mara, 'pemmo', 'Garden', { 'Water the roses': { due: 0 }, 'Plant tulips': { due: 1 } });
   const table = await makeView(mara, garden, 0, 'Everything');

@@ -8,8 +8,6 @@ import { startNetwork } from '../fixtures/network';
 import { openAs, phone } from '../fixtures/screens';
 import { ask, signUp, type TestUser } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
 async function makeWiki(user: TestUser) {
   const list = await makeList(user, { name: 'Handbook' });
   const text = await makeField(user, list, 'Text', 'Textfield');
@@ -179,7 +177,7 @@ test('in the dark theme: every dialog opens, and the order and width are kept', 
   await expect(page.locator('.tavrin-wiki-view__page')).toHaveCSS('width', width);
 });
 
-test('a page follows a second user, and is edited offline', async ({ page, service }) => {
+test('a page follows a second user, and is edited offline', { tag: '@offline' }, async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const wiki = await makeWiki(ada);
   await shareList(ada, wiki.list, bob);

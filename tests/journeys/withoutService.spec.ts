@@ -1,9 +1,7 @@
 import { expect, test } from '../fixtures/journey';
 import { startBuiltService } from '../fixtures/service';
 
-test.use({ serviceWorkers: 'allow' });
-
-test('with the service stopped, a reload still shows the app', async ({ page }) => {
+test('with the service stopped, a reload still shows the app', { tag: '@offline' }, async ({ page }) => {
   const service = await startBuiltService();
   await page.goto(service.url);
   await expect(page).toHaveURL(/\/register$/);
