@@ -239,6 +239,8 @@ export function InternalFormPageDialog(
             (kind, submits) => hasCaptcha && kind === captchaOptions.tavrin.key && (isLastPage || submits),
           ),
           hideBranding: options.hideBranding,
+          // a page of its own is read from its top, and may lie in the page of somebody else
+          takesFocus: cancelable,
           showCancelButton: isFirstPage && cancelable && (!options.isPreview || tavrinIsOnMobile),
           showBackButton: !isFirstPage,
           async onSubmitButtonClicked() {
