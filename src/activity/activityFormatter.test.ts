@@ -24,6 +24,9 @@ test.each<[string, object, object, object?]>([
   ['BULK.SET', labels({ valueToAsStrings: ['a'], bulkAction: 'set' }), { added: '' }],
   ['MARKED_AS_DONE', labels({ valueToIsDone: true, bulkAction: 'add' }), {}],
   ['CLEAR', { text: { valueFrom: 'old', valueTo: null } }, { to: '' }],
+  // an entry without a title was linked
+  ['ELEMENT_ONLY', { references: { valueFrom: null, valueTo: ['a'], valueFromAsStrings: [], valueToAsStrings: [''] } }, {}],
+  ['ELEMENT_ONLY', { references: { valueFromAsStrings: ['Hall', ''], valueToAsStrings: ['Hall', '', ''] } }, {}],
   ['DEFAULT_FROM', { text: { valueFrom: '<old>', valueTo: null } }, { from: '&lt;old&gt;', to: '' }, { detailed: true }],
   ['DEFAULT', { number: { valueTo: 0 } }, { to: '0.00' }],
   ['UNCHECK', { checked: { valueFrom: true, valueTo: false } }, {}],

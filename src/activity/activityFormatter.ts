@@ -101,6 +101,8 @@ function describeEntryValue(activity: Activity, key: string | undefined, change:
   const removed = join(difference(change.valueFromAsStrings, change.valueToAsStrings ?? []));
   const impliedAction = added && !removed ? BULK_ACTIONS.ADD : removed && !added ? BULK_ACTIONS.REMOVE : undefined;
   const action = findKey(BULK_ACTIONS, (value) => value === (change.bulkAction ?? impliedAction));
+  // what was linked has no title yet
+  if (!action && !options.detailed && change.valueToAsStrings?.includes('')) return [entryUpdate('ELEMENT_ONLY')];
   return [action ? entryUpdate(`BULK.${action}`) : tail, { ...values, added, removed }];
 }
 

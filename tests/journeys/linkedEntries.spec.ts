@@ -123,6 +123,13 @@ test('an entry made in a reference field opens with the cursor in its title', as
   await expect
     .poll(async () => (await ask(ada, 'POST', `lists/${rooms.id}/entries/filter`, { filter: null }))[0]?.displayString)
     .toBe('Hall');
+
+  // the chooser makes them too
+  await makeField(ada, list, 'Near', 'References', { childListUUID, multiple: true, allowSearch: true, allowCreation: true });
+  await open(page, list, paint);
+  await field(page, 'Near').getByText('Add an entry').click();
+  await topDialog(page).getByText('New entry').click();
+  await expect(page.locator('.tavrin-inline-edit-input')).toBeFocused();
 });
 
 test('subentries are typed, chosen, nested, dragged and detached, and no ancestor is offered', { tag: '@offline' }, async ({

@@ -59,6 +59,7 @@ export interface SelectReferenceParameters {
   hiddenListElementUuids?: readonly Uuid[];
   filter?: FilterTree | null;
   createEntry?: (parameters: { listElements: readonly ListElement[]; listEntryPrototype: Partial<ListEntry> }) => PromiseLike<ListEntry>;
+  onUntitledCreated?: (entry: ListEntry) => void;
 }
 
 declare module '../../framework/injectables' {

@@ -25,6 +25,8 @@ const descriptions = {
   hiddenListElementUuids: { type: 'array', default: [] },
   filter: { type: ['object', 'null', 'undefined'] },
   createEntry: { type: ['function', 'undefined'] },
+  /** Hears of an entry that was made here without a title. */
+  onUntitledCreated: { type: ['function', 'undefined'] },
 } as const;
 
 const makeController = (parameters: SelectReferenceParameters) =>
@@ -159,7 +161,9 @@ const makeController = (parameters: SelectReferenceParameters) =>
           return EntryService.openCreateEntryDialogForList({ list, listElements, entryPrototype: listEntryPrototype });
         }
         const uuid = utils.createUUID();
-        return TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).create({ ...listEntryPrototype, uuid }));
+        const created = await TavrinStore.dispatch<ListEntry>(TavrinStore.entry({ listId, uuid }).create({ ...listEntryPrototype, uuid }));
+        if (!text) parameters.onUntitledCreated?.(created);
+        return created;
       }
       const isCreating$ = ObservableValue(false);
 

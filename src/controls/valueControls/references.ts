@@ -54,6 +54,15 @@ const controller = inject(
     const add = ({ uuid }: Pick<ListEntry, 'uuid'>) =>
       writeReferences(settings().multiple === false ? [uuid] : union(getReferences(), [uuid]));
 
+    /** Made in the chooser without a title: it opens for typing one. */
+    let untitled: ListEntry | undefined;
+    async function addChosen(chosen: ListEntry) {
+      const isUntitled = chosen.uuid === untitled?.uuid;
+      untitled = undefined;
+      await add(chosen);
+      if (isUntitled) await control.openEntry(childList$.getValue() as List, chosen, { editTitle: true });
+    }
+
     async function createInDialog(list: List) {
       const { mirrorElementUUID: uuid } = settings();
       const entry = entry$.getValue();
@@ -102,7 +111,7 @@ const controller = inject(
       loadMore: () => limit$.setValue(limit$.getValue() + MORE),
       openListEntry: (entry: ReferencedEntry) => control.openEntry(childList$.getValue() as List, entry),
       removeChildListEntry: control.removeReference,
-      handleResultOfAddReferenceDialog: add,
+      handleResultOfAddReferenceDialog: addChosen,
       getAddReferenceDialog: () =>
         referenceUpdateInProgress$.getValue() || !showSearch$.getValue()
           ? null
@@ -111,6 +120,9 @@ const controller = inject(
               childListElements: settings().childListElements,
               allowCreation: Boolean(settings().allowCreation),
               excludedUUIDs: getReferences(),
+              onUntitledCreated: (created) => {
+                untitled = created;
+              },
             }),
     });
   },
