@@ -6,7 +6,7 @@ import { drag, pointOf } from '../fixtures/calendar';
 import { clickAndWait, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
-import { addLine, openAs } from '../fixtures/screens';
+import { addLine, details, openAs, titles } from '../fixtures/screens';
 import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
 type Role = Exclude<ListRoleId, 'listOwner' | 'writeOnlyListUser'> | Exclude<WorkspaceRoleId, 'workspaceOwner'> | 'visitor';
@@ -61,6 +61,10 @@ const openOptionsOf = (name: string, content: string) => async (page: Page) => {
   await openIfOffered(button(page, 'View options'));
 };
 
+/** A row of the menu behind a button that everybody has. */
+const inMenu = (name: string | RegExp) => (page: Page) => row(page, name);
+const addLineOf = (content: string) => (page: Page) => page.locator(content).locator('.tavrin-add-item-control').first();
+
 const places: Place[] = [
   {
     name: 'list',
@@ -85,6 +89,68 @@ const places: Place[] = [
         },
       },
       { name: 'add a view', right: 'createListViews', find: (page) => button(page, 'New view') },
+    ],
+  },
+  {
+    name: 'table',
+    open: openView('Table', 'tavrin-table-view'),
+    controls: [
+      { name: 'add an entry', right: 'createListEntries', find: (page) => button(page, 'New entry') },
+      { name: 'add a field', right: 'createListElements', find: (page) => button(page, 'Add a field') },
+    ],
+  },
+  {
+    name: 'menu of a field',
+    async open(page) {
+      await openView('Table', 'tavrin-table-view')(page);
+      await page.getByTitle('Stage', { exact: true }).first().hover();
+      await clickAndWait(page.getByTitle('Options for Stage'), 1);
+    },
+    controls: [
+      { name: 'rename', right: 'updateListElements', find: (page) => topDialog(page).getByRole('textbox') },
+      { name: 'archive', right: 'deprecateListElements', find: inMenu(/^Archive/) },
+    ],
+  },
+  {
+    name: 'calendar',
+    open: openView('Calendar', 'tavrin-calendar-view'),
+    controls: [{ name: 'add an entry', right: 'createListEntries', find: (page) => button(page, /^Add on /).first() }],
+  },
+  {
+    name: 'timeline',
+    open: openView('Timeline', 'tavrin-gantt-view'),
+    controls: [{ name: 'add an entry', right: 'createListEntries', find: addLineOf('tavrin-gantt-view') }],
+  },
+  {
+    name: 'hierarchy',
+    open: openView('Hierarchy', 'tavrin-hierarchy-view'),
+    controls: [{ name: 'add an entry', right: 'createListEntries', find: addLineOf('tavrin-hierarchy-view') }],
+  },
+  {
+    name: 'mind map',
+    open: openView('Map', 'tavrin-mindmap-view-v2'),
+    controls: [{ name: 'add a branch', right: 'createListEntries', find: (page) => button(page, 'Add a branch') }],
+  },
+  {
+    name: 'wiki',
+    open: openView('Wiki', 'tavrin-wiki-view'),
+    controls: [
+      { name: 'add a page', right: 'createListEntries', find: (page) => button(page, 'Add a page') },
+      { name: 'edit the start page', right: 'createListViews', find: (page) => button(page, 'Edit') },
+    ],
+  },
+  {
+    name: 'gallery',
+    open: openView('Gallery', 'tavrin-badge-view'),
+    controls: [{ name: 'add an entry', right: 'createListEntries', find: (page) => button(page, 'Add') }],
+  },
+  { name: 'chart', open: openView('Chart', 'tavrin-graph-view'), controls: [] },
+  {
+    name: 'board',
+    open: openView('Board', 'tavrin-kanban-view'),
+    controls: [
+      { name: 'add an entry', right: 'createListEntries', find: addLineOf('tavrin-kanban-view') },
+      { name: 'add a column', right: 'updateListElements', find: (page) => button(page, 'Add to “Stage”') },
     ],
   },
   {
@@ -152,6 +218,21 @@ const places: Place[] = [
     controls: [{ name: 'add a list', right: 'createListsInWorkspace', find: (page) => row(page, 'New list') }],
   },
   {
+    name: 'workspace settings',
+    async open(page) {
+      await clickAndWait(page.getByTitle('Lists of this workspace'), 1);
+      await settleRights(page);
+      const settings = topDialog(page).getByTitle('Workspace settings');
+      if (!(await settings.isVisible())) return;
+      await clickAndWait(settings, 1);
+      await row(page, 'Members').click();
+    },
+    controls: [
+      { name: 'rename', right: 'updateWorkspace', find: (page) => topDialog(page).getByRole('textbox', { name: 'Name', exact: true }) },
+      { name: 'add somebody', right: 'createWorkspaceAccesses', find: (page) => row(page, 'Add somebody to the workspace') },
+    ],
+  },
+  {
     name: 'list settings',
     open: (page) => openIfOffered(button(page, 'List settings')),
     controls: [
@@ -159,7 +240,51 @@ const places: Place[] = [
       { name: 'add-ons', right: 'updateList', find: (page) => row(page, 'Add-ons') },
     ],
   },
+  {
+    name: 'details of an entry',
+    async open(page) {
+      await openView('List', 'tavrin-list-view')(page);
+      await titles(page).filter({ hasText: 'Milk' }).click();
+      await expect(details(page)).toBeVisible();
+    },
+    controls: [
+      { name: 'add a field', right: 'createListElements', find: (page) => details(page).getByText('Add a field') },
+      { name: 'add a checklist', right: 'updateListEntries', find: (page) => details(page).getByText('Add a checklist') },
+      {
+        name: 'comment',
+        right: 'createListActivities',
+        find: (page) => details(page).getByRole('textbox', { name: 'Write a comment' }),
+        async press(line, page) {
+          await line.click();
+          await page.keyboard.type('Two litres');
+          await page.keyboard.press('Enter');
+          await expect(details(page).getByText('Two litres')).toBeVisible();
+        },
+      },
+    ],
+  },
+  {
+    name: 'menu of an entry',
+    open: (page) => openIfOffered(details(page).getByRole('button', { name: 'More', exact: true })),
+    controls: [
+      { name: 'duplicate', right: 'createListEntries', find: inMenu('Duplicate') },
+      { name: 'archive', right: 'deprecateListEntries', find: inMenu('Archive') },
+    ],
+  },
 ];
+
+const otherViews = {
+  Table: viewTypes.TABLE,
+  Calendar: viewTypes.CALENDAR,
+  Timeline: viewTypes.GANTT,
+  Hierarchy: viewTypes.HIERARCHY,
+  Map: viewTypes.MINDMAP_V2,
+  Wiki: viewTypes.WIKI,
+  Gallery: viewTypes.BADGE,
+  Chart: viewTypes.GRAPH,
+  Files: viewTypes.FILES,
+  Form: viewTypes.FORM,
+};
 
 async function makePlan(service: TestService, role: Role) {
   const ada = await signUp(service, 'Ada');
@@ -168,9 +293,9 @@ async function makePlan(service: TestService, role: Role) {
   const stage = await makeField(ada, list, 'Stage', 'Categories', labels);
   const [{ id }] = Reflect.get(stage, 'elementData').predefinedCategories;
   await makeEntry(ada, list, 'Milk', { [`${stage.uuid}_categories`]: [id] });
+  for (const category of ['Date', 'Subentries', 'Dependencies', 'Textfield', 'Number']) await makeField(ada, list, category, category);
   await makeView(ada, list, viewTypes.KANBAN, 'Board', { sortByX: stage.shortId });
-  await makeView(ada, list, viewTypes.FILES, 'Files');
-  await makeView(ada, list, viewTypes.FORM, 'Form');
+  for (const [name, type] of Object.entries(otherViews)) await makeView(ada, list, type, name);
   if (role === 'visitor') {
     await ask(ada, 'PUT', `lists/${list.id}/publish`, {});
     return { list, member: null };
@@ -211,6 +336,15 @@ for (const role of everybody) {
     await page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'));
     await (member ? openAs(page, member, list.path) : page.goto(list.path));
 
+    await expect(tab(page, 'Files')).toBeVisible();
+    await settleRights(page);
+    const order = () =>
+      page.locator('.tavrin-list-view-tabs .tavrin-ui-tab').evaluateAll((tabs) => tabs.map((each) => (each as HTMLElement).title));
+    const before = await order();
+    await drag(page, await pointOf(tab(page, 'Files')), await pointOf(tab(page, 'Form'), { x: -5 }));
+    await settleRights(page);
+    expect.soft((await order()).join() !== before.join(), 'a tab can be moved').toBe(granted.includes('reorderListViews'));
+
     for (const { name: place, open, controls, isForMembers } of places) {
       if (isForMembers && !member) continue;
       await open(page);
@@ -224,12 +358,6 @@ for (const role of everybody) {
       await closeDialogs(page);
     }
 
-    const order = () =>
-      page.locator('.tavrin-list-view-tabs .tavrin-ui-tab').evaluateAll((tabs) => tabs.map((each) => (each as HTMLElement).title));
-    const before = await order();
-    await drag(page, await pointOf(tab(page, 'Files')), await pointOf(tab(page, 'Form'), { x: -5 }));
-    await settleRights(page);
-    expect.soft((await order()).join() !== before.join(), 'a tab can be moved').toBe(granted.includes('reorderListViews'));
     expect(refused).toEqual([]);
   });
 }
