@@ -460,6 +460,13 @@ test.describe('on a phone', () => {
     await expect(topDialog(page)).toContainText('Add a condition');
     await page.goBack();
     await expect(openDialogs(page)).toHaveCount(0);
+    await page.locator('.tavrin-list-view-selection-toggle').tap();
+    await topDialog(page).getByText('New view').tap();
+    await expect(openDialogs(page)).toHaveCount(2);
+    await page.goBack();
+    await expect(openDialogs(page)).toHaveCount(1);
+    await page.goBack();
+    await expect(openDialogs(page)).toHaveCount(0);
     await page.locator('.tavrin-badge').tap();
     await topDialog(page).getByText('Remind me of this entry').tap();
     await expect(openDialogs(page)).toHaveCount(2);

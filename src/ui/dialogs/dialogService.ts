@@ -10,6 +10,10 @@ import { makeDockSettings } from './dockSettings';
 
 const doubleClickMilliseconds = 500;
 
+/** Only a listener that is older than that of AngularJS can keep an event from the router. */
+let onPopState: ((event: PopStateEvent) => void) | undefined;
+window.addEventListener('popstate', (event) => onPopState?.(event));
+
 const given = (options?: object) => pickBy(options, (value) => value !== undefined) as DialogOptions;
 
 /** The default close handler: submitting resolves without a value, cancelling rejects. */
@@ -44,7 +48,9 @@ module('tavrin.ui').factory(
     ): TavrinUiDialogService => {
       const openDialogContainers$ = ObservableValue<readonly OpenDialogContainer[]>([]);
       if (tavrinIsOnMobilePhone) {
-        import('./phone/browserBack').then(({ closeDialogsOnBack }) => closeDialogsOnBack(openDialogContainers$), console.info);
+        import('./phone/browserBack').then(({ closeDialogsOnBack }) => {
+          onPopState = closeDialogsOnBack({ $browser: $injector.get('$browser'), openDialogContainers$ });
+        }, console.info);
       }
       let lastId = 0;
       const makeId = () => {

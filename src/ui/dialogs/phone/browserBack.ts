@@ -1,53 +1,72 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import type { Injectables } from '../../../framework/injectables';
 import type { OpenDialogContainer } from '../../contracts';
+
+interface Options {
+  $browser: Injectables['$browser'];
+  openDialogContainers$: ReadOnlyObservableValue<readonly OpenDialogContainer[]>;
+}
 
 /**
  * On phones the browser's Back closes the dialog on top, or its top page, instead of leaving the page beneath. The dialog of a
- * state closes with its state.
+ * state closes with its state. Returns the listener for `popstate`.
  */
-export function closeDialogsOnBack(openDialogContainers$: ReadOnlyObservableValue<readonly OpenDialogContainer[]>) {
+export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options) {
   // Without the Navigation API the direction is unknown. It is nearly always back by one.
   const entries = window.navigation;
-  let stepsBack = 1;
-  let lastUrl: string | null = null;
+  const getIndex = () => entries?.currentEntry?.index ?? 0;
+  let left: Pick<NavigationHistoryEntry, 'index' | 'url'> = { index: 1, url: null };
   entries?.addEventListener('currententrychange', ({ from }) => {
-    stepsBack = from.index - (entries.currentEntry?.index ?? 0);
-    lastUrl = from.url;
+    left = { index: from.index, url: from.url };
   });
 
-  const findTop = () => openDialogContainers$.getValue().findLast(({ controller }) => controller.mode$.getValue() !== 'inline')?.controller;
+  const findTop = () =>
+    openDialogContainers$.getValue().findLast(({ controller }) => controller.mode$.getValue() !== 'inline' && !controller.isLeaving())
+      ?.controller;
 
   /** Back from the first page of the app would leave the app, which no page can prevent. A second entry for the same URL takes it. */
   openDialogContainers$.onChange(() => {
     if (!entries?.currentEntry || !findTop()) return;
-    const previous = entries.entries()[entries.currentEntry.index - 1];
+    const previous = entries.entries()[getIndex() - 1];
     if (!previous?.sameDocument) history.pushState(history.state, '', location.href);
   });
 
-  /** The browser has left the page's URL already. The dialog closes once it is back, so that the router sees no change. */
-  let closeAfterReturn: (() => void) | null = null;
+  /** The browser has left the page's URL already. The dialog closes once it is back, and the router sees no change. */
+  let returning: { index: number; close(): void } | null = null;
+  const { $$checkUrlChange } = $browser;
+  /** AngularJS also compares the URL in each digest. */
+  $browser.$$checkUrlChange = () => returning || $$checkUrlChange();
 
-  function onBack(event: PopStateEvent) {
-    if (closeAfterReturn) {
+  return (event: PopStateEvent) => {
+    if (returning) {
       event.stopImmediatePropagation();
-      closeAfterReturn();
-      closeAfterReturn = null;
-      return;
+      const steps = entries ? returning.index - getIndex() : 0;
+      // Back was pressed again meanwhile.
+      if (steps !== 0) return history.go(steps);
+      const { close } = returning;
+      returning = null;
+      return close();
     }
-    if (stepsBack < 1) return;
+    const steps = left.index - getIndex();
+    if (steps < 1) return;
     const controller = findTop();
     const pages = controller?.allDialogs$.getValue() ?? [];
     if (controller && (pages.length > 1 || !pages[0]?.isOfState)) {
       event.stopImmediatePropagation();
-      closeAfterReturn = () => {
-        if (pages.length > 1) controller.onBackButtonClicked();
-        else if (pages.length === 1) void controller.cancelDialog(pages[0], controller.reasonsToClose.clickOutside);
+      const { cancelButtonClicked, clickOutside } = controller.reasonsToClose;
+      // A question is answered with no. A half-filled form stays.
+      const reason = controller.mode$.getValue() === 'alert' ? cancelButtonClicked : clickOutside;
+      returning = {
+        index: left.index,
+        close() {
+          if (pages.length > 1) controller.onBackButtonClicked();
+          else if (pages.length === 1) void controller.cancelDialog(pages[0], reason);
+        },
       };
-      history.go(stepsBack);
-    } else if (lastUrl === location.href) {
+      history.go(steps);
+    } else if (left.url === location.href) {
       event.stopImmediatePropagation();
       history.back();
     }
-  }
-  window.addEventListener('popstate', onBack, { capture: true });
+  };
 }
