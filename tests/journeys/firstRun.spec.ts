@@ -204,6 +204,8 @@ test.describe('on a phone', () => {
     await expect(titles(page)).toHaveText(firstTitles);
     expect((await readFirstList(user)).fields).toContain('Location,Country,Stage');
     expect(events).not.toContain('in-app-started');
+    await page.goBack();
+    await expect(page.getByPlaceholder('Find a list')).toBeVisible();
   });
 });
 

@@ -7,6 +7,7 @@ import type { CurrentUser } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { DialogOptions } from '../../ui/contracts';
 import { isRefusal } from '../authentication/isRefusal';
+import type { AuthenticationService } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
 import { makeDialogSlot } from './dialogSlot';
 import { lazyLoad } from './screens';
@@ -106,10 +107,15 @@ function loginState(): StateDeclaration {
     views: {},
     // remove the token from the URL and the history, so that others cannot sign in with it
     redirectTo(transition: Transition) {
-      const { token: fromAddress, ...params } = transition.params();
+      const { token: fromAddress, nextState, errorCode, ...params } = transition.params();
+      if (!fromAddress && !nextState && !errorCode && transition.from().name) {
+        // The browser's Back leads here from the first screen after a sign-in.
+        const { currentUser, isAuthenticated } = transition.injector().get('AuthenticationService') as AuthenticationService;
+        if (currentUser && isAuthenticated()) return 'index';
+      }
       if (!fromAddress) return undefined;
       token = fromAddress;
-      const target = { state: 'login', params: { ...params, token: null } };
+      const target = { state: 'login', params: { ...params, nextState, errorCode, token: null } };
       // in the phone app the token arrives while this state is open: without a reload the router would see no change
       if (transition.from().name === 'login')
         return transition.router.stateService.target('login', target.params, { reload: 'login', location: 'replace' });
