@@ -4,12 +4,14 @@ import { followTypedText } from '../../binding/utils/typedText';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { wait } from '../../shared/utils/wait';
-import type { CloseReason, DialogConfig, DialogContainerController, DialogMode, DialogPage, DockSettings } from '../contracts';
-import { describeView, makeAppearance, nameByHeading } from './appearance';
+import type { CloseReason, DialogConfig, DialogContainerController, DialogMode } from '../contracts';
+import { describeView, makeAppearance } from './appearance';
 import { followClosingTriggers } from './closingTriggers';
-import { makeHeightAnimation } from './detailsHeight';
-import { coverPageBehind, makeDialogFocus } from './focus';
+import { makeDocking } from './docking';
+import { makeDialogFocus } from './focus';
+import { followPages } from './followPages';
+import { makeLeaving } from './leaving';
+import { makePageHandles } from './pageHandle';
 import { makePageStack } from './pageStack';
 import { followPlace, followToggleElement } from './place';
 import { followScrolling } from './scrolling';
@@ -19,7 +21,6 @@ const slideClasses = { next: 'tavrin-ui-dialog--transition-to-next-page', previo
 
 /** A page that comes with its container does not slide in. */
 const withoutSlideMilliseconds = 500;
-const longestTransition = 500;
 
 /**
  * A container shows a dialog and all dialogs that open with the same key, as pages of one stack. Its element moves between
@@ -42,7 +43,6 @@ module('tavrin.ui').directive(
         '$scope',
         'ObservableValue',
         'TavrinControlsShared',
-        'TavrinGlobalEventService',
         'TavrinMobileService',
         'TavrinUiDialogService',
         'tavrinIsOnMobile',
@@ -58,7 +58,6 @@ module('tavrin.ui').directive(
         $scope,
         ObservableValue,
         { reasonsToCloseDialog: reasonsToClose },
-        TavrinGlobalEventService,
         TavrinMobileService,
         TavrinUiDialogService,
         tavrinIsOnMobile,
@@ -69,7 +68,6 @@ module('tavrin.ui').directive(
         const { dockableAs } = created;
         const windowElement = $element.children(`.${windowClass}`);
         const box = windowElement.children('.tavrin-ui-dialog');
-        const detailsArea = box.find('.tavrin-ui-dialog__details');
         const isBoundToItsPlace = created.mode === 'inline' && Boolean(created.inlineContainer);
         const toggleElement = created.toggleElement && (angular.element(created.toggleElement as Element) as JQLite);
 
@@ -90,7 +88,7 @@ module('tavrin.ui').directive(
           hasTypedText: ({ id }) => readTypedTexts(box[0].querySelector(`[dialog-id="${id}"]`)).length > 0,
           slideTo,
           digest: () => inDigest($scope, () => {}),
-          leave,
+          leave: (pages, reason) => void leave(pages, reason),
         });
         const { layout$, submitInProgress$, cancelInProgress$ } = stack;
         const follow = <Value>(read: (layout: ReturnType<typeof layout$.getValue>) => Value) => computed($scope, [layout$], read);
@@ -103,36 +101,17 @@ module('tavrin.ui').directive(
         const previousDialog$ = follow(({ details }) => details.at(-2));
 
         const mode$ = ObservableValue<DialogMode | undefined>();
-        const dockSettings$ = $scope.setupObservableValue<DockSettings>((settings$) =>
-          TavrinUiDialogService.streamDockSettingsForKey(dockableAs, (settings) => settings$.setValue(settings)),
-        );
-        const docked$ = computed($scope, [dockSettings$], ({ dockMode }) => dockMode !== 'none');
-        const { enabledDockModes$, updateDockSettings } = TavrinUiDialogService;
+        const docking = makeDocking({
+          scope: $scope,
+          element: $element,
+          created,
+          previousDialog$,
+          service: TavrinUiDialogService,
+          isOnMobilePhone: tavrinIsOnMobilePhone,
+        });
+        const { dockSettings$, docked$ } = docking;
         const scrollTopMaster$ = ObservableValue(0);
         const scrollTopDetails$ = ObservableValue(0);
-
-        const canBeDocked$ = computed(
-          $scope,
-          [previousDialog$],
-          (previous) => Boolean(dockableAs) && created.mode !== 'modal' && !previous,
-        );
-        const showDockButton$ = computed(
-          $scope,
-          [canBeDocked$, docked$, enabledDockModes$],
-          (canBeDocked, isDocked, enabled) => canBeDocked && !isDocked && enabled.includes(created.preferredDockMode!),
-        );
-        const showUndockButton$ = computed(
-          $scope,
-          [canBeDocked$, docked$],
-          (canBeDocked, isDocked) => canBeDocked && isDocked && !created.alwaysDocked,
-        );
-
-        function dock() {
-          if (dockableAs) updateDockSettings({ key: dockableAs, dockMode: created.preferredDockMode, isOpen: true });
-        }
-        function undock() {
-          if (dockableAs && docked$.getValue()) updateDockSettings({ key: dockableAs, dockMode: 'none', isOpen: true });
-        }
 
         const appearance = makeAppearance(created);
         const focus = makeDialogFocus({
@@ -142,30 +121,7 @@ module('tavrin.ui').directive(
           getCurrentPage: () => layout$.getValue().details.at(-1),
         });
 
-        /** Creates the `$dialog` handle through which a page's controller and template use the container. */
-        const makePageHandle = (page: DialogConfig): DialogPage => ({
-          id: page.id,
-          mode: page.mode,
-          containerKey: page.containerKey,
-          isMaster: masterDialog$.getValue() === page,
-          windowClassNames: page.windowClassNames!,
-          dialogClassNames: page.dialogClassNames!,
-          docked$: docked$,
-          dockableAs: page.dockableAs,
-          reasonsToClose,
-          submit: (reason) => void stack.submit(page, reason),
-          cancel: (reason) => void stack.cancel(page, reason),
-          setCloseHandler(handler) {
-            page.closeHandler = handler;
-          },
-          setHeaderVisibility(showHeader) {
-            const current = currentDialog$.getValue();
-            if (current) currentDialog$.setValue({ ...current, showHeader });
-          },
-          dock: () => void setTimeout(dock),
-          undock: () => void setTimeout(undock),
-          updateScrollbar: () => void $scope.$broadcast('tavrin-ui-scrollpane-update'),
-        });
+        const makePageHandle = makePageHandles({ scope: $scope, stack, masterDialog$, currentDialog$, docking, reasonsToClose });
 
         Object.assign(this, {
           layout$,
@@ -182,9 +138,9 @@ module('tavrin.ui').directive(
           cancelInProgressDialogIds$: cancelInProgress$,
           scrollTopMaster$: scrollTopMaster$.readOnly(),
           scrollTopDetails$: scrollTopDetails$.readOnly(),
-          showDockButton$,
-          showUndockButton$,
-          enabledDockModes$,
+          showDockButton$: docking.showDockButton$,
+          showUndockButton$: docking.showUndockButton$,
+          enabledDockModes$: docking.enabledDockModes$,
           accessoryBarIsVisible$: TavrinMobileService.accessoryBarIsVisible$,
           dockableAs,
           toggleElement,
@@ -231,8 +187,8 @@ module('tavrin.ui').directive(
             const [page] = layout$.getValue().all;
             if (page) stack.cancel(page, reasonsToClose.cancelButtonClicked);
           },
-          onDockButtonClicked: dock,
-          onUndockButtonClicked: undock,
+          onDockButtonClicked: docking.dock,
+          onUndockButtonClicked: docking.undock,
           ...appearance,
         });
 
@@ -258,11 +214,7 @@ module('tavrin.ui').directive(
           unregister = TavrinUiDialogService.registerDialogContainerController({ id, containerKey, recyclableAs, controller: this });
         };
 
-        if (dockableAs) {
-          $element.attr('dockable-as', dockableAs);
-          updateDockSettings({ key: dockableAs, isOpen: true });
-          if (created.alwaysDocked && !docked$.getValue() && !tavrinIsOnMobilePhone) dock();
-        }
+        docking.noteOpened();
         register(created);
         setTimeout(() => windowElement.removeClass(`${windowClass}--enter-prepare`), 15);
 
@@ -274,40 +226,17 @@ module('tavrin.ui').directive(
         followScrolling({ scope: $scope, box, page$: follow(({ details }) => details.at(-1)), scrollTop$: scrollTopDetails$ });
 
         if (!created.keepCurrentFocus) focus.enter({ isInline: mode$.getValue() === 'inline', isDocked: docked$.getValue() });
-        let uncoverPage = () => {};
-        const resumeFocus = () => {
-          if (!stack.isLeaving()) focus.resume();
-        };
-        const animateHeight = makeHeightAnimation({ area: detailsArea[0], awaitTransition });
-        const ends = [
-          mode$.stream((mode) => {
-            uncoverPage();
-            const covers = mode === 'dropdown' ? tavrinIsOnMobilePhone : mode !== 'inline';
-            uncoverPage = mode && covers ? coverPageBehind($element[0], mode) : () => {};
-          }),
-          ObservableValue.onChange([submitInProgress$, cancelInProgress$], (...ids) => {
-            if (ids.flat().length > 0) focus.blurInside();
-            else resumeFocus();
-          }),
-          layout$.stream(() => void setTimeout(nameByHeading, 0, box[0])),
-          layout$.onChange(({ master, details }, last) => {
-            // after the page has been drawn: a field of it may have taken the focus
-            setTimeout(resumeFocus);
-            const mode = mode$.getValue();
-            if (details.length === 0 || master || mode === 'inline' || (mode === 'modal' && tavrinIsOnMobilePhone)) return;
-            void animateHeight({ pagesWereRemoved: details.length < (last?.details.length ?? 0) });
-          }),
-        ];
-        let hasEnded = false;
-        onScopeEnd($scope, () => {
-          hasEnded = true;
-          for (const end of ends) end();
-          uncoverPage();
-          unregister();
+        const { uncoverPage } = followPages({
+          $injector,
+          scope: $scope,
+          element: $element,
+          box: box[0],
+          detailsArea: box.find('.tavrin-ui-dialog__details')[0],
+          mode$,
+          stack,
+          focus,
         });
-        if (!tavrinIsOnMobile) {
-          import('./lostFocus/catchLostFocus').then(({ catchLostFocus }) => hasEnded || ends.push(catchLostFocus(box[0])), console.info);
-        }
+        onScopeEnd($scope, () => unregister());
         const { onClickOutside, releaseKeys } = followClosingTriggers({
           $injector,
           scope: $scope,
@@ -317,50 +246,24 @@ module('tavrin.ui').directive(
         });
         Object.assign(this, { onClickOutside });
 
-        function awaitTransition(element: HTMLElement) {
-          const isStill = getComputedStyle(element)
-            .transitionDuration.split(',')
-            .every((duration) => Number.parseFloat(duration) === 0);
-          if (isStill) return $q.resolve();
-          return TavrinGlobalEventService.awaitTransitionEnd({
-            element: angular.element(element) as JQLite,
-            eventFilter: ({ target }) => target === element,
-            maxTransitionTime: longestTransition,
-          });
-        }
-
-        async function leave(pages: readonly DialogConfig[], reason: CloseReason | undefined) {
-          // the page beneath moves when the keyboard goes
-          if (tavrinIsOnMobile && TavrinMobileService.isKeyboardOpen()) await wait(300);
-          const isInline = mode$.getValue() === 'inline';
-          slideTo(null);
-          uncoverPage();
-          focus.leave(toggleElement?.[0]);
-          // The keys go back with the focus: what is typed during the closing animation must not be lost.
-          releaseKeys();
-          // Nor may a delayed autofocus of the closing dialog take the focus from whoever types in the one beneath.
-          // The window itself still catches clicks: the second one of a double click must not reach what lies beneath.
-          box.prop('inert', true);
-          windowElement.addClass(`${windowClass}--leave`);
-          if (!isInline) await awaitTransition(box[0]);
-
-          stack.clear();
-          created.onBeforeDestroy?.();
-          $scope.$destroy();
-          $element.remove();
-          for (const page of pages) page.onClosingAnimationComplete?.(reason);
-          if (isInline) TavrinGlobalEventService.triggerResize();
-          const closedByTheUser = [
-            reasonsToClose.submitButtonClicked,
-            reasonsToClose.submitShortcut,
-            reasonsToClose.cancelButtonClicked,
-            reasonsToClose.clickOutside,
-            reasonsToClose.escKeyPress,
-            reasonsToClose.toggleButtonClicked,
-          ] as (string | undefined)[];
-          // for any other reason the dialog comes back with its screen
-          if (dockableAs && closedByTheUser.includes(reason)) updateDockSettings({ key: dockableAs, isOpen: false });
-        }
+        const leave = makeLeaving({
+          $injector,
+          scope: $scope,
+          element: $element,
+          windowElement,
+          leaveClass: `${windowClass}--leave`,
+          box,
+          created,
+          mode$,
+          docking,
+          giveBackPage() {
+            slideTo(null);
+            uncoverPage();
+            focus.leave(toggleElement?.[0]);
+            releaseKeys();
+          },
+          onHidden: stack.clear,
+        });
       },
     ),
   })),

@@ -1,0 +1,39 @@
+import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import type { DialogConfig, DialogContainerController, DialogPage } from '../contracts';
+import type { makePageStack } from './pageStack';
+
+interface Needs {
+  scope: angular.IScope;
+  stack: Pick<ReturnType<typeof makePageStack>, 'submit' | 'cancel'>;
+  masterDialog$: ReadOnlyObservableValue<DialogConfig | undefined>;
+  currentDialog$: ObservableValue<DialogConfig | undefined>;
+  docking: { docked$: DialogPage['docked$']; dock(): void; undock(): void };
+  reasonsToClose: DialogContainerController['reasonsToClose'];
+}
+
+/** Makes the `$dialog` handles through which the controllers and templates of the pages use their container. */
+export const makePageHandles =
+  ({ scope, stack, masterDialog$, currentDialog$, docking, reasonsToClose }: Needs) =>
+  (page: DialogConfig): DialogPage => ({
+    id: page.id,
+    mode: page.mode,
+    containerKey: page.containerKey,
+    isMaster: masterDialog$.getValue() === page,
+    windowClassNames: page.windowClassNames!,
+    dialogClassNames: page.dialogClassNames!,
+    docked$: docking.docked$,
+    dockableAs: page.dockableAs,
+    reasonsToClose,
+    submit: (reason) => void stack.submit(page, reason),
+    cancel: (reason) => void stack.cancel(page, reason),
+    setCloseHandler(handler) {
+      page.closeHandler = handler;
+    },
+    setHeaderVisibility(showHeader) {
+      const current = currentDialog$.getValue();
+      if (current) currentDialog$.setValue({ ...current, showHeader });
+    },
+    dock: () => void setTimeout(docking.dock),
+    undock: () => void setTimeout(docking.undock),
+    updateScrollbar: () => void scope.$broadcast('tavrin-ui-scrollpane-update'),
+  });
