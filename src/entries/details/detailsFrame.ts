@@ -66,6 +66,7 @@ export function createDetailsDialog(
         reloadListEntry ? TavrinStore.entry({ listId: listEntry.listId, uuid: listEntry.uuid }).load() : listEntry,
       ),
     },
+    templateUrl: '/lazy-modules/tavrin.dialogs/details-frame',
     ...describeLayout(parameters),
   });
 }
@@ -76,6 +77,8 @@ interface Details {
   $element: JQLite;
   $dialog: DialogPage;
   parameters: DetailsParameters;
+  /** The key of the template with the fields, which stand between the title and the comments. */
+  fieldsTemplate: string;
   list$: ReadOnlyObservableValue<List>;
   listElements$: ReadOnlyObservableValue<ListElement[]>;
   listEntry$: ReadOnlyObservableValue<ListEntry>;
@@ -90,6 +93,7 @@ export function setUpDetails({
   $element,
   $dialog,
   parameters,
+  fieldsTemplate,
   list$,
   listElements$,
   listEntry$,
@@ -218,6 +222,7 @@ export function setUpDetails({
   });
 
   return {
+    fieldsTemplate,
     ...scrolling,
     shortcuts,
     isOnMobilePhone: $injector.get('tavrinIsOnMobilePhone'),

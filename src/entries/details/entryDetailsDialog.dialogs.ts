@@ -126,6 +126,7 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
         $element,
         $dialog,
         parameters,
+        fieldsTemplate: '/lazy-modules/tavrin.dialogs/entry-details-fields',
         list$,
         listElements$,
         listEntry$,
@@ -216,7 +217,6 @@ lazyModule('tavrin.dialogs').factory(
     const openTitle = makeTitles(TavrinTitleService);
     return (options) =>
       createDetailsDialog($injector, options, (parameters) => ({
-        templateUrl: '/lazy-modules/tavrin.dialogs/entry-details-dialog',
         controller: makeController(parameters, openTitle),
       }));
   }),

@@ -45,6 +45,7 @@ const makeController = (parameters: DetailsParameters) =>
         $element,
         $dialog,
         parameters,
+        fieldsTemplate: '/lazy-modules/tavrin.dialogs/task-details-fields',
         list$,
         listElements$,
         listEntry$,
@@ -154,7 +155,6 @@ lazyModule('tavrin.dialogs').factory(
     ['$injector'],
     ($injector) => (options) =>
       createDetailsDialog($injector, options, (parameters) => ({
-        templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-task-details-dialog',
         dialogClassNames: ['tavrin-entry-details-dialog', 'tavrin-task-details-dialog'],
         controller: makeController(parameters),
       })),
