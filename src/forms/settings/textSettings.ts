@@ -120,18 +120,10 @@ lazyModule('tavrin.forms.settings')
     templateUrl: '/lazy-modules/tavrin.forms.settings/email-input',
     controller: settingsController(({ scope, control$, update }, $injector) => {
       const { isValidEmailDomain } = $injector.get('TavrinUrlService');
-      const newDomain$ = ObservableValue('');
-      const getDomains = () => control$.getValue().validEmailDomains ?? [];
       expose(scope, {
-        newDomain$,
         isValidEmailDomain,
-        removeEmailDomain: (index: number) => update({ validEmailDomains: getDomains().toSpliced(index, 1) }),
-        addEmailDomain() {
-          const domain = newDomain$.getValue().toLowerCase().trim();
-          if (!isValidEmailDomain(domain)) return;
-          newDomain$.setValue('');
-          update({ validEmailDomains: uniq([...getDomains(), domain]) });
-        },
+        updateEmailDomains: (domains: string[]) =>
+          update({ validEmailDomains: uniq(domains.map((domain) => domain.toLowerCase().trim())) }),
       });
     }),
   });

@@ -84,7 +84,6 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
       const confirmationEmails$ = computed($scope, [settings$], ({ confirmationEmail }) =>
         uniq([confirmationEmail ?? []].flat().filter(Boolean)),
       );
-      const newConfirmationEmail$ = ObservableValue('');
       const mail$ = computed($scope, [settings$], (settings) => ({
         ...getDefaultFormConfirmationEmailTemplate(translate),
         ...settings.confirmationEmailTemplate,
@@ -193,17 +192,7 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
           }),
 
         confirmationEmails$,
-        newConfirmationEmail$,
         isValidEmail,
-        addConfirmationEmail() {
-          const address = newConfirmationEmail$.getValue();
-          if (!isValidEmail(address)) return;
-          newConfirmationEmail$.setValue('');
-          if (!confirmationEmails$.getValue().includes(address))
-            return save({ confirmationEmail: [...confirmationEmails$.getValue(), address] });
-        },
-        deleteConfirmationEmail: (address: string) =>
-          save({ confirmationEmail: confirmationEmails$.getValue().filter((other) => other !== address) }),
         mail$,
         mailPreview$,
         updateMail,
