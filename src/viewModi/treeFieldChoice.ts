@@ -1,10 +1,13 @@
 import type { ReadOnlyObservableValue } from '../binding/contracts';
+import { computed } from '../binding/screen';
 import type { Injector } from '../framework/injectables';
 import type { List, ListElement } from '../shared/records';
 import type { ViewModel } from '../workspaces/contracts';
+import type { FieldChoice } from './fieldRow';
 
 interface Options {
   $injector: Injector;
+  scope: angular.IScope;
   view: ViewModel;
   list$: ReadOnlyObservableValue<List>;
   listElements$: ReadOnlyObservableValue<ListElement[]>;
@@ -12,10 +15,11 @@ interface Options {
 }
 
 /** For a view's options: the Subentries field along which it shows the list. */
-export function makeTreeFieldChoice({ $injector, view, list$, listElements$, subentriesElement$ }: Options) {
+export function makeTreeFieldChoice({ $injector, scope, view, list$, listElements$, subentriesElement$ }: Options): FieldChoice {
   const categories = Object.values($injector.get('TavrinStore').getEcMap()).filter(({ name }) => name === 'Subentries');
   return {
-    element$: subentriesElement$,
+    titleId: 'GANTT_VIEW.FIELDS.SUBENTRIES',
+    name$: computed(scope, [subentriesElement$], ({ name }) => name),
     getDialog: () =>
       $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectOrCreateElementDialog')({
         list: list$.getValue(),
@@ -24,8 +28,8 @@ export function makeTreeFieldChoice({ $injector, view, list$, listElements$, sub
         selectedElementUUID: subentriesElement$.getValue().uuid,
         dialogTitleTranslateId: 'GANTT_VIEW.FIELDS.SUBENTRIES',
       }),
-    choose({ shortId }: ListElement) {
-      view.extendSettings({ subentriesElementShortId: shortId });
+    choose(element) {
+      view.extendSettings({ subentriesElementShortId: element?.shortId });
       // the store reports a failure
       void view.save().catch(() => {});
     },

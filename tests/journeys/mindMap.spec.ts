@@ -13,7 +13,7 @@ import { ask, signUp } from '../fixtures/service';
 const map = (page: Page) => page.getByRole('tree', { name: 'Mind map' });
 const node = (page: Page, title: string) => map(page).getByRole('treeitem').filter({ hasText: title });
 const root = (page: Page) => page.locator('.tavrin-mindmap-view-v2__root');
-const panel = (page: Page) => page.locator('.tavrin-mindmap-view-unconnected-entries');
+const panel = (page: Page) => page.locator('.tavrin-entries-panel');
 const unconnected = (page: Page) => panel(page).locator('.tavrin-badge-heading');
 
 /** Titles by the alphabet, with one dash per level. */

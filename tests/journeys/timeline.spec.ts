@@ -166,7 +166,7 @@ test('rows are added, connected, nested, collapsed and edited, at every scale', 
   await expect(page.getByRole('row').last()).toContainText('Sweep');
 
   await page.getByRole('button', { name: 'Unconnected' }).click();
-  const card = page.locator('.tavrin-gantt-view-unconnected-entries').getByText('Loose end');
+  const card = page.locator('.tavrin-entries-panel').getByText('Loose end');
   await card.hover();
   await drag(page, card, -500, 200);
   await expect(page.getByRole('row').last()).toContainText('Loose end');

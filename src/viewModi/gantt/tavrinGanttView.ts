@@ -144,7 +144,7 @@ lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
 
       const fieldChoice = (setting: ElementSetting, category: string, text: string, element$: typeof dateElement$, nullable = false) => ({
         titleId: `GANTT_VIEW.FIELDS.${text}`,
-        getName: () => element$.getValue()?.name ?? $translate.instant('GANTT_VIEW.FIELDS.NONE'),
+        name$: computed($scope, [element$], (element) => element?.name ?? $translate.instant('GANTT_VIEW.FIELDS.NONE')),
         getDialog: () =>
           $injector.get('SelectOrCreateElementDialog')({
             list,

@@ -200,7 +200,7 @@ export function makeDragAndDrop({ $injector, scope, pool, tree, unconnected, sel
 
   const config: ListEntriesDndConfig = {
     containerSelector:
-      ':is(.tavrin-hierarchy-view__scroller, .tavrin-hierarchy-view-unconnected-entries__scroller) > .virtual-scroller-canvas',
+      ':is(.tavrin-hierarchy-view__scroller, .tavrin-hierarchy-view-unconnected-entries .tavrin-entries-panel__rows) > .virtual-scroller-canvas',
     listEntryElementSelector: '[virtual-scroller-index]',
     dragConfig: {
       moves: () => view.mayDrag() && !dndListEntry$.getValue(),

@@ -310,7 +310,14 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
             listElements$,
             entryPrototype: createListEntryPrototype({ text: '', indexInBuffer: 0 }),
           }),
-        treeFieldChoice: makeTreeFieldChoice({ $injector, view, list$, listElements$, subentriesElement$: selectedElement$ }),
+        treeFieldChoice: makeTreeFieldChoice({
+          $injector,
+          scope: $scope,
+          view,
+          list$,
+          listElements$,
+          subentriesElement$: selectedElement$,
+        }),
         unconnectedCount$: followUnconnectedCountOfTree({
           scope: $scope,
           TavrinStore,

@@ -168,7 +168,7 @@ lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
         openAllEntries: () => map.collapseOnly([]),
         scrollToCenter: () => viewport.scrollToCenter(300),
         openExportDialog: () => ignoreCancel(MindmapViewExportDialog($injector, map).open({ mode: 'modal' })),
-        treeFieldChoice: makeTreeFieldChoice({ $injector, view: given.view, ...map }),
+        treeFieldChoice: makeTreeFieldChoice({ $injector, scope: $scope, view: given.view, ...map }),
         unconnectedCount$: followUnconnectedCountOfTree({
           scope: $scope,
           TavrinStore,

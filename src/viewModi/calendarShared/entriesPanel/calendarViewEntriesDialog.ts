@@ -1,4 +1,3 @@
-import { debounce } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
@@ -8,7 +7,8 @@ import { dateTimeFilterModi } from '../../../shared/constants/filters';
 import type { ElementCategory, ListElement, ListEntry } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { makeFilterTreeBuilder } from '../../../shared/utils/filters/filterTrees';
-import { findInsertPosition } from './insertPosition';
+import { makeCardList } from '../../entriesPanel/cardList';
+import { goesBefore } from './cardOrder';
 import { makePanelDragAndDrop } from './panelDragAndDrop';
 
 type PanelParameters = Parameters<Injectables['CalendarViewEntriesDialog']>[0];
@@ -68,70 +68,44 @@ const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: P
         { distinctUntilChanged: true },
       );
 
-      /* ------------------------------------------------------------------ loading */
+      const cardList = makeCardList({
+        $injector,
+        scope: $scope,
+        element: $element,
+        list,
+        getFilter: combinedFilterTree$.getValue,
+        sources: [combinedFilterTree$, dateElement$],
+        delay: reloadDelay,
+        getLoadOptions: () => ({ orderBy: [{ column: 'sortOrder', direction: 'asc' }] }),
+        isMember(listEntry) {
+          const { id } = selectedDialogMode$.getValue();
+          return id === 'all' || (id === 'dated') === Boolean(getDate(listEntry));
+        },
+        isBehind: (other, listEntry) => goesBefore(listEntry, other, getDate),
+      });
 
-      /** Shared with the cards' scroller, which inserts and removes entries in place. */
-      let listEntries: ListEntry[] = [];
-      const filteredTotal$ = ObservableValue(0);
-      const state$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
-
-      const loadPage = ({ skip = 0, limit = 30 } = {}) =>
-        TavrinStore.entries({ listId }).load({
-          skip,
-          limit,
-          filter: combinedFilterTree$.getValue(),
-          orderBy: [{ column: 'sortOrder', direction: 'asc' }],
-        });
-
-      let reloadId = 0;
-      async function reload() {
-        const requestId = ++reloadId;
-        state$.setValue('loading');
-        let [page, total, state]: [ListEntry[], number, 'loaded' | 'failed'] = [[], 0, 'loaded'];
-        try {
-          const counted = TavrinStore.entries({ listId }).count({ filter: combinedFilterTree$.getValue() });
-          [page, { filteredTotal: total = 0 }] = await Promise.all([loadPage(), counted]);
-        } catch (error) {
-          console.warn('The entries beside the calendar could not be loaded.', error);
-          state = 'failed';
-        }
-        if (requestId !== reloadId) return;
-        // all at once: until now the cards of the previous result still show, and can still be dragged
-        listEntries = [...page];
-        filteredTotal$.setValue(total);
-        state$.setValue(state);
-        $element
-          .find('.tavrin-calendar-view-entries-sidepanel-scroller')
-          .trigger($injector.get('TavrinScrollableBadgesInterface').events.rerender);
-      }
-      const reloadSoon = debounce(() => void reload(), reloadDelay);
+      const { cards, count$, state$, reload } = cardList;
 
       let mayUpdate = false;
       onScopeEnd(
         $scope,
         CollectionService.onSelectedFilterChanged(() => pageTree$.setValue(getPageTree())),
-        combinedFilterTree$.onChange(reloadSoon),
-        dateElement$.onChange(reloadSoon),
-        TavrinStore.entries({ listId }).onReloadNeeded(reloadSoon),
         TavrinStore.currentUser()
           .hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
           .subscribe((isGranted) => {
             mayUpdate = isGranted;
           }),
-        reloadSoon.cancel,
-        () => reloadId++,
       );
-      void reload();
 
       expose($scope, {
         list,
         tabs: [dialogModes.UNDATED, dialogModes.DATED, dialogModes.ALL],
         selectedDialogMode$,
         searchQuery$,
-        filteredTotal$,
+        count$,
         state$,
         reload,
-        getListEntries: () => listEntries,
+        cards,
         badgeConfig: {
           tavrinBadge$: ObservableValue({
             list,
@@ -145,11 +119,11 @@ const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: P
               $injector,
               element: $element[0],
               mayUpdate: () => mayUpdate,
-              findEntry: (uuid) => listEntries.find((entry) => entry?.uuid === uuid),
+              findEntry: cardList.findRow,
               getDateElement: dateElement$.getValue,
             }),
 
-        searchPlaceholder$: computed($scope, [selectedDialogMode$, filteredTotal$], ({ id }, amount) =>
+        searchPlaceholder$: computed($scope, [selectedDialogMode$, count$], ({ id }, amount) =>
           $translate.instant(`CALENDAR_VIEW.ENTRIES_PANEL.SEARCH_PLACEHOLDERS.${id.toUpperCase()}`, {
             amount,
             entryName: $translate.instant('CALENDAR_VIEW.ENTRY_NAME', { ...entryWords, amount }),
@@ -164,23 +138,6 @@ const makeController = ({ list, dateElement$: givenDateElement, dialogMode$ }: P
                 selectedList: list,
                 getDateElementForList: dateElement$.getValue,
               }),
-
-        async loadListEntries({ skip = 0, limit = 30 }) {
-          const target = listEntries;
-          const page = await loadPage({ skip, limit });
-          page.forEach((entry, index) => {
-            target[skip + index] = entry;
-          });
-          return page;
-        },
-        isListEntryValid({ listEntry }: { listEntry: ListEntry }) {
-          const { id } = selectedDialogMode$.getValue();
-          return listEntry.listId === listId && (id === 'all' || (id === 'dated') === Boolean(getDate(listEntry)));
-        },
-        findIndexOfListEntry: ({ listEntry }: { listEntry: ListEntry }) => findInsertPosition(listEntries, listEntry, getDate),
-        onListEntriesTotalChanged({ amount, matchesFilter }: { amount: number; matchesFilter: boolean }) {
-          if (matchesFilter) filteredTotal$.setValue(filteredTotal$.getValue() + amount);
-        },
       });
     },
   );

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest';
 import type { ListEntry } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
+import { findPlaceAmongOthers } from '../../../shared/utils/entries/findPlaceAmongOthers';
 import { dateElement, makeEntry } from '../testing/fixtures';
-import { findInsertPosition } from './insertPosition';
+import { goesBefore } from './cardOrder';
 
 const entry = (id: number, date: string | null, created: string) =>
   makeEntry({ date }, { id, uuid: `entry-${id}`, created_at: `2026-01-${created}T00:00:00Z` });
@@ -17,6 +18,7 @@ test.each([
   ['gaps count as positions', entry(9, null, '06'), 4],
   ['an entry that precedes none goes last', entry(9, null, '01'), 5],
   ['a changed entry does not count its old place', entry(1, '2026-03-01', '05'), 4],
-])('findInsertPosition: %s', (_name, inserted, position) => {
-  expect(findInsertPosition(loaded, inserted, (other) => getEntryValue(other, dateElement, 'date'))).toBe(position);
+])('the place of a card: %s', (_name, inserted, position) => {
+  const readDate = (listEntry: ListEntry) => getEntryValue(listEntry, dateElement, 'date');
+  expect(findPlaceAmongOthers(loaded, inserted, (other) => goesBefore(inserted, other, readDate))).toBe(position);
 });

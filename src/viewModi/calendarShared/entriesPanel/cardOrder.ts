@@ -1,21 +1,15 @@
 import { moment } from '../../../shared/dateTime';
 import type { ListEntry } from '../../../shared/records';
-import { findPlaceAmongOthers } from '../../../shared/utils/entries/findPlaceAmongOthers';
 
 type ReadDate = (entry: ListEntry) => string | null | undefined;
 
 const toTime = (date: string | null | undefined) => (date ? moment(date).valueOf() : null);
 
 /** Later dates first; among equal dates the newest entry first, then by id. Dated and undated entries have no order. */
-function goesBefore(entry: ListEntry, other: ListEntry, readDate: ReadDate): boolean {
+export function goesBefore(entry: ListEntry, other: ListEntry, readDate: ReadDate): boolean {
   const [date, otherDate] = [toTime(readDate(entry)), toTime(readDate(other))];
   if (date !== otherDate) return date !== null && otherDate !== null && date > otherDate;
   const [created, otherCreated] = [toTime(entry.created_at), toTime(other.created_at)];
   if (created === otherCreated) return other.id >= entry.id;
   return created !== null && otherCreated !== null && created > otherCreated;
-}
-
-/** Where a new or changed entry goes among the loaded ones. Pages that are not loaded are gaps in the array. */
-export function findInsertPosition(listEntries: readonly (ListEntry | undefined)[], entry: ListEntry, readDate: ReadDate): number {
-  return findPlaceAmongOthers(listEntries, entry, (other) => goesBefore(entry, other, readDate));
 }

@@ -1,0 +1,116 @@
+import { debounce } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, onScopeEnd } from '../../binding/screen';
+import type { Injector } from '../../framework/injectables';
+import type { FilterTree, List, ListElement, ListEntry, OrderTerm } from '../../shared/records';
+import { findPlaceAmongOthers } from '../../shared/utils/entries/findPlaceAmongOthers';
+import type { EntriesModel } from '../../shell/contracts';
+
+interface Options {
+  $injector: Injector;
+  scope: angular.IScope;
+  /** The panel, which contains the cards. */
+  element: JQLite;
+  list: List;
+  /** Read at each load. */
+  getFilter(): FilterTree;
+  /** What the filter depends on. */
+  sources: ReadOnlyObservableValue<unknown>[];
+  /** Milliseconds from a change of the sources until the panel loads. */
+  delay?: number;
+  count?(model: EntriesModel, filter: FilterTree): PromiseLike<{ total: number; filteredTotal: number }>;
+  getLoadOptions(): { orderBy: OrderTerm[]; excludeListEntryUUIDs?: string[] };
+  /** Whether an entry of the list belongs into the panel. */
+  isMember(entry: ListEntry, filter: FilterTree): boolean;
+  /** Whether the other entry stands behind this one. */
+  isBehind(other: ListEntry, entry: ListEntry): boolean;
+  /** Gets the rows after each load and change. Those that are not loaded are holes. */
+  onRowsChanged?(rows: readonly ListEntry[]): void;
+}
+
+export type CardList = ReturnType<typeof makeCardList>;
+
+/** The entries of a panel beside a view: counted first, then loaded as the cards come into view. */
+export function makeCardList({ $injector, scope, element, list, sources, delay = 500, isMember, isBehind, ...options }: Options) {
+  const model = $injector.get('TavrinStore').entries({ listId: list.id });
+  const count = options.count ?? ((_model, filter) => model.count({ filter }));
+  const totals$ = ObservableValue({ total: 0, filteredTotal: 0 });
+  const state$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
+  let filter: FilterTree = {};
+  /** Shared with the column of cards, which inserts and removes entries in place. */
+  let rows: ListEntry[] = [];
+  let latestRequest = 0;
+  const tellOfRows = () => options.onRowsChanged?.(rows);
+
+  const loadPage = (pageFilter: FilterTree, { skip = 0, limit = 30 } = {}) =>
+    model.load({ skip, limit, filter: pageFilter, ...options.getLoadOptions() });
+
+  async function load(nextFilter: FilterTree) {
+    const [totals, page] = await Promise.all([count(model, nextFilter), loadPage(nextFilter)]);
+    return { totals, page };
+  }
+  async function reload() {
+    const [request, nextFilter] = [++latestRequest, options.getFilter()];
+    state$.setValue('loading');
+    const loaded = await load(nextFilter).catch((error) => console.warn('The entries beside the view could not be loaded.', error));
+    if (request !== latestRequest) return;
+    // all at once: until now the cards of the previous result still show, and can still be dragged
+    [filter, rows] = [nextFilter, [...(loaded?.page ?? [])]];
+    totals$.setValue({ total: loaded?.totals.total ?? 0, filteredTotal: loaded?.totals.filteredTotal ?? 0 });
+    state$.setValue(loaded ? 'loaded' : 'failed');
+    tellOfRows();
+    element.find('tavrin-scrollable-badges').trigger($injector.get('TavrinScrollableBadgesInterface').events.rerender);
+  }
+  const reloadSoon = debounce(() => void reload(), delay);
+  onScopeEnd(scope, ObservableValue.onChange(sources, reloadSoon), reloadSoon.cancel, () => latestRequest++);
+  void reload();
+
+  return {
+    totals$: totals$.readOnly(),
+    /** The number of entries that match. */
+    count$: computed(scope, [totals$], ({ filteredTotal }) => filteredTotal),
+    state$: state$.readOnly(),
+    reload,
+    reloadSoon,
+    findRow: (uuid: string | undefined) => rows.find((row) => row?.uuid === uuid),
+    /** The attributes of `tavrin-scrollable-badges`. */
+    cards: {
+      getListEntries: () => rows,
+      async loadListEntries(range: { skip: number; limit: number }) {
+        const target = rows;
+        const page = await loadPage(filter, range);
+        page.forEach((entry, index) => {
+          target[range.skip + index] = entry;
+        });
+        tellOfRows();
+        return page;
+      },
+      isListEntryValid: (entry: ListEntry) => entry.listId === list.id && isMember(entry, filter),
+      findIndexOfListEntry: (entry: ListEntry) => findPlaceAmongOthers(rows, entry, (other) => isBehind(other, entry)),
+      /** An entry that the search hides still counts towards the total. */
+      onListEntriesTotalChanged(amount: number, matchesFilter = true) {
+        const { total, filteredTotal } = totals$.getValue();
+        totals$.setValue({ total: total + amount, filteredTotal: filteredTotal + (matchesFilter ? amount : 0) });
+        tellOfRows();
+      },
+      queryFilter: { buildFilterCriteria: () => filter },
+    },
+  };
+}
+
+/** Whether the filter keeps an entry, for panels whose filter says all. */
+export const makeFilterTest =
+  ($injector: Injector, getListElements: () => readonly ListElement[]) => (entry: ListEntry, filter: FilterTree) => {
+    const TavrinStore = $injector.get('TavrinStore');
+    const kept = TavrinStore.entries({ listId: entry.listId }).applyFilterSync({
+      listEntries: [entry],
+      filter,
+      listElements: getListElements(),
+      elementcategories: Object.values(TavrinStore.getEcMap()),
+      currentUser: $injector.get('AuthenticationService').currentUser,
+    });
+    return kept.length > 0;
+  };
+
+export const isLaterInManualOrder = (other: ListEntry, entry: ListEntry) => Number(other.sortOrder) > Number(entry.sortOrder);

@@ -1,0 +1,91 @@
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
+import { computed, expose } from '../../binding/screen';
+import type { ListEntriesDndConfig, ScrollableBadgesChildConfig } from '../../entries/contracts';
+import { type Injector, inject } from '../../framework/injectables';
+import type { List, ListEntry } from '../../shared/records';
+import type { DialogHandle } from '../../ui/contracts';
+import type { CardList } from './cardList';
+
+export interface PanelContext {
+  scope: angular.IScope;
+  element: JQLite;
+  close(): void;
+}
+
+interface Panel {
+  query$: Observable<string | null>;
+  /** The panel tells of "loading", "loaded" and "failed". */
+  state$: ReadOnlyObservableValue<string>;
+  /** The number of entries that match the search. */
+  count$: ReadOnlyObservableValue<number>;
+  reload(): unknown;
+  /** Whether entries are hidden by a search or filter. By default, while something is typed. */
+  isFiltered?(): boolean;
+  /** The search field's label. */
+  searchLabel$?: ReadOnlyObservableValue<string>;
+  /** Says how an entry is connected. */
+  hint$?: ReadOnlyObservableValue<string | null>;
+  /** For users who may add entries here. */
+  creation?: { mayCreate$: ReadOnlyObservableValue<boolean>; makePrototype(parameters: { text: string }): Partial<ListEntry> };
+  dragAndDrop?: ListEntriesDndConfig;
+  /** The column of cards. Without it the view draws its own rows into `.tavrin-entries-panel__rows`. */
+  column?: { cards: CardList['cards']; childConfig: ScrollableBadgesChildConfig };
+}
+
+interface Options {
+  $injector: Injector;
+  list: List;
+  dialogClass: string;
+  windowClass?: string;
+  /** Whether the search field has the focus when the panel opens. */
+  focusesSearch?: boolean;
+  makePanel(context: PanelContext): Panel;
+}
+
+/** The entries that a tree, map or timeline does not show, to be searched and dragged into it. */
+export const makeUnconnectedEntriesPanel = ({
+  $injector,
+  list,
+  dialogClass,
+  windowClass,
+  focusesSearch = false,
+  makePanel,
+}: Options): DialogHandle =>
+  $injector.get('TavrinUiDialogService').createDialog({
+    templateUrl: '/templates/viewModi/unconnected-entries-panel',
+    dialogClassNames: ['tavrin-ui-dialog--full-height', dialogClass],
+    windowClassNames: windowClass ? [windowClass] : [],
+    isForm: false,
+    controller: inject(['$dialog', '$element', '$scope', '$translate'], ($dialog, $element, $scope, $translate) => {
+      const panel = makePanel({ scope: $scope, element: $element, close: () => $dialog.submit() });
+      const { query$, state$, count$, reload, column, creation, isFiltered = () => Boolean(query$.getValue()) } = panel;
+      const entryWords = $injector.get('SharedAppLogic').getEntryInterpolateParamsForList(list);
+
+      expose($scope, {
+        list,
+        query$,
+        state$,
+        count$,
+        reload,
+        focusesSearch,
+        searchLabel$: panel.searchLabel$ ?? ObservableValue($translate.instant('HIERARCHY_VIEW.FIND')),
+        // the page's round button opens the form of a list whose entries come through one
+        mayCreate$: computed(
+          $scope,
+          [creation?.mayCreate$ ?? ObservableValue(false)],
+          (mayCreate) => mayCreate && !$injector.get('EntryService').useDialogForCreationOfEntriesInList({ list }),
+        ),
+        createListEntryPrototype: creation?.makePrototype,
+        emptyText$: computed($scope, [state$, count$], (state, count) =>
+          state === 'loaded' && count === 0
+            ? $translate.instant(isFiltered() ? 'GLOBAL_SEARCH.NO_RESULTS' : 'NO_ENTRIES', entryWords)
+            : null,
+        ),
+        hint$: panel.hint$ ?? ObservableValue(null),
+        dragAndDrop: panel.dragAndDrop ?? null,
+        cards: column?.cards,
+        childConfig: column?.childConfig,
+      });
+    }),
+  });

@@ -1,0 +1,25 @@
+import type { ReadOnlyObservableValue } from '../binding/contracts';
+import { expose } from '../binding/screen';
+import { inject } from '../framework/injectables';
+import { module } from '../framework/modules';
+import type { ListElement } from '../shared/records';
+import type { DialogHandle } from '../ui/contracts';
+
+export interface FieldChoice {
+  titleId: string;
+  /** The name of the chosen field. */
+  name$: ReadOnlyObservableValue<string>;
+  getDialog(): PromiseLike<DialogHandle> | DialogHandle;
+  /** Null where the view can do without the field. */
+  choose(element: ListElement | null): unknown;
+}
+
+/** A row of a view's options: the field of the list from which the view takes something. */
+module('tavrin.viewModi').component('tavrinViewFieldRow', {
+  templateUrl: '/templates/viewModi/tavrin-view-field-row',
+  controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+    const { choice } = tavgularComponentBindings<{ choice: FieldChoice }>($scope, $attrs, { choice: '*' });
+    const { titleId, name$, getDialog, choose } = choice;
+    expose($scope, { titleId, name$, getDialog, choose });
+  }),
+});
