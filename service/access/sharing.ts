@@ -231,10 +231,10 @@ export function handOverAccesses(invitedId: number, userId: number): void {
 function replaceInPersonFields(listId: number, userId: number, nextId: number): void {
   const keys = elementsOf(listId)
     .filter(isOfCategory('Persons'))
-    .map(({ uuid }) => `${uuid}_persons`);
+    .map(({ uuid }) => `${uuid}_persons` as const);
   for (const entry of entriesOf(listId).values()) {
     const named = keys.filter((key) => entry[key]?.includes(userId));
-    const replaced = named.map((key) => [key, uniq(entry[key].map((id: number) => (id === userId ? nextId : id)))]);
+    const replaced = named.map((key) => [key, uniq(entry[key]?.map((id) => (id === userId ? nextId : id)))]);
     if (named.length) writeEntry(entry.id, Object.fromEntries(replaced));
   }
 }

@@ -63,7 +63,7 @@ export interface StoredActivity {
   deprecated_at: Stamp | null;
   origin_created_at: Stamp | null;
   message: string | null;
-  changedData: Record<string, any> | null;
+  changedData: Record<string, unknown> | null;
   elementId: number | null;
   bulk_rowcount: number | null;
   parentUUID: string | null;
@@ -286,13 +286,14 @@ function toActivities(held: readonly StoredActivity[]): Activity[] {
     return isPlain || from === to ? change : { valueFromAsString: from, valueToAsString: to, ...change };
   }
 
-  const withNames = (change: Record<string, any> | null, entry: Parameters<typeof toReadableText>[1] | null) => {
+  const withNames = (change: Record<string, unknown> | null, entry: Parameters<typeof toReadableText>[1] | null) => {
     if (change?.text && entry) return { ...change, text: withReadableTexts(change.text, entry) };
     if (!change?.references) return change;
     // Without any name for a withheld or deleted entry, adding it would read as clearing the field.
     const namesOf = (value: unknown) => (Array.isArray(value) ? value.map((uuid) => titles.get(uuid) ?? 'Unavailable entry') : []);
-    const { valueFrom, valueTo } = change.references;
-    return { references: { ...change.references, valueFromAsStrings: namesOf(valueFrom), valueToAsStrings: namesOf(valueTo) } };
+    const references = change.references as { valueFrom: unknown; valueTo: unknown };
+    const { valueFrom, valueTo } = references;
+    return { references: { ...references, valueFromAsStrings: namesOf(valueFrom), valueToAsStrings: namesOf(valueTo) } };
   };
 
   return held.map(({ entry: kept, elementId, accessName, automationUUID, automationName, ...activity }) => {

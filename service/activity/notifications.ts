@@ -179,8 +179,8 @@ function mailNotification(receiver: StoredUser, { notificationType, listShortId,
 /** Returns the people who were assigned to an entry by a change, with the field. */
 function addedPeople({ type, listId, listEntryId, elementId, changedData }: StoredActivity): Map<number, number> {
   if (type === activityTypes.UPDATED_AT && changedData?.persons && elementId) {
-    const { valueFrom, valueTo } = changedData.persons;
-    return new Map(((valueTo ?? []) as number[]).filter((id) => !(valueFrom ?? []).includes(id)).map((id) => [id, elementId]));
+    const { valueFrom, valueTo } = changedData.persons as { valueFrom: number[] | null; valueTo: number[] | null };
+    return new Map((valueTo ?? []).filter((id) => !valueFrom?.includes(id)).map((id) => [id, elementId]));
   }
   const entry = type === activityTypes.CREATED_AT && listId && listEntryId ? getEntry(listEntryId) : undefined;
   if (!entry) return new Map();

@@ -30,7 +30,7 @@ function fold(line: string): string {
 }
 
 function spanOf(entry: StoredEntry, listElement: ListElement): string[] {
-  const start = entry[`${listElement.uuid}_date`];
+  const start = entry[`${listElement.uuid}_date`] ?? '';
   const end = getEndDate({ listEntry: entry, listElement, timezone: 'UTC' });
   // the end of whole days is exclusive
   if (!entry[`${listElement.uuid}_hasTime`])

@@ -68,7 +68,9 @@ interface Options<Row> {
   textsBy?: keyof Row & string;
 }
 
-const tables = new Map<string, Options<any>>();
+/** Of a table whose records are not known here. */
+type AnyOptions = Options<Record<string, unknown>>;
+const tables = new Map<string, AnyOptions>();
 const rollbackListeners = new Map<string, RollbackListener[]>();
 
 export interface Database {
@@ -147,7 +149,7 @@ interface StoredRow {
   /** Texts that are newer than those in the record. */
   texts?: string | null;
 }
-const selectionOf = (name: string, { textsBy }: Options<any>) =>
+const selectionOf = (name: string, { textsBy }: AnyOptions) =>
   textsBy ? `SELECT id, data, texts FROM "${name}" LEFT JOIN "${name}_texts" ON record = id` : `SELECT id, data FROM "${name}"`;
 
 function readRow({ id, data, texts }: StoredRow): { id: number } {
@@ -158,12 +160,12 @@ function readRow({ id, data, texts }: StoredRow): { id: number } {
 
 /** Declares a table. It is created when a database is opened. */
 export function table<Row extends { id: number }>(name: string, options: Options<Row>): Table<Row> {
-  tables.set(name, options);
+  tables.set(name, options as AnyOptions);
   const columns = options.columns as readonly string[];
   const { textsBy } = options;
-  const selection = selectionOf(name, options);
+  const selection = selectionOf(name, options as AnyOptions);
   const read = (row: StoredRow | undefined) => row && (readRow(row) as Row);
-  const changed = (id: number, ...records: (Record<string, any> | undefined)[]) => {
+  const changed = (id: number, ...records: (Record<string, unknown> | undefined)[]) => {
     const { versions, touched, statement } = open();
     versions.set(name, versions.get(name)! + 1);
     touched.set(name, (touched.get(name) ?? new Set()).add(id));
@@ -207,9 +209,9 @@ export function table<Row extends { id: number }>(name: string, options: Options
         .statement(`SELECT ${expression} AS value FROM "${name}" WHERE ${condition}`)
         .get(...values.map(bound)).value,
     insert(record) {
-      const data: Record<string, any> = { created_at: now(), updated_at: now(), deprecated_at: null, ...record };
+      const data: Record<string, unknown> = { created_at: now(), updated_at: now(), deprecated_at: null, ...record };
       if (columns.includes('uuid')) {
-        if (data.uuid && self.value<number>('count(*)', '"uuid" = ?', data.uuid)) throw failure('RESOURCE_ALREADY_EXISTS');
+        if (data.uuid && self.value<number>('count(*)', '"uuid" = ?', data.uuid as string)) throw failure('RESOURCE_ALREADY_EXISTS');
         data.uuid ??= uuid();
       }
       if (columns.includes('shortId')) data.shortId ??= makeShortId();
@@ -296,8 +298,8 @@ export function removeWith(column: string, value: Value) {
 
 /** Newer versions of Node include SQLite. For older ones, a package offers the same API. */
 function engine(): typeof import('@photostructure/sqlite') {
-  const builtIn = (process as { getBuiltinModule?: (name: string) => any }).getBuiltinModule?.('node:sqlite');
-  return builtIn ?? createRequire(import.meta.url)('@photostructure/sqlite');
+  const builtIn = (process as { getBuiltinModule?: (name: string) => unknown }).getBuiltinModule?.('node:sqlite');
+  return (builtIn as ReturnType<typeof engine> | undefined) ?? createRequire(import.meta.url)('@photostructure/sqlite');
 }
 
 function prepare(database: DatabaseSyncInstance) {

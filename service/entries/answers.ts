@@ -38,7 +38,7 @@ import {
 } from './store';
 import { tagAssignments } from './tags';
 
-type Values = Record<string, any>;
+type Values = Record<string, unknown>;
 
 /** The viewer of a response: the caller, or the server itself, which may see everything. */
 type Viewer = 'caller' | 'service';
@@ -159,7 +159,10 @@ function readersOfElement(
   /** Adds the records that the ids in a value refer to. */
   function resolve<Id>(suffix: string, target: string, toRecords: (ids: Id[]) => unknown[]) {
     const key = `${uuid}_${suffix}`;
-    readers[`${uuid}_${target}`] = (entry) => (entry[key]?.length ? toRecords(entry[key]) : []);
+    readers[`${uuid}_${target}`] = (entry) => {
+      const ids = entry[key] as Id[] | null | undefined;
+      return ids?.length ? toRecords(ids) : [];
+    };
   }
   const resolveReferences = (listId: number) =>
     resolve<Uuid>('references', 'references_sort', (targets) => targets.flatMap((target) => referenceOf(target, listId) ?? []));
@@ -237,7 +240,7 @@ function toAnswers(list: List, entries: readonly StoredEntry[], elements: readon
     for (const key in entry) if (!isValueKey(key)) answer[key] = entry[key];
     if (!readsComments) answer.comment_count = 0;
     for (const [key, read] of readers) answer[key] = read(entry);
-    return answer as ListEntry;
+    return answer as unknown as ListEntry;
   });
 }
 

@@ -49,7 +49,7 @@ export function entriesAndPathsAfter(list: List, grant: Grant, watermark: Waterm
   const newPaths: NewPaths[] = Object.entries(groupBy(renumbered, 'updated_at')).map(([updated_at, entries]) => ({
     key,
     updated_at,
-    paths: Object.fromEntries(entries.map((entry) => [entry.uuid, entry[key]])),
+    paths: Object.fromEntries(entries.map((entry) => [entry.uuid, entry[key] ?? ''])),
   }));
   const last = changed.reduce<Watermark>((latest, entry) => (isAfter(entry, latest) ? entry : latest), watermark);
   return { listEntries: toEntries(list.id, sortBy(others, ['updated_at', 'id'])), newPaths, nextWatermark: markOf(last) };

@@ -1,3 +1,4 @@
+import type { Stamp } from '../../src/shared/records';
 import { CODES, type FilterTree, type GraphData, type List, type ListElement, type ListEntry } from '../../src/shared/records';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getPrimaryColumn } from '../../src/shared/utils/entries/sorting';
@@ -17,6 +18,9 @@ export interface ChartSeries {
   /** Key of the value in a point. */
   identifier: string;
 }
+
+/** The value of a field, or a column. */
+const valueIn = (entry: ListEntry, key: string): unknown => Reflect.get(entry, key);
 
 const { SUM, AVG, MIN, MAX } = CODES.aggregateModi;
 const add = (numbers: number[]) => numbers.reduce((sum, number) => sum + number, 0);
@@ -42,18 +46,18 @@ export function chartData(list: List, filter: FilterTree | null | undefined, axi
   const makeDate = getUniversalMoment(caller().user?.timezone);
   const interval = axis.aggregateInterval ?? 'day';
   function groupsOf(entry: ListEntry): string[] {
-    const values = entry as Record<string, any>;
-    if (isDate)
-      return values[column]
+    if (isDate) {
+      const date = valueIn(entry, column) as Stamp | null | undefined;
+      return date
         ? [
-            makeDate(values[column])
+            makeDate(date)
               .startOf(interval === 'week' ? 'isoWeek' : interval)
               .toISOString(),
           ]
         : [];
-    const names = (values[`${column}_sort`] ?? []).map(
-      (record: { name?: string; displayname?: string }) => record.name ?? record.displayname ?? '',
-    );
+    }
+    const records = (valueIn(entry, `${column}_sort`) ?? []) as { name?: string; displayname?: string }[];
+    const names = records.map((record) => record.name ?? record.displayname ?? '');
     return names.length ? names : [''];
   }
 
@@ -69,9 +73,7 @@ export function chartData(list: List, filter: FilterTree | null | undefined, axi
   const valueOf = (entries: readonly ListEntry[], { elementId, aggregateModus }: ChartSeries) => {
     if (elementId === 'COUNT') return entries.length;
     const key = columnOf(find(elementId));
-    const numbers = entries
-      .map((entry) => Number.parseFloat((entry as Record<string, any>)[key]))
-      .filter((number) => !Number.isNaN(number));
+    const numbers = entries.map((entry) => Number.parseFloat(String(valueIn(entry, key)))).filter((number) => !Number.isNaN(number));
     return (aggregations[aggregateModus ?? SUM] ?? add)(numbers);
   };
   const sorted = [...groups].sort(([one], [other]) => (one < other ? -1 : one > other ? 1 : 0));

@@ -3,6 +3,7 @@ import { categoryColors } from '../../src/shared/constants/lists';
 import { ELEMENT_CATEGORIES, type ElementCategoryName, type ListElement, type PredefinedCategory } from '../../src/shared/records';
 import { getDateDisplayString } from '../../src/shared/utils/dates/dates';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
+import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/entryValue';
 import { parseNumberFromInput } from '../../src/shared/utils/numbers';
 import { getUserSettingsWithDefaults } from '../../src/shared/utils/settings';
 import { userIdsOf } from '../access/accesses';
@@ -24,7 +25,7 @@ const settings = () => getUserSettingsWithDefaults({ userSettings: caller().user
 
 /** Returns the value of a field as texts, one for each option or person. */
 function textsOf(entry: StoredEntry, element: ListElement): string[] {
-  const at = (suffix: string) => entry[`${element.uuid}_${suffix}`];
+  const at = <Part extends ValuePart>(part: Part) => getEntryValue(entry, element, part);
   const filled = (text: unknown) => (isEmptyValue(text) ? [] : [String(text)]);
   switch (categoryOf(element).name) {
     case 'Textfield':

@@ -1,10 +1,10 @@
 import { isEqual, pick } from 'lodash-es';
-import type { ListElement, Uuid } from '../../src/shared/records';
+import type { ListElement, Uuid, ValuesByKey } from '../../src/shared/records';
 import { failure } from '../http/errors';
 import { elementsOf, isOfCategory } from '../lists/elements';
 import { entriesOf, type StoredEntry, writeEntry } from './store';
 
-const targetsOf = (entry: Readonly<Record<string, any>> | undefined, { uuid }: ListElement): Uuid[] => entry?.[`${uuid}_references`] ?? [];
+const targetsOf = (entry: Readonly<ValuesByKey> | undefined, { uuid }: ListElement): Uuid[] => entry?.[`${uuid}_references`] ?? [];
 
 /** Whether an entry depends on itself, directly or through others. */
 function isInCircle(entry: StoredEntry, element: ListElement): boolean {

@@ -3,7 +3,7 @@ import { type Failure, failure } from '../http/errors';
 import { allElementsOf, elementsOf, elementsReferringTo, isOfCategory } from '../lists/elements';
 import { evaluateFormula, formulaFailure, operandsOf, readStored } from '../lists/formulas';
 
-type Values = Readonly<Record<string, any>>;
+type Values = Readonly<Record<string, unknown>>;
 
 const isFormula = isOfCategory('Formula');
 const numberKey = (element: ListElement) => `${element.uuid}_${isFormula(element) ? 'value' : 'number'}`;
@@ -73,7 +73,7 @@ function findGap(formula: ListElement, seen = new Set<Uuid>()): Failure | undefi
 /** Throws the error of a formula that has no result. Otherwise a total would look complete. */
 function readNumber(element: ListElement, values: Values): number | null {
   const error = isFormula(element) && values[errorKey(element)];
-  if (error) throw failure('FORMULA_UNKNOWN_ELEMENT', error);
+  if (error) throw failure('FORMULA_UNKNOWN_ELEMENT', String(error));
   const value = values[numberKey(element)];
   return typeof value === 'number' ? value : null;
 }
@@ -100,7 +100,7 @@ export function workOutFormulas(
             valuesOf(reference, field) {
               const link = findField(listId, reference)!;
               const targetId = isOfCategory('References')(link) ? link.elementData.childList?.id : listId;
-              const targets: Uuid[] = values[`${reference}_references`] ?? [];
+              const targets = (values[`${reference}_references`] ?? []) as Uuid[];
               if (!targetId || targets.length === 0) return [];
               const read = findField(targetId, field)!;
               return find(targets).map((entry) => readNumber(read, entry));

@@ -76,7 +76,7 @@ export const entriesAssignedTo = (userId: number, page: Page) =>
   findEverywhere(page, (list) => {
     const keys = visibleElements(list.id)
       .filter(isOfCategory('Persons'))
-      .map(({ uuid }) => `${uuid}_persons`);
+      .map(({ uuid }) => `${uuid}_persons` as const);
     return (entry) => keys.some((key) => entry[key]?.includes(userId));
   });
 

@@ -84,7 +84,7 @@ const orderTerm = fields({
   elementShortId: optional(orNull(text)),
   column: optional(orNull(text)),
   direction: optional(orNull(oneOf('asc', 'desc', 'ASC', 'DESC'))),
-}) as Check<any>;
+});
 
 export const order: Check<OrderTerm[]> = (value, name) =>
   listOf(orderTerm)(value, name).map((term) => Object.fromEntries(Object.entries(term).filter(([, member]) => member !== null)));

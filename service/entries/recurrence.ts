@@ -134,7 +134,7 @@ function repeatedValues(list: List, entry: StoredEntry): Record<string, unknown>
     const own = Object.keys(entry).filter((key) => key.startsWith(`${element.uuid}_`));
     for (const key of own) values[key] = entry[key];
     if (isOfCategory('Files')(element)) {
-      const key = `${element.uuid}_files`;
+      const key = `${element.uuid}_files` as const;
       const copies = files.where({ id: entry[key] ?? [] }).map((file) => copyFile(file, { listId: list.id, elementId: element.id }).id);
       values[key] = copies;
     }

@@ -1,22 +1,22 @@
 import { uniqBy } from 'lodash-es';
-import type { ListElement, Uuid } from '../../src/shared/records';
+import type { ListElement, Uuid, ValuesByKey } from '../../src/shared/records';
 import { elementsOf, elementsReferringTo, isOfCategory } from '../lists/elements';
 import { entriesOf, getEntryByUuid, referrersOf, type StoredEntry, writeEntry } from './store';
 
-const uuidsOf = (entry: Readonly<Record<string, any>> | undefined, key: string): Uuid[] => entry?.[key] ?? [];
+const uuidsOf = (entry: Readonly<ValuesByKey> | undefined, key: `${string}_references`): Uuid[] => entry?.[key] ?? [];
 
 /** Updates the mirrored field of a referenced entry, by adding or removing a reference. */
 function changeMirror({ elementData }: ListElement, target: Uuid, change: (held: Uuid[]) => Uuid[]): void {
   const entry = elementData.mirrorElementUUID && getEntryByUuid(target);
   if (!entry || entry.listId !== elementData.childList?.id) return;
-  const key = `${elementData.mirrorElementUUID}_references`;
+  const key = `${elementData.mirrorElementUUID}_references` as const;
   writeEntry(entry.id, { [key]: change(uuidsOf(entry, key)) });
 }
 
 /** Updates the other side of mirrored references after an entry has changed. */
-export function mirrorReferences(after: StoredEntry, before?: Readonly<Record<string, any>>): void {
+export function mirrorReferences(after: StoredEntry, before?: Readonly<ValuesByKey>): void {
   for (const element of elementsOf(after.listId).filter(isOfCategory('References'))) {
-    const key = `${element.uuid}_references`;
+    const key = `${element.uuid}_references` as const;
     const [held, former] = [uuidsOf(after, key), uuidsOf(before, key)];
     for (const target of held) {
       if (!former.includes(target)) changeMirror(element, target, (uuids) => [...uuids.filter((uuid) => uuid !== after.uuid), after.uuid]);
@@ -31,7 +31,7 @@ export function mirrorReferences(after: StoredEntry, before?: Readonly<Record<st
 export function clearReferences(entry: StoredEntry): StoredEntry {
   const keys = elementsOf(entry.listId)
     .filter(isOfCategory('References'))
-    .map(({ uuid }) => `${uuid}_references`)
+    .map(({ uuid }) => `${uuid}_references` as const)
     .filter((key) => uuidsOf(entry, key).length);
   if (!keys.length) return entry;
   const cleared = writeEntry(entry.id, Object.fromEntries(keys.map((key) => [key, []])));
@@ -47,7 +47,7 @@ function entriesThatShow(entries: readonly StoredEntry[]): StoredEntry[] {
   const showing = linking.flatMap((element) => {
     // find the referrers of several entries in one pass
     if (entries.length === 1 || element.elementData.mirrorElementUUID) return entries.flatMap((entry) => referrersOf(entry, element));
-    const key = `${element.uuid}_references`;
+    const key = `${element.uuid}_references` as const;
     return [...entriesOf(element.listId).values()].filter((other) => uuidsOf(other, key).some((uuid) => shown.has(uuid)));
   });
   return uniqBy(showing, 'id').filter(({ uuid }) => !shown.has(uuid));

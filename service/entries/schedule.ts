@@ -1,4 +1,4 @@
-import { maxBy } from 'lodash-es';
+import { mapValues, maxBy, pickBy } from 'lodash-es';
 import type { Moment, moment } from '../../src/shared/dateTime';
 import type { DependencyTag, List, ListElement, Uuid } from '../../src/shared/records';
 import { getDefaultDependencyTag, getEndDate, getMinDiffForDependencyType } from '../../src/shared/utils/dates/dates';
@@ -74,8 +74,11 @@ export function adjustDates(list: List, grant: Grant, fields: Fields): StoredEnt
       const date = getUniversalMoment(caller().user?.timezone)(value).add(days, 'days');
       return value.length === 10 ? date.format('YYYY-MM-DD') : date.toISOString();
     };
-    const keys = [`${uuid}_date`, `${uuid}_endDate`].filter((key) => entry[key]);
-    return changeEntry(list, grant, entry, Object.fromEntries(keys.map((key) => [key, move(entry[key])])));
+    const dates = pickBy({ [`${uuid}_date`]: entry[`${uuid}_date`], [`${uuid}_endDate`]: entry[`${uuid}_endDate`] }) as Record<
+      string,
+      string
+    >;
+    return changeEntry(list, grant, entry, mapValues(dates, move));
   });
 }
 

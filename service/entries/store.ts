@@ -1,4 +1,4 @@
-import type { EntryColumns, ListElement, Stamp, Uuid } from '../../src/shared/records';
+import type { EntryColumns, ListElement, Stamp, Uuid, ValuesByKey } from '../../src/shared/records';
 import { toPlainText } from '../../src/shared/utils/plainText';
 import { type New, now, table } from '../db/database';
 import { entryDeleted, entryWritten } from '../events';
@@ -13,7 +13,7 @@ import { makeKeptLists } from './keptLists';
  * Entries as they are stored: columns, and values under `<element uuid>_<suffix>`. What depends on other records, such as
  * the names of persons, is computed when an entry is sent to a client.
  */
-export type StoredEntry = Omit<EntryColumns, 'created_by_displayname' | 'updated_by_displayname'> & { [valueKey: string]: any };
+export type StoredEntry = Omit<EntryColumns, 'created_by_displayname' | 'updated_by_displayname'> & ValuesByKey & Record<string, unknown>;
 
 const entries = table<StoredEntry>('entries', {
   columns: ['uuid', 'shortId', 'listId', 'sortOrder', 'updated_at', 'deprecated_at'],
@@ -60,13 +60,16 @@ export const touchedEntries = () => entries.touched();
 export const outermostPlace = (listId: number, end: 'highest' | 'lowest'): number | undefined =>
   entries.select(`"listId" = ? ORDER BY "sortOrder" ${end === 'highest' ? 'DESC' : 'ASC'} LIMIT 1`, listId)[0]?.sortOrder;
 
+/** Columns, and the values of fields. */
+type Values = Readonly<ValuesByKey & Record<string, unknown>>;
+
 /** The text without markup, for searches and titles. */
-export const searchTextOf = (entry: Readonly<Record<string, any>>, uuid: Uuid): string | null => {
+export const searchTextOf = (entry: Values, uuid: Uuid): string | null => {
   const text = entry[`${uuid}_text`];
   return typeof text === 'string' ? toPlainText(text, entry[`${uuid}_textType`]) : null;
 };
 
-function titleOf(entry: Readonly<Record<string, any>>, listId: number): string {
+function titleOf(entry: Values, listId: number): string {
   const title = elementsOf(listId).find(({ isPrimary }) => isPrimary);
   return (title && searchTextOf(entry, title.uuid)) ?? '';
 }
@@ -80,7 +83,7 @@ export function referrersOf(entry: StoredEntry, element: ListElement): readonly 
   return [...entriesOf(element.listId).values()].filter((other) => other[`${element.uuid}_references`]?.includes(entry.uuid));
 }
 
-const workOut = (entry: Readonly<Record<string, any>>, listId: number) =>
+const workOut = (entry: Values, listId: number) =>
   workOutFormulas(listId, entry, (uuids) => entriesByUuid(uuids).filter(({ deprecated_at }) => !deprecated_at));
 
 /** Recomputes an entry's formulas, and stores the results if they have changed. */
@@ -110,7 +113,8 @@ let made = { at: '', listIdByUuid: new Map<Uuid, number>() };
 
 export const isMadeByThisRequest = (listId: number, uuid: Uuid) => made.at === now() && made.listIdByUuid.get(uuid) === listId;
 
-export function insertEntry(values: New<StoredEntry>): StoredEntry {
+export function insertEntry(given: New<StoredEntry> & Pick<StoredEntry, 'listId'>): StoredEntry {
+  const values = given as StoredEntry;
   const version = entries.version();
   const { listId } = values;
   const entry = entries.insert({ ...values, ...workOut(values, listId), displayString: titleOf(values, listId) });
@@ -127,7 +131,7 @@ export function writeEntry(id: number, changes: Readonly<Record<string, unknown>
   const version = entries.version();
   const before = found(entries.get(id));
   renumberedSince.delete(before.uuid);
-  const values = { ...before, ...changes };
+  const values = { ...before, ...changes } as StoredEntry;
   const displayString = titleOf(values, before.listId);
   const entry = entries.update(id, { ...changes, ...workOut(values, before.listId), displayString });
   keepInStep(version, [entry]);

@@ -1,3 +1,4 @@
+import { isEmpty } from 'lodash-es';
 import { textTypes } from '../../src/shared/constants/texts';
 import type { Uuid } from '../../src/shared/records';
 import { isOfNotebook, toNoteTitle } from '../../src/shared/utils/entries/noteTitle';
@@ -14,7 +15,7 @@ const titleOf = (uuid: Uuid) => entriesByUuid([uuid]).flatMap((entry) => visible
 type Named = Pick<StoredEntry, 'displayString' | 'listId'> & Partial<StoredEntry>;
 
 const isPage = (entry: Named) =>
-  Boolean(entry.uuid) && !Object.entries(entry).some(([key, value]) => key.endsWith('_parents') && value?.length);
+  Boolean(entry.uuid) && !Object.entries(entry).some(([key, value]) => key.endsWith('_parents') && !isEmpty(value));
 
 /**
  * Returns the text of an entry without markup. A block of a notebook refers to other entries by UUID: these are replaced by their

@@ -8,16 +8,16 @@ import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, writeEntry, writ
 
 /** Keys of one Subentries field. `references` is the source of truth: all other values are derived from it. */
 const keysOf = ({ uuid }: Pick<ListElement, 'uuid'>) => ({
-  children: `${uuid}_references`,
-  parents: `${uuid}_parents`,
+  children: `${uuid}_references` as const,
+  parents: `${uuid}_parents` as const,
   path: `${uuid}_path` as const,
-  connected: `${uuid}_connected`,
-  sortOrder: `${uuid}_sortOrder`,
+  connected: `${uuid}_connected` as const,
+  sortOrder: `${uuid}_sortOrder` as const,
 });
 
 export const treesOf = (listId: number) => elementsOf(listId).filter(isOfCategory('Subentries'));
 
-const childrenOf = (entry: StoredEntry, key: string): Uuid[] => entry[key] ?? [];
+const childrenOf = (entry: StoredEntry, key: `${string}_references`): Uuid[] => entry[key] ?? [];
 
 const isLive = (entry: StoredEntry) => !entry.deprecated_at;
 
@@ -93,7 +93,7 @@ export function arrangeTree(element: ListElement, topPlaces?: TopPlaces): void {
   const changed = new Set<StoredEntry>();
   const renumbered = new Set<StoredEntry>();
   // entries are changed in place, so copy the few values that are compared
-  const placeOf = (entry: StoredEntry) => ({
+  const placeOf = (entry: StoredEntry): object => ({
     id: entry.id,
     uuid: entry.uuid,
     deprecated_at: entry.deprecated_at,
@@ -103,13 +103,13 @@ export function arrangeTree(element: ListElement, topPlaces?: TopPlaces): void {
     [keys.connected]: topPlaces?.get(entry.id)?.connected ?? entry[keys.connected] ?? false,
     [keys.sortOrder]: topPlaces?.get(entry.id)?.sortOrder ?? entry[keys.sortOrder],
   });
-  evaluateSubentryPathsForElement<any>({
+  evaluateSubentryPathsForElement<StoredEntry>({
     listElement: element,
-    listEntriesByUuid: Object.fromEntries(live.map((entry) => [entry.uuid, placeOf(entry)])),
+    listEntriesByUuid: Object.fromEntries(live.map((entry) => [entry.uuid, placeOf(entry) as StoredEntry])),
     markListEntryAsUpdated: (entry, _publishType, renumbering) => (renumbering ? renumbered : changed).add(entry),
     topLevelOrderWasAffected: true,
   });
-  writePaths(keys.path, new Map([...renumbered].map((entry) => [found(stored.get(entry.id)), entry[keys.path]])));
+  writePaths(keys.path, new Map([...renumbered].map((entry) => [found(stored.get(entry.id)), entry[keys.path] ?? ''])));
   for (const entry of changed) writeEntry(entry.id, pick(entry, [keys.parents, keys.path, keys.connected, keys.sortOrder]));
 }
 
@@ -212,7 +212,7 @@ export function findRemainingPlace(entry: StoredEntry, element: ListElement, pla
     other.id !== entry.id &&
     other[keys.parents]?.at(-1) === parent?.uuid &&
     (parent || Boolean(other[keys.connected]) === Boolean(removed?.[keys.connected])) &&
-    other[keys.path] < removed?.[keys.path];
+    (other[keys.path] ?? '') < (removed?.[keys.path] ?? '');
   const sibling = maxBy([...entriesOf(element.listId).values()].filter(isBefore), keys.path);
   return { anchor: sibling ?? parent, depth: removedDepth, connected: removed?.[keys.connected] ?? connected };
 }
@@ -249,7 +249,7 @@ export function moveInTree(entry: StoredEntry, element: ListElement, { anchor, d
       .sort((one, other) => (one[keys.sortOrder] ?? Number.POSITIVE_INFINITY) - (other[keys.sortOrder] ?? Number.POSITIVE_INFINITY));
     const above = top.find(({ uuid }) => uuid === topUuid);
     const start = above?.[keys.sortOrder] ?? Number.NEGATIVE_INFINITY;
-    const next = top.find((candidate) => candidate.id !== entry.id && candidate[keys.sortOrder] > start);
+    const next = top.find((candidate) => candidate.id !== entry.id && (candidate[keys.sortOrder] ?? Number.NaN) > start);
     const [low, high] = [above?.[keys.sortOrder], next?.[keys.sortOrder]];
     const sortOrder = low == null ? (high == null ? 1 : high - GAP) : high == null ? low + GAP : (low + high) / 2;
     leaveParents(entry, element, findHolders(element));
@@ -258,7 +258,7 @@ export function moveInTree(entry: StoredEntry, element: ListElement, { anchor, d
     return;
   }
 
-  const path: string = anchor[keys.path];
+  const path = anchor[keys.path] ?? '';
   const at = (wanted: string) => found(live.find((candidate) => candidate[keys.path] === wanted));
   const isBelowAnchor = depth > subentryPathToDepth(path);
   const parent = isBelowAnchor ? anchor : at(first(path, depth));

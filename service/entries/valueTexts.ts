@@ -1,6 +1,7 @@
 import { decimalFormats } from '../../src/shared/constants/formats';
-import type { ListElement, ListEntry, ReferencedEntry, User } from '../../src/shared/records';
+import type { ListElement, ListEntry, ReferencedEntry } from '../../src/shared/records';
 import { getDateDisplayString } from '../../src/shared/utils/dates/dates';
+import { getEntryValue, type ValuePart } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
 import { caller } from '../http/caller';
 import { categoryOf } from '../lists/elements';
@@ -20,14 +21,19 @@ export function makeValueTexts({ dateFormat, withMarkup = false }: TextStyle = {
   const userSettings = { ...user?.settings, ...(dateFormat ? { dateFormat } : {}) };
   const decimalFormat = Number(userSettings.decimalFormat) || decimalFormats.DECIMAL_POINT;
 
-  const dateText = (startDate: string | null | undefined, more: { endDate?: string; duration?: string; hasTime?: boolean }) =>
-    getDateDisplayString({ startDate, ...more, timezone: user?.timezone, userSettings }) ?? '';
+  const dateText = (
+    startDate: string | null | undefined,
+    more: { endDate?: string | null; duration?: string | null; hasTime?: boolean | null },
+  ) => getDateDisplayString({ startDate, ...more, timezone: user?.timezone, userSettings }) ?? '';
   const titles = (entries: readonly ReferencedEntry[] = []) =>
     entries.flatMap((entry) => ('ACCESS_DENIED' in entry && entry.ACCESS_DENIED ? [] : (entry.displayString ?? '') || UNTITLED)).join(', ');
 
+  const namesOf = <Value>(values: readonly Value[] | undefined, nameOf: (value: Value) => string) => (values ?? []).map(nameOf).join(', ');
+
   function textOf(element: ListElement, entry: ListEntry): string {
-    const valueOf = (suffix: string) => (entry as Record<string, any>)[`${element.uuid}_${suffix}`];
-    const numberText = (number: number | null) => getFormattedNumberText({ number, decimalFormat, listElement: element });
+    const valueOf = <Part extends ValuePart>(part: Part) => getEntryValue(entry, element, part);
+    const numberText = (number: number | null | undefined) =>
+      getFormattedNumberText({ number: number ?? null, decimalFormat, listElement: element });
     switch (categoryOf(element).name) {
       case 'Textfield':
         return valueOf(withMarkup ? 'text' : 'searchText') ?? '';
@@ -42,17 +48,11 @@ export function makeValueTexts({ dateFormat, withMarkup = false }: TextStyle = {
       case 'Checkbox':
         return valueOf('checked') ? 'checked' : 'unchecked';
       case 'Categories':
-        return valueOf('categories_sort')
-          .map(({ name }: { name: string }) => name)
-          .join(', ');
+        return namesOf(valueOf('categories_sort'), ({ name }) => name);
       case 'Persons':
-        return valueOf('persons_sort')
-          .map(({ displayname }: User) => displayname)
-          .join(', ');
+        return namesOf(valueOf('persons_sort'), ({ displayname }) => displayname);
       case 'Files':
-        return valueOf('filesData')
-          .map(({ fileName }: { fileName: string }) => fileName)
-          .join(', ');
+        return namesOf(valueOf('filesData'), ({ fileName }) => fileName);
       case 'References':
       case 'Subentries':
       case 'Dependencies':
@@ -68,7 +68,7 @@ export function makeValueTexts({ dateFormat, withMarkup = false }: TextStyle = {
       case 'Updated_by':
         return entry.updated_by_displayname ?? '';
       case 'Deprecated_by':
-        return (entry as Record<string, any>).deprecated_by_displayname ?? '';
+        return (entry as Partial<ListEntry>).deprecated_by_displayname ?? '';
       default:
         return '';
     }

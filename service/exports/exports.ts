@@ -12,6 +12,7 @@ import {
   type OrderTerm,
   type Uuid,
 } from '../../src/shared/records';
+import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { isTaskDone } from '../../src/shared/utils/entries/tasks';
 import { filterAndPage } from '../../src/shared/utils/filters/filterAndPage';
 import { manualOrder } from '../../src/shared/utils/views/listData';
@@ -205,7 +206,7 @@ export function listFiles(list: List, selection: Selection): ExportedFiles {
     const ofEntry: ExportedFiles[string] = {};
     for (const { uuid, name } of fields) {
       const ofField: Record<string, FileRecord> = {};
-      for (const file of (entry as Record<string, any>)[`${uuid}_filesData`] as FileRecord[]) {
+      for (const file of getEntryValue(entry, { uuid }, 'filesData') ?? []) {
         if (!file.provider) ofField[nameFor(ofField, file.fileName)] = file;
       }
       if (Object.keys(ofField).length) ofEntry[nameFor(ofEntry, name)] = ofField;

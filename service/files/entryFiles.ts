@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { CODES, type FileRecord, type List, type ListElement } from '../../src/shared/records';
+import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { type Grant, grantOf } from '../access/rights';
 import { activities, tellOfActivity } from '../activity/activities';
 import { now } from '../db/database';
@@ -40,17 +41,18 @@ export function isFileShown(file: StoredFile, grant: Grant, isOwn = false): bool
 function changeHolders({ id, elementId }: StoredFile, change: (ids: readonly number[]) => readonly number[]): void {
   const element = elements.get(elementId);
   if (!element) return;
-  const key = `${element.uuid}_files`;
+  const key = `${element.uuid}_files` as const;
   for (const entry of [...entriesOf(element.listId).values()]) {
-    if (entry[key]?.includes(id)) writeEntry(entry.id, { [key]: change(entry[key]) });
+    const ids = entry[key];
+    if (ids?.includes(id)) writeEntry(entry.id, { [key]: change(ids) });
   }
 }
 
 entryWritten.listen((entry, before) => {
-  const shownFiles = (one: typeof entry | undefined, key: string): number[] => (one && !one.deprecated_at && one[key]) || [];
+  const shownFiles = (one: typeof entry | undefined, key: `${string}_files`): number[] => (one && !one.deprecated_at && one[key]) || [];
   const keys = elementsOf(entry.listId)
     .filter(isOfCategory('Files'))
-    .map(({ uuid }) => `${uuid}_files`);
+    .map(({ uuid }) => `${uuid}_files` as const);
   if (keys.some((key) => !isEqual(shownFiles(entry, key), shownFiles(before, key)))) syncFiles(entry.listId);
 });
 
@@ -81,7 +83,7 @@ export function filesOfList(list: List): FileRecord[] {
   const fields = Object.values(listElementsByUuid).filter(isOfCategory('Files'));
   const ofEntries = listEntries
     .filter(({ deprecated_at }) => !deprecated_at)
-    .flatMap((entry) => fields.flatMap(({ uuid }) => ((entry as Record<string, any>)[`${uuid}_filesData`] ?? []) as FileRecord[]));
+    .flatMap((entry) => fields.flatMap(({ uuid }) => getEntryValue(entry, { uuid }, 'filesData') ?? []));
   const pictures = new Set([list.imageId, list.coverImageId]);
   const own = files.where({ listId: list.id, elementId: null }).filter(({ id }) => !pictures.has(id));
   const grant = grantOf(caller().holder, 'list', list.id)!;

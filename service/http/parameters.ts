@@ -7,7 +7,7 @@ import { parseJson } from './json';
  * numbers and booleans may arrive as text.
  */
 export type Check<Value> = ((value: unknown, name: string) => Value) & { isOptional?: true };
-export type Fields = Record<string, Check<any>>;
+export type Fields = Record<string, Check<unknown>>;
 type OptionalKey<F extends Fields> = { [Key in keyof F]: F[Key] extends { isOptional: true } ? Key : never }[keyof F];
 export type Values<F extends Fields> = { [Key in Exclude<keyof F, OptionalKey<F>>]: ReturnType<F[Key]> } & {
   [Key in OptionalKey<F>]?: ReturnType<F[Key]>;
@@ -81,13 +81,19 @@ export const allId: Check<string | number> = (value, name) => {
 };
 
 /** Anything that JSON can hold. */
-export const json: Check<any> = (value) => value as Json;
+export const json: Check<Json> = (value) => value as Json;
 
 /** An object with arbitrary keys. */
-export const record: Check<Record<string, any>> = (value, name) => {
+export const record: Check<Record<string, unknown>> = (value, name) => {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) throw wrong(name, 'an object');
-  return value as Record<string, any>;
+  return value as Record<string, unknown>;
 };
+
+/** An object whose values all pass the check. */
+export const recordOf =
+  <Value>(check: Check<Value>): Check<Record<string, Value>> =>
+  (value, name) =>
+    Object.fromEntries(Object.entries(record(value, name)).map(([key, member]) => [key, check(member, `${name}.${key}`)]));
 
 export const oneOf =
   <const Value extends string | number>(...values: readonly Value[]): Check<Value> =>

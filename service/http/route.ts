@@ -24,7 +24,7 @@ export interface Upload {
   bytes: Uint8Array;
 }
 
-type Body = Fields | Check<any>;
+type Body = Fields | Check<unknown>;
 type BodyOf<B extends Body> = B extends Check<infer Value> ? Value : B extends Fields ? Values<B> : never;
 
 /** The arguments of a route handler. */
@@ -61,7 +61,7 @@ export interface Route {
   takesForms: boolean;
   /** Users whom the route also serves without the right. */
   alsoFor: Exception;
-  handle: (call: any) => unknown;
+  handle: (call: never) => unknown;
 }
 
 type Exception = (user: StoredUser, params: Record<string, string>) => boolean;
@@ -177,7 +177,9 @@ export interface Given {
 /** Runs a route for the caller, in the same way for a request and for a member of a transaction. */
 export function runRoute({ route, params }: Match, given: Given, findRoute: Router): unknown {
   const admitted = admit(route, params);
-  return route.handle({
+  // checked above, as the route declares it
+  const handle = route.handle as (call: object) => unknown;
+  return handle({
     params,
     query: fields(route.query)(given.query, 'query'),
     body: typeof route.body === 'function' ? route.body(given.body, 'body') : fields(route.body)(given.body, 'body'),

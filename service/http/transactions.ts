@@ -30,11 +30,12 @@ const recipes = new Map(
 
 type Member = Pick<TransactionMember, 'identifiers' | 'payload'>;
 
-const at = (value: unknown, path: string): any =>
+const at = (value: unknown, path: string): unknown =>
   path
     .split('.')
-    .reduce<any>(
-      (inner, key) => (inner !== null && typeof inner === 'object' && Object.hasOwn(inner, key) ? inner[key] : undefined),
+    .reduce<unknown>(
+      (inner, key) =>
+        inner !== null && typeof inner === 'object' && Object.hasOwn(inner, key) ? (inner as Record<string, unknown>)[key] : undefined,
       value,
     );
 
@@ -103,7 +104,7 @@ function addedFiles({ identifiers, payload }: Member, findRoute: Router) {
   const entry = runRoute(findRoute('GET', `/api/v1/${fill('lists/:listId/entries/:uuid', { identifiers })}`)!, {}, findRoute);
   const key = `${at(payload, 'elementUuid')}_files`;
   const added = (at(payload, 'files') ?? []) as { id: number }[];
-  return { [key]: [...(at(entry, key) ?? []), ...added.map(({ id }) => id)] };
+  return { [key]: [...((at(entry, key) ?? []) as number[]), ...added.map(({ id }) => id)] };
 }
 
 const MAXIMAL_ANSWERS = 100;

@@ -97,10 +97,10 @@ function copyEntriesOf(list: List, copy: List, pairs: readonly [ListElement, Lis
       for (const suffix of Object.keys(categoryOf(from).businessDataDefinition)) {
         const value = entry[`${from.uuid}_${suffix}`];
         const key = `${to.uuid}_${suffix}`;
-        if (suffix === 'categories') values[key] = (value ?? []).flatMap((id: number) => replacements.options.get(id) ?? []);
+        if (suffix === 'categories') values[key] = ((value ?? []) as number[]).flatMap((id) => replacements.options.get(id) ?? []);
         else if (suffix === 'files') {
           const place = { listId: copy.id, elementId: to.id, userId: caller().user?.id ?? null };
-          values[key] = files.where({ id: value ?? [] }).map((file) => copyFile(file, place).id);
+          values[key] = files.where({ id: (value ?? []) as number[] }).map((file) => copyFile(file, place).id);
         } else if (value !== undefined) values[key] = value;
       }
     }

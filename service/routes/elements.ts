@@ -1,4 +1,4 @@
-import { isEqual } from 'lodash-es';
+import { isEmpty, isEqual } from 'lodash-es';
 import { availableMigrations } from '../../src/shared/constants/lists';
 import { CODES, ELEMENT_CATEGORIES, type List, type ListElement } from '../../src/shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../src/shared/utils/arrays';
@@ -138,7 +138,7 @@ export default [
         const element = copy(list, source, { name: wanted.name, uuid: wanted.uuid }, true);
         return { elements: changed(list.id), createdElement: findElement(list.id, element.id) };
       }
-      const options = wanted.elementData?.predefinedCategories?.length
+      const options = !isEmpty(wanted.elementData?.predefinedCategories)
         ? {}
         : { predefinedCategories: optionsFrom(source, wanted.elementcategory) };
       const element = make(list, { ...wanted, elementData: { ...wanted.elementData, ...options } });

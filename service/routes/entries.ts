@@ -25,7 +25,7 @@ import { filterTree, order } from '../entries/queryParameters';
 import { entriesByUuid, entriesOf, getEntry, writeEntry, writtenBy } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { checklists, checkValues } from '../entries/values';
-import { boolean, fields, integer, listOf, number, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
+import { boolean, fields, integer, listOf, number, optional, orNull, record, recordOf, stamp, text, uuid } from '../http/parameters';
 import { route } from '../http/route';
 import { boardDataOf } from '../lists/boards';
 
@@ -183,7 +183,7 @@ export default [
     },
   }),
   route('POST /api/v1/lists/:listAllId/entries/filter/table-aggregations', 'list: getListEntries', {
-    body: { filter, aggregate: optional(orNull(record)), ...scope },
+    body: { filter, aggregate: optional(orNull(recordOf(orNull(text)))), ...scope },
     handle: ({ list, body: { aggregate, ...body } }) =>
       buildTableAggregations({ ...listRowsOf(list), ...body, ...(aggregate ? { aggregate } : {}) }),
   }),

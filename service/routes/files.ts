@@ -75,7 +75,7 @@ function storeLink(list: List, elementId: number, { fileUrl, size = null, mimety
 }
 
 function setFiles(list: List, grant: Grant, entry: StoredEntry, uuid: string, change: (ids: readonly number[]) => number[]) {
-  const key = `${uuid}_files`;
+  const key = `${uuid}_files` as const;
   return toEntry(found(getEntry(changeEntry(list, grant, entry, { [key]: change(entry[key] ?? []) }).id)));
 }
 

@@ -34,6 +34,7 @@ import {
   optional,
   orNull,
   record,
+  recordOf,
   stamp,
   text,
   uuid,
@@ -240,7 +241,7 @@ export default [
       shouldMoveAll: optional(boolean),
       deprecateSourceEntries: optional(boolean),
       listEntryUuidMap: optional(orNull(record)),
-      suggestionsMap: optional(orNull(record)),
+      suggestionsMap: optional(orNull(recordOf(orNull(text)))),
     },
     handle({
       list,

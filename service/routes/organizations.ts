@@ -33,7 +33,7 @@ import { accesses, lists, organizations, type StoredOrganization, type StoredUse
 import { deleteFile, storeImage } from '../files/files';
 import { caller } from '../http/caller';
 import { describedFailure, Failure, failure, found } from '../http/errors';
-import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, record, text } from '../http/parameters';
+import { boolean, type Check, fields, filledText, integer, listOf, oneOf, optional, orNull, recordOf, text } from '../http/parameters';
 import { syncMe, syncOrganization } from '../http/pushes';
 import { route, type Upload } from '../http/route';
 import { appearance } from '../lists/appearance';
@@ -50,9 +50,9 @@ const address: Check<string> = (value, name) => {
   return given;
 };
 const settings = {
-  installableApps: optional(record),
+  installableApps: optional(recordOf(boolean)),
   hideAppSelector: optional(boolean),
-  hideActivitiesInMode: optional(record),
+  hideActivitiesInMode: optional(recordOf(boolean)),
   hideActivityTimestamps: optional(boolean),
   preventExternalUserAccesses: optional(boolean),
   ipAddressRestrictions: optional(listOf(fields({ addresses: listOf(address) }))),

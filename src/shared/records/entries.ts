@@ -122,6 +122,13 @@ export interface EntryColumns extends Timestamps {
   origin_updated_at?: Stamp | null;
 }
 
+type PartsOf<Values> = Values extends unknown ? keyof Values : never;
+/** "text", "date", "categories", "references_sort" and so on. */
+export type ValuePart = PartsOf<EntryValues[keyof EntryValues]>;
+export type ValueOfPart<Part extends ValuePart> = Extract<EntryValues[keyof EntryValues], Record<Part, unknown>>[Part];
+/** The values of an entry under their keys. It may lack any of them. */
+export type ValuesByKey = { [Part in ValuePart as `${string}_${Part}`]: ValueOfPart<Part> | null | undefined };
+
 /** Fixed columns, then one key per value: see EntryValues. */
 export type ListEntry = EntryColumns & { [valueKey: `${string}_${string}`]: unknown };
 

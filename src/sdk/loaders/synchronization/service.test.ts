@@ -62,7 +62,7 @@ async function whenIdle(sdk: TestSdk) {
 async function entriesOf(sdk: TestSdk, { id: listId }: TestList): Promise<Record<string, any>> {
   const { inMemoryDb, resourceHandlers } = sdk.components;
   await inMemoryDb.ensureListStateIsLoaded({ listId });
-  return resourceHandlers.LIST_ENTRIES.get(inMemoryDb.getData(), { listId }) ?? {};
+  return resourceHandlers.LIST_ENTRIES.get(inMemoryDb.getData(), { listId }) as Record<string, any>;
 }
 
 const recordOf = (sdk: TestSdk, { id: listId }: TestList) => sdk.command('getListSynchronization', { listId });

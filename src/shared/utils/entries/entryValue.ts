@@ -1,12 +1,7 @@
 /** An entry stores each part of a field's value under `<element uuid>_<part>`. These functions are the typed way to those keys. */
-import type { EntryValues } from '../../records';
+import type { ValueOfPart, ValuePart } from '../../records';
 
-type AnyCategory = EntryValues[keyof EntryValues];
-type KeysOf<Union> = Union extends unknown ? keyof Union : never;
-
-/** "text", "date", "categories", "references_sort" and so on. */
-export type ValuePart = KeysOf<AnyCategory>;
-export type ValueOfPart<Part extends ValuePart> = Extract<AnyCategory, Record<Part, unknown>>[Part];
+export type { ValueOfPart, ValuePart };
 
 interface Element {
   uuid: string;
