@@ -144,6 +144,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     return inTurn(async () => {
       if (!wasRead) await tryToRead();
       const changed = modify(queue);
+      const formerlyUnstored = unstored.size;
       try {
         await store(changed);
       } catch (error) {
@@ -152,7 +153,8 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
         retryStoreLater();
       }
       queue = changed;
-      if (options.triggerChange !== false) announce();
+      // The pages have to see what is stored by now: a sign-out asks about it.
+      if (options.triggerChange !== false || unstored.size < formerlyUnstored) announce();
     });
   }
 

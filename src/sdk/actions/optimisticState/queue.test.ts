@@ -424,6 +424,14 @@ describe('the store', () => {
     expect(['e0', 'e1', 'e2'].map(title)).toEqual(['One', 'New', 'Three']);
   });
 
+  it('has the pages told of a change that it takes at the second attempt', async () => {
+    const { dispatch, hold, queue, tavrinIndexedDB } = startState({ service: never });
+    await hold({ uuid: 'a', title: 'Old' });
+    vi.spyOn(tavrinIndexedDB.keyValueStore, 'modifyItem').mockRejectedValueOnce(new Error('No room'));
+    await dispatch('UPDATE', 'a', { title: 'New' });
+    expect(queue()).toMatchObject([{ payload: { title: 'New' } }]);
+  });
+
   it('is not waited for by the pages, only by the service and by who asked', async () => {
     const service = vi.fn(async () => null);
     const { dispatch, hold, title, events, queue, tavrinIndexedDB, state } = startState({ service, isOnline: false });
