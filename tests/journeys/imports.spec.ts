@@ -123,8 +123,9 @@ test('10,000 rows are added to a list once no cell fails', async ({ page, servic
 
   const day = (index: number) => new Date(Date.UTC(2026, 0, 1 + index)).toISOString().slice(0, 10);
   const rows = Array.from({ length: 10_000 }, (_, index) => `Object ${index},${index < 3 ? 'unknown' : index},${index},${day(index)}`);
-  await chooseFile(page, 'loans.csv', ['title,Insurance,Value,Arrives', ...rows].join('\n'));
-  await expect(page.getByText('3 rows cannot be read')).toBeVisible();
+  await chooseFile(page, 'loans.csv', ['title,Insurance,Value,Arrives', '', ...rows].join('\n'));
+  // the numbers that a spreadsheet shows, which counts blank lines
+  await expect(page.getByText('3 rows cannot be read: 3 (unknown), 4 (unknown), 5 (unknown)')).toBeVisible();
   await expect(importButton(page)).toBeDisabled();
   await expectAccessible(page);
   await button(page, /^Insurance/).click();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { buildEntries, getColumns, matchByName } from './matching';
+import { buildEntries, getColumns, matchByName, numberRows } from './matching';
 import { readableSize } from './newListTexts';
 import { type Settings, VALUE_PARSER_BY_ELEMENTCATEGORY_NAME } from './values';
 
@@ -53,6 +53,17 @@ test('empty cells make neither values nor errors, and every failed cell names it
   const rows = [['a', '1'], ['b', ''], ['c'], ['d', 'x'], ['e', 'x']];
   const { entries, errors } = buildEntries(rows, [{ elementUUID: 'f', index: 1, parse: (value) => parse('Number', value) }]);
   expect([entries, errors.map(({ row }) => row)]).toEqual([[{ f_number: 1 }], [3, 4]]);
+});
+
+test('blank lines are left out, and the others keep their numbers', () => {
+  expect(numberRows([[''], ['Title', 'Price'], [''], ['a', '1'], ['', ''], ['']])).toEqual({
+    data: [
+      ['Title', 'Price'],
+      ['a', '1'],
+      ['', ''],
+    ],
+    rowNumbers: [2, 4, 5],
+  });
 });
 
 test('file sizes', () => {

@@ -6,7 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ElementCategory, ListElement } from '../../shared/records';
 import { shorten } from '../../shared/utils/text';
-import { buildEntries, type Column, type CsvImportParseError, getColumns, type Matching, matchByName } from './matching';
+import { buildEntries, type Column, type CsvImportParseError, getColumns, type Matching, matchByName, numberRows } from './matching';
 import type { PreviewTable } from './previewTable.dialogs';
 import { ELEMENT_VALUE_STRINGIFIER_BY_ELEMENTCATEGORY_NAME, VALUE_PARSER_BY_ELEMENTCATEGORY_NAME } from './values';
 
@@ -70,16 +70,18 @@ const makeController = (listId: number) =>
       const selectedDelimiter$ = ObservableValue<CsvDelimiter>(delimiters[0]);
       const useFirstRowAsHeader$ = ObservableValue<boolean>(true);
       const parsingCSV$ = ObservableValue<boolean>(false);
-      const parsed$ = ObservableValue<CsvParseResult | null>(null);
+      const parsed$ = ObservableValue<(CsvParseResult & { rowNumbers: number[] }) | null>(null);
       const matching$ = ObservableValue<Matching>({});
 
       let latestParse = 0;
       async function parse(file: File | null, { delimiter }: CsvDelimiter) {
         const own = ++latestParse;
         parsingCSV$.setValue(true);
-        const parsed = file && (await TavrinCSVService.parse(file, { delimiter }).catch((error) => ({ data: [], errors: [error] })));
+        const parsed =
+          file &&
+          (await TavrinCSVService.parse(file, { delimiter, skipEmptyLines: false }).catch((error) => ({ data: [], errors: [error] })));
         if (own !== latestParse) return;
-        parsed$.setValue(parsed);
+        parsed$.setValue(parsed && { ...parsed, ...numberRows(parsed.data) });
         parsingCSV$.setValue(false);
       }
       onScopeEnd(
@@ -165,9 +167,8 @@ const makeController = (listId: number) =>
 
       function formatParsedEntriesErrors(errors: CsvImportParseError[] | undefined) {
         if (!errors) return undefined;
-        // as a spreadsheet counts them
-        const firstRow = useFirstRowAsHeader$.getValue() ? 2 : 1;
-        const numbers = errors.slice(0, NAMED_ROWS).map(({ row, value }) => `${row + firstRow} (${shorten(value, 20)})`);
+        const rowNumbers = parsed$.getValue()?.rowNumbers.slice(useFirstRowAsHeader$.getValue() ? 1 : 0) ?? [];
+        const numbers = errors.slice(0, NAMED_ROWS).map(({ row, value }) => `${rowNumbers[row]} (${shorten(value, 20)})`);
         return $translate.instant('CSV_PARSE_ROW_FOR_ELEMENT_ERROR_MESSAGE', {
           rows: errors.length,
           numbers: numbers.join(', ') + (errors.length > NAMED_ROWS ? ' …' : ''),
