@@ -66,6 +66,13 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
         checkAvailability: inject(
           ['$q', '$translate', 'TavrinErrorCodes', 'TavrinStore', 'initialList'],
           async ($q, $translate, TavrinErrorCodes, TavrinStore, initialList) => {
+            if (initialList.deprecated_at) {
+              return $q.reject({
+                ...TavrinErrorCodes.LIST_IS_DEPRECATED,
+                name: $translate.instant('LISTS.ERRORS.ARCHIVED.NAME', { name: initialList.name }),
+                description: $translate.instant('LISTS.ERRORS.ARCHIVED.DESCRIPTION'),
+              });
+            }
             if (TavrinStore.isOnline() || (await TavrinStore.isListAvailableOffline({ listId: initialList.id }))) return true;
             TavrinStore.checkConnection();
             return $q.reject({
