@@ -1,5 +1,6 @@
 import { jQuery } from '../../framework/jquery';
 import type { VirtualScrollerViewport as Viewport, Wrapper } from '../contracts/virtualScroller';
+import { getCoveredBottom } from '../utils/coveredBottom';
 import { ATTRIBUTES, CLASSES, type GridConfig, isWrapper } from './config';
 import type { Check, Rendered, ScrollPosition, SizeOperations } from './renderManager';
 import { type Axis, type AxisState, emptyState, type RenderedItem, updateState } from './renderWindow';
@@ -195,6 +196,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
     preRender: config.preRenderRows,
     scrollOffset,
     containerSize: sizes.getContainerHeight(),
+    roomBehind: getCoveredBottom(),
   });
   const stickyRowAxis = (): Axis => ({
     ...rowAxis(0),

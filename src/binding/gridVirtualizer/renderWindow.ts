@@ -35,6 +35,8 @@ export interface Axis {
   preRender: number;
   scrollOffset: number;
   containerSize: number;
+  /** Empty space behind the last item that can be scrolled into view. */
+  roomBehind?: number;
 }
 
 export interface RenderedItem {
@@ -71,7 +73,7 @@ export function updateState(oldState: AxisState, axis: Axis, renderItem: (index:
   const { sizes, itemSize, dynamicItemSize, itemCount, containerSize } = axis;
   const extent = (amount: number) => (dynamicItemSize ? sizes.sum(0, amount, itemSize) : amount * itemSize);
 
-  const scrollOffset = Math.max(0, Math.min(extent(itemCount) - containerSize, axis.scrollOffset));
+  const scrollOffset = Math.max(0, Math.min(extent(itemCount) + (axis.roomBehind ?? 0) - containerSize, axis.scrollOffset));
   const { numberOfItemsToRender: count, numberOfItemsNotToRender: first, preRenderTop } = computeRenderWindow({ ...axis, scrollOffset });
 
   const old = oldState.children;

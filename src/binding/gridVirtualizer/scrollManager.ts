@@ -1,3 +1,4 @@
+import { getCoveredBottom } from '../utils/coveredBottom';
 import { getWheelMovement, wheelEventName } from '../utils/wheel';
 import { CLASSES, EVENTS, frameTime, type GridConfig, iOSDetection } from './config';
 import type { RenderManager } from './renderManager';
@@ -45,7 +46,8 @@ export function makeScrollManager(config: GridConfig, renderManager: RenderManag
 
   // ---- offsets
 
-  const getMaxScrollTop = () => Math.max(0, renderManager.getCanvasHeight() - (renderManager.getKnownContainerSize().height ?? Infinity));
+  const getMaxScrollTop = () =>
+    Math.max(0, renderManager.getCanvasHeight() + getCoveredBottom() - (renderManager.getKnownContainerSize().height ?? Infinity));
   const getMaxScrollLeft = () =>
     Math.max(0, (renderManager.getCanvasWidth('last') ?? 0) - (renderManager.getKnownContainerSize().width ?? Infinity));
 

@@ -1,5 +1,6 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { jQuery } from '../../framework/jquery';
+import { setCoveredBottom } from '../utils/coveredBottom';
 import { drawGrid, nextFrame, removeGrids, renderColumn } from './testing/drawGrid';
 
 afterEach(() => {
@@ -34,6 +35,16 @@ test('offsets are whole, limited, and told only when they change', async () => {
   grid.api.scrollLeft(99_999);
   expect(offsets(grid)).toEqual([1700, 1800]);
   expect(onScroll).toHaveBeenCalledTimes(2);
+});
+
+test('the last rows can be scrolled clear of toasts that cover the lower edge', async () => {
+  const grid = await drawGrid(own);
+  onTestFinished(() => setCoveredBottom(0));
+  setCoveredBottom(60);
+  grid.api.scrollTop(99_999);
+  expect(grid.api.scrollTop()).toBe(1860);
+  await nextFrame();
+  expect(grid.canvas.getBoundingClientRect().bottom).toBe(grid.container[0].getBoundingClientRect().bottom - 60);
 });
 
 test.each([

@@ -1,4 +1,6 @@
-import { expose } from '../../../binding/screen';
+import { ObservableValue } from '../../../binding/observableValue';
+import { computed, expose, onScopeEnd } from '../../../binding/screen';
+import { setCoveredBottom } from '../../../binding/utils/coveredBottom';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { Toast } from '../../contracts';
@@ -11,9 +13,20 @@ module('tavrin.ui.toasts').directive(
     replace: true,
     scope: true,
     templateUrl: '/templates/tavrinUi/tavrinUiToasts',
-    controller: inject(['$scope', '$state'], ($scope, $state) => {
+    controller: inject(['$element', '$scope', '$state'], ($element, $scope, $state) => {
+      const isExpanded$ = ObservableValue(false);
+      const observer = new ResizeObserver(([{ target }]) => setCoveredBottom((target as HTMLElement).offsetHeight));
+      observer.observe($element[0]);
+      onScopeEnd(
+        $scope,
+        () => observer.disconnect(),
+        ToastService.toasts$.onChange(({ length }) => length < 2 && isExpanded$.setValue(false)),
+      );
       expose($scope, {
         toasts$: ToastService.toasts$,
+        /** Small windows show the newest toast alone until the user asks for the others. */
+        isCollapsed$: computed($scope, [ToastService.toasts$, isExpanded$], ({ length }, isExpanded) => length > 1 && !isExpanded),
+        expand: () => isExpanded$.setValue(true),
         dismissAll() {
           for (const toast of ToastService.toasts$.getValue()) toast.dismiss();
         },

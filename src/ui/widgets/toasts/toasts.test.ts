@@ -76,6 +76,10 @@ test('the stack shows titles as text, and its buttons do what they say', () => {
   for (let count = 2; count <= 5; count++) service.create({ title: String(count) });
   digest();
   expect(dismissAll()).toHaveLength(0);
+  const isCollapsed = () => element.find('.tavrin-ui-toasts-container--collapsed').length === 1;
+  expect(isCollapsed()).toBe(true);
+  element.find('.tavrin-ui-toasts__expand')[0].click();
+  expect(isCollapsed()).toBe(false);
   service.create({ title: '6' });
   digest();
   dismissAll()[0].click();
