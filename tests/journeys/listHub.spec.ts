@@ -77,6 +77,8 @@ test('the list hub renames, describes, follows, moves and archives a list', asyn
   await confirm(page, 'Archive');
   await expect.poll(() => ask(mara, 'GET', 'users/me/deprecated-lists')).toHaveLength(1);
   await expect(hub(page)).toHaveCount(0);
+  await page.goto(list.path);
+  await expect(page.getByRole('alertdialog', { name: '“Groceries” is archived' })).toBeVisible();
 });
 
 test('the list hub mails, prints and moves all entries, and chooses the form that adds new ones', async ({ page, service }) => {

@@ -445,21 +445,30 @@ for (const [name, device] of Object.entries({ phone, tablet })) {
     test('a finger scrolls, and moves a bar that it has held', async ({ page, service }) => {
       const { build, bar, start } = await openTimeline(page, service);
       const session = await page.context().newCDPSession(page);
-      const scrollLeft = () => page.locator('.tavrin-gantt-view__scroller').evaluate((element) => element.scrollLeft);
-      async function swipe(isHeld: boolean) {
+      const scroller = page.locator('.tavrin-gantt-view__scroller');
+      const scrollLeft = () => scroller.evaluate((element) => element.scrollLeft);
+      async function swipe(distance: number, isHeld = false) {
         const from = await pointOf(bar(build), { x: 80 });
         await session.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints: [from] });
         if (isHeld) await expect(page.locator('.tavrin-gantt-view__badge-container--dragged')).toBeVisible();
-        for (const x of [from.x - 25, from.x - 50])
+        for (const x of [from.x + distance / 2, from.x + distance])
           await session.send('Input.dispatchTouchEvent', { type: 'touchMove', touchPoints: [{ ...from, x }] });
         await session.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] });
       }
       const before = await scrollLeft();
-      await swipe(false);
-      await expect.poll(scrollLeft).toBeGreaterThan(before);
-      await swipe(true);
+      const place = await pointOf(bar(build));
+      // The timeline rolls on behind a swipe, the further the faster it was, and takes the bar along.
+      const rest = await scroller.evaluateHandle((element) => ({
+        promise: new Promise((resolve) => element.addEventListener('scrollend', resolve, { once: true })),
+      }));
+      await swipe(-DAY_WIDTH);
+      await rest.evaluate(({ promise }) => promise.then(() => {}));
+      expect(await scrollLeft()).toBeGreaterThan(before);
+      await scroller.evaluate((element, left) => element.scrollTo({ left, behavior: 'instant' }), before);
+      await expect.poll(() => pointOf(bar(build))).toEqual(place);
+      await swipe(DAY_WIDTH, true);
       // the first swipe has left the date alone
-      await start(build).toBe(inDays(-2));
+      await start(build).toBe(inDays(0));
       await expectAccessible(page);
     });
   });
