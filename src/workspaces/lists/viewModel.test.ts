@@ -18,6 +18,7 @@ const model = (kind: string) => (identifiers: object) => ({
     };
   },
 });
+const hasPermissions = vi.fn(async () => true);
 let isGuest = false;
 let accesses: object[] = [];
 
@@ -28,7 +29,7 @@ const injector = testInjector({
       dispatch,
       list: () => ({ load: async () => ({ isPublic: true, visibility: 1, workspaceId: 3 }) }),
       accesses: () => ({ load: async () => accesses }),
-      currentUser: () => ({ hasPermissions: async () => true }),
+      currentUser: () => ({ hasPermissions }),
       listView: model('list'),
       workspaceView: model('workspace'),
       userView: model('user'),
@@ -71,6 +72,17 @@ test('a view saves what has changed, once, and tries again after a failure', asy
   view.extendSettings({ groupBy: 'z' });
   await view.save();
   expect(dispatch).toHaveBeenCalledTimes(3);
+});
+
+test('a save whose right is known sooner does not overtake the one before it', async () => {
+  const view = new ViewModel(record());
+  hasPermissions.mockReturnValueOnce(new Promise((resolve) => setTimeout(() => resolve(true))));
+  view.extendSettings({ first: true });
+  const saves = [view.save()];
+  view.extendSettings({ second: true });
+  saves.push(view.save());
+  await Promise.all(saves);
+  expect(dispatch.mock.calls.map(([{ payload }]) => payload.settings)).toEqual([{ first: true }, { first: true, second: true }]);
 });
 
 test('a refused save does not undo what was saved or received after it', async () => {

@@ -51,6 +51,8 @@ module('kelbro.models').factory(
       /** As received, or as handed to the last save: what differs from it is not on its way to the server. */
       #settledValues: StoredValues = {};
       #runningSaves = 0;
+      /** The check of the latest save. A later one must not overtake it: its settings would be taken back. */
+      #lastCheck: Promise<unknown> = Promise.resolve();
       /** Arrived during a save, and may lack what that save stores. */
       #lateRecord: View | undefined;
       #unfollow: (() => void) | undefined;
@@ -161,6 +163,12 @@ module('kelbro.models').factory(
         return this.settings[element.uuid]?.width;
       }
 
+      async #mayStore(): Promise<boolean> {
+        const { isPublic, listId } = this;
+        if (!listId) return true;
+        return !(isPublic && (await isVisitorOf(listId))) && mayUpdateViewsOf(listId);
+      }
+
       async save({ formerSettings, ...options }: SaveOptions = {}) {
         const values = this.#storedValues();
         this.#settledValues = values;
@@ -172,8 +180,10 @@ module('kelbro.models').factory(
         this.#savedValues = values;
         this.#runningSaves++;
         try {
-          if (this.isPublic && this.listId && (await isVisitorOf(this.listId))) return this;
-          if (this.listId && !(await mayUpdateViewsOf(this.listId))) return this;
+          const check = Promise.all([this.#mayStore(), this.#lastCheck.catch(() => {})]);
+          this.#lastCheck = check;
+          const [mayStore] = await check;
+          if (!mayStore) return this;
           // The SDK may know of a change by somebody else that has not arrived here: these settings would seem to take it back.
           const formerValues = { settings: { ...savedBefore.settings, ...formerSettings } };
           // Somebody else may have renamed the view, or this page a moment ago.
