@@ -6,7 +6,7 @@ import { drag, pointOf } from '../fixtures/calendar';
 import { clickAndWait, openDialogs, row, topDialog } from '../fixtures/dialogs';
 import { expect, test } from '../fixtures/journey';
 import { makeEntry, makeField, makeList, makeView } from '../fixtures/lists';
-import { addLine, details, openAs, titles } from '../fixtures/screens';
+import { addLine, details, signIn, titles } from '../fixtures/screens';
 import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
 type Role = Exclude<ListRoleId, 'listOwner' | 'writeOnlyListUser'> | Exclude<WorkspaceRoleId, 'workspaceOwner'> | 'visitor';
@@ -334,7 +334,11 @@ for (const role of everybody) {
     });
     // the requests of a shared worker cannot be watched
     await page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'));
-    await (member ? openAs(page, member, list.path) : page.goto(list.path));
+    if (member) {
+      await signIn(page, member);
+      // within the app, which saves a second start of it
+      await page.locator(`a[href^="${list.path}"]`).first().click();
+    } else await page.goto(list.path);
 
     await expect(tab(page, 'Files')).toBeVisible();
     await settleRights(page);
