@@ -66,7 +66,7 @@ module('tavgular')
             const value = read(scope, attributes, binding, instruction);
             if (value !== undefined) bindings[binding] = value;
           }
-          return bindings as any;
+          return bindings;
         };
       },
     ),

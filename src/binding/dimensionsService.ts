@@ -12,8 +12,7 @@ module('kelbro.utils').factory(
     const app$ = ObservableValue(measure());
     return {
       app$: app$.readOnly(),
-      init: () =>
-        void jQuery(window as any).on('resize.DimensionsService orientationchange.DimensionsService', () => app$.setValue(measure())),
+      init: () => void jQuery(window).on('resize.DimensionsService orientationchange.DimensionsService', () => app$.setValue(measure())),
     };
   }),
 );

@@ -3,7 +3,7 @@ import { jQuery } from './jquery';
 import angular from 'angular';
 
 // Add-ons look for AngularJS on the window. This must be a separate file, so that it is evaluated before they are.
-if ((angular as any).element !== jQuery) {
+if (angular.element !== jQuery) {
   throw new Error('AngularJS was loaded before jQuery.');
 }
 

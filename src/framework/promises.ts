@@ -45,7 +45,7 @@ const entriesOf = <Value>(collection: Collection<Value>): [Key, Value][] =>
 
 function makePromiseUtilities($q: angular.IQService): PromiseUtilities {
   const utilities: PromiseUtilities = {
-    map: (collection, call) => $q.all(entriesOf(collection).map(([key, value]) => call(value, key, collection)) as any[]) as any,
+    map: (collection, call) => $q.all(entriesOf(collection).map(([key, value]) => call(value, key, collection)) as any[]),
 
     reduce: (collection, call, initial) =>
       entriesOf(collection).reduce(
@@ -56,7 +56,7 @@ function makePromiseUtilities($q: angular.IQService): PromiseUtilities {
     mapSeries: (collection, call) =>
       utilities.reduce(
         collection,
-        (results: any[], value, key, all) => $q.resolve(call(value, key, all) as any).then((result) => [...results, result]),
+        (results: any[], value, key, all) => $q.resolve(call(value, key, all)).then((result) => [...results, result]),
         [] as any[],
       ),
 
@@ -68,7 +68,7 @@ function makePromiseUtilities($q: angular.IQService): PromiseUtilities {
     method:
       (call) =>
       (...values) =>
-        $q.resolve().then(() => call(...values)) as any,
+        $q.resolve().then(() => call(...values)),
 
     timeout: (promise, milliseconds) =>
       $q((resolve, reject) => {

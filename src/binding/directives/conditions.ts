@@ -87,7 +87,7 @@ module('tavgular')
           expression: attributes.tavSwitch || attributes.on,
           element,
           update(value) {
-            for (const removal of leaving) $animate.cancel(removal as any);
+            for (const removal of leaving) $animate.cancel(removal);
             leaving.clear();
             for (const block of shown) {
               block.scope.$destroy();
@@ -118,7 +118,7 @@ module('tavgular')
       link(_scope, anchor, attributes, controller, transclude) {
         const { tavSwitchWhen, tavSwitchWhenSeparator } = attributes;
         const values: string[] = tavSwitchWhenSeparator ? tavSwitchWhen.split(tavSwitchWhenSeparator) : [tavSwitchWhen];
-        for (const value of new Set(values)) addCase(controller as any, `!${value}`, { transclude: transclude!, anchor });
+        for (const value of new Set(values)) addCase(controller, `!${value}`, { transclude: transclude!, anchor });
       },
     })),
   )
@@ -129,7 +129,7 @@ module('tavgular')
       priority: 1200,
       require: '^tavSwitch',
       link(_scope, anchor, _attributes, controller, transclude) {
-        addCase(controller as any, '?', { transclude: transclude!, anchor });
+        addCase(controller, '?', { transclude: transclude!, anchor });
       },
     })),
   );

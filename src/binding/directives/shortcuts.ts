@@ -25,9 +25,9 @@ module('tavrin.shortcut').directive(
 
         const keydown = `keydown.${$scope.$id}.shortcuts`;
         matcher.requestExclusiveKeyAccess();
-        jQuery(window as any).on(keydown, matcher.handleKey as any);
+        jQuery(window).on(keydown, matcher.handleKey);
         onScopeEnd($scope, () => {
-          jQuery(window as any).off(keydown);
+          jQuery(window).off(keydown);
           matcher.releaseExclusiveKeyAccess();
         });
       },

@@ -28,7 +28,7 @@ module('tavgular').directive(
           expression: names.collection,
           element: anchor,
           update(collection) {
-            if (names.alias) (scope as any)[names.alias] = collection;
+            if (names.alias) scope[names.alias] = collection;
             const items = track(scope, collection);
             const duplicate = findDuplicate(items);
             if (duplicate) {

@@ -52,7 +52,7 @@ module('kelbro.utils').directive(
         });
         if (tavrinIsOnMobile) return;
 
-        const endDrag = () => jQuery(document as any).off('.tavrinCustomScrollbar');
+        const endDrag = () => jQuery(document).off('.tavrinCustomScrollbar');
         element.on('mousedown', (press: any) => {
           // no text is selected on the way
           press.preventDefault();
@@ -68,7 +68,7 @@ module('kelbro.utils').directive(
           }
           const before = offset$.getValue();
           endDrag();
-          jQuery(document as any)
+          jQuery(document)
             .on('mousemove.tavrinCustomScrollbar', (move: any) => offset$.setValue(before + (move[names.client] - pressed) / zoom))
             .on('mouseup.tavrinCustomScrollbar', endDrag);
         });

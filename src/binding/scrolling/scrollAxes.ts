@@ -47,7 +47,7 @@ module('kelbro.utils')
             isStart = false;
             const moved = pane[measures[axis].offset] - lastOffsets[axis];
             lastOffsets[axis] += moved;
-            if (moved !== 0) element.trigger((jQuery as any).Event(step, { [delta]: moved }), [event.originalEvent]);
+            if (moved !== 0) element.trigger(jQuery.Event(step, { [delta]: moved }), [event.originalEvent]);
             end(endName);
           }
         });

@@ -30,7 +30,7 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
     matchAll: (text, pattern) => [...text.matchAll(pattern)],
 
     selfOrClosest(element, selector) {
-      const wrapped = jQuery(element as any) as JQuery<any>;
+      const wrapped = jQuery(element) as JQuery<any>;
       return selector ? wrapped.closest(selector) : wrapped;
     },
     isTextContextMenuEvent(event) {
@@ -41,7 +41,7 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
       const isText = ['INPUT', 'TEXTAREA'].includes(target.nodeName) || target.isContentEditable;
       return Boolean(isText && target.contains(selection.anchorNode));
     },
-    isElementDisplayed: (element) => Boolean((jQuery(element as any) as JQuery)[0]?.offsetParent),
+    isElementDisplayed: (element) => Boolean((jQuery(element) as JQuery)[0]?.offsetParent),
 
     startPerformanceTest(label) {
       const started = performance.now();
@@ -62,7 +62,7 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
     },
     waterfall: (steps) => steps.reduce((previous, step) => previous.then(() => step()), $q.resolve() as angular.IPromise<any>),
 
-    isVirtualOccurrence: (entry) => Boolean(entry.occurrence && !(entry.occurrence as any).id),
+    isVirtualOccurrence: (entry) => Boolean(entry.occurrence && !entry.occurrence.id),
     getUniqueKeyForVirtualOccurrence({ occurrence }) {
       const { ruleId, sequence } = occurrence as any;
       return `${ruleId}-${sequence}`;

@@ -48,7 +48,7 @@ module('kelbro.utils').factory(
     const utils = {};
     let added = 0;
     completeUtils = () => {
-      for (const make of membersOfUtils.slice(added)) Object.assign(utils, $injector.invoke(make as any));
+      for (const make of membersOfUtils.slice(added)) Object.assign(utils, $injector.invoke(make));
       added = membersOfUtils.length;
     };
     completeUtils();

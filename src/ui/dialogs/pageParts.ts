@@ -29,7 +29,7 @@ module('tavrin.ui').directive(
       backButton: '?tavrinUiDialogBackButton',
       title: '?tavrinUiDialogTitle',
       submitButton: '?tavrinUiDialogSubmitButton',
-    } as any,
+    },
     template: (_element: JQLite, attributes: angular.IAttributes) => `<div class="tavrin-ui-dialog__header__portal-container">
       <div tav-if="isInHeader$">
         ${portal('cancelButton', 'cancel-button')}

@@ -29,7 +29,7 @@ const inBraces = (name: string) => (/^\w+$/.test(name) ? name : `{${name}}`);
 
 /** Returns the id of the list whose entries the field refers to. */
 const farListOf = (reference: ListElement, isReferences: boolean): number =>
-  (isReferences && (reference.elementData as any).childList?.id) || reference.listId;
+  (isReferences && reference.elementData.childList?.id) || reference.listId;
 
 membersOfUtils.push(
   inject(

@@ -50,7 +50,7 @@ module('tavrin.ui').directive(
       restrict: 'EA',
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
         const is = (name: string) => isAttributeTruthy(attributes, name);
-        const evaluate = (name: string, locals?: object) => scope.$eval(attributes[name], locals as any);
+        const evaluate = (name: string, locals?: object) => scope.$eval(attributes[name], locals);
         const identifier = `tavrin-inline-edit-${scope.$id}`;
         const isMultiline = isSwitchedOn(attributes.multiline);
         const startParameters = {

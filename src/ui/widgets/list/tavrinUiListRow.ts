@@ -96,7 +96,7 @@ module('tavrin.ui').directive(
         columns: '?tavrinUiListRowColumn',
         subTitle: '?tavrinUiListRowSubTitle',
         right: '?tavrinUiListRowRight',
-      } as any,
+      },
       require: '^^tavrinUiListSection',
       template: rowTemplate,
       controllerAs: 'listRowController',

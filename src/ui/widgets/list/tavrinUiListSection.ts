@@ -30,7 +30,7 @@ module('tavrin.ui').directive(
     restrict: 'E',
     replace: true,
     scope: true,
-    transclude: { header: '?tavrinUiListSectionHeader', footer: '?tavrinUiListSectionFooter' } as any,
+    transclude: { header: '?tavrinUiListSectionHeader', footer: '?tavrinUiListSectionFooter' },
     require: ['tavrinUiListSection', '?^^tavrinUiList'],
     template: (_element: JQLite, attributes: angular.IAttributes) => {
       const variants = ['grid', 'onboarding'].filter((name) => isAttributeTruthy(attributes, name));

@@ -32,7 +32,7 @@ export const searchIcons = ($http: angular.IHttpService, search: { query?: strin
     .get<Answer>(index.queryUrl, {
       params: { hitsPerPage: iconsPerPage, analytics: false, ...search },
       // do not send the user's access token to the index
-      headers: { ...index.headers, Authorization: undefined } as any,
+      headers: { ...index.headers, Authorization: undefined },
     })
     .then(({ data: { nbHits, hits } }) => ({
       icons: hits.map(({ objectID, name, css_class }) => ({ id: objectID, name, className: `fa ${css_class}` })),

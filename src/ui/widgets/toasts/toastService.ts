@@ -86,7 +86,7 @@ module('tavrin.ui.toasts').factory(
 
         createSpinner(promise, options = {}) {
           const toast = service.create({ ...options, showSpinner: options.showSpinner ?? true, onClick: options.onClick ?? false });
-          return $q.resolve(promise).finally(() => toast.dismiss()) as any;
+          return $q.resolve(promise).finally(() => toast.dismiss());
         },
       };
       return service;

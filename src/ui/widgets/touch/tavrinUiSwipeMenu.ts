@@ -74,7 +74,7 @@ module('tavrin.ui').directive(
       return {
         restrict: 'E',
         scope: true,
-        transclude: slots as any,
+        transclude: slots,
         templateUrl: '/templates/tavrinUi/tavrin-ui-swipe-menu',
         link(scope, element, _attributes, _controller, transclude) {
           const row = element.closest('[swipeable]') as JQLite;
