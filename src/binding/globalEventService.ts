@@ -107,8 +107,8 @@ module('kelbro.utils').factory(
     ['$injector', '$q', '$rootScope', 'globals', 'mobileAppIsPaused$', 'tavrinIsOnMobile'],
     ($injector, $q, $rootScope, { isMobileApp }, mobileAppIsPaused$, tavrinIsOnMobile): TavrinGlobalEventService => {
       const namespaced = getNamespaceEventsFn('TavrinGlobalEventService');
-      const $window = jQuery(window) as unknown as JQuery<any>;
-      const $document = jQuery(document) as unknown as JQuery<any>;
+      const $window = jQuery(window) as unknown as JQuery;
+      const $document = jQuery(document) as unknown as JQuery;
 
       const keyState = { isAltPressed: false, isShiftPressed: false, currentKeyCode: null as number | null };
       $window.on(namespaced('keydown'), (event: any) => {
@@ -159,11 +159,11 @@ module('kelbro.utils').factory(
         true,
       );
 
-      const focusedElement$ = $rootScope.setupObservableValue<JQuery<any> | null>((element$) => {
+      const focusedElement$ = $rootScope.setupObservableValue<JQuery | null>((element$) => {
         element$.setValue(null);
         const update = () => {
           const { activeElement, body } = document;
-          element$.setValue(activeElement && activeElement !== body ? (jQuery(activeElement as HTMLElement) as JQuery<any>) : null);
+          element$.setValue(activeElement && activeElement !== body ? (jQuery(activeElement as HTMLElement) as JQuery) : null);
         };
         $document.on('focusin focusout click', update);
         // Firefox sends no event when a focused field is removed from the page

@@ -78,7 +78,7 @@ declare module '../../framework/injectables' {
     tavgularComponentBindings: ReadBindings;
     tavgularUtils: TavgularUtils;
     /** Keeps a field and an observable alike. */
-    attachTavModel: (options: { scope: angular.IScope; element: JQuery<any>; model$: ObservableValue<any> }) => void;
+    attachTavModel: (options: { scope: angular.IScope; element: JQuery; model$: ObservableValue<any> }) => void;
   }
 }
 

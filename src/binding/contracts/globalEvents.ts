@@ -10,7 +10,7 @@ export interface KeyListenerAccess {
 }
 
 interface EndOptions {
-  element: JQuery<any>;
+  element: JQuery;
   /** Skips the event if this returns exactly false. */
   eventFilter?: (event: any) => unknown;
 }
@@ -49,7 +49,7 @@ export interface TavrinGlobalEventService {
   didCursorMoveDuringLastClick(): boolean;
 
   /** Null if no element or only the body has the focus. */
-  focusedElement$: ReadOnlyObservableValue<JQuery<any> | null>;
+  focusedElement$: ReadOnlyObservableValue<JQuery | null>;
   documentHasFocus$: ReadOnlyObservableValue<boolean>;
   documentIsVisible$: ReadOnlyObservableValue<boolean>;
   /** This tab was opened as a copy of another. */

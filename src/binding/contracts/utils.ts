@@ -3,7 +3,7 @@ import type { SharedUtils } from '../../shared/utils';
 import type { SharedWorkerUtils } from '../../shared/utils/workerUtils';
 import type { AnyEvent } from './globalEvents';
 
-type AnyElement = HTMLElement | JQuery<any>;
+type AnyElement = HTMLElement | JQuery;
 
 /** Positions count the characters of the element's plain text. */
 export interface CaretUtils {
@@ -19,13 +19,13 @@ export interface CaretUtils {
   canGetCaretPositionOfElement(element: AnyElement): boolean;
   getCaretPositionInElement(element: AnyElement): number;
   /** The position in the source text that the element shows rendered. */
-  getCaretPositionInRawTextForElement(options: { element: JQuery<any>; rawText: string }): number;
+  getCaretPositionInRawTextForElement(options: { element: JQuery; rawText: string }): number;
   selectTextOfContentEditableElement(element: AnyElement): void;
   getPlainTextValueOfContentEditableElement(options: { element: AnyElement | DocumentFragment; trim?: boolean }): string;
   /** As typing would, with the browser's own undo. */
   insertTextAtCaretPosition(text: string): void;
   insertElementAtCaretPosition(element: AnyElement): void;
-  isTextNode(node: Node | JQuery<any> | null | undefined): boolean;
+  isTextNode(node: Node | JQuery | null | undefined): boolean;
   getTextSelection(): string;
   setTextSelection(options: { element: AnyElement; fromIndex: number; toIndex: number }): void;
   clearTextSelection(): void;
@@ -37,15 +37,15 @@ interface PageUtils {
   openPopupCenter(url: string, name: string, width: number, height: number): Window | null;
   /** The data of the first message that the pop-up posts. */
   openPostMessagePopup(options: { url: string; popupName: string; width: number; height: number; origin: string }): angular.IPromise<any>;
-  scrollIntoView(options: { element: JQuery<any>; container?: JQuery<any>; animationDuration?: number; axis?: 'x' | 'y' }): void;
-  scrollDown(options: { element: JQuery<any>; animationDuration?: number }): void;
+  scrollIntoView(options: { element: JQuery; container?: JQuery; animationDuration?: number; axis?: 'x' | 'y' }): void;
+  scrollDown(options: { element: JQuery; animationDuration?: number }): void;
   copyToClipboard(text: string): angular.IPromise<unknown>;
   /** Always resolves. */
   copyToClipboardWithToast(text: string): angular.IPromise<void>;
   /** A box flies from one element to the other. */
   transferElement(options: {
-    fromElement: JQuery<any>;
-    toElement: JQuery<any>;
+    fromElement: JQuery;
+    toElement: JQuery;
     fromStyles?: Record<string, string | number>;
     toStyles?: Record<string, string | number>;
     duration?: number;
@@ -102,7 +102,7 @@ export interface SmallUtils {
   /** Removes the trailing slash. */
   normalizePath(path: string): string;
   /** An empty set when nothing matches. */
-  selfOrClosest(element: AnyElement, selector?: string): JQuery<any>;
+  selfOrClosest(element: AnyElement, selector?: string): JQuery;
   isElementDisplayed(element?: AnyElement | null): boolean;
   /** Letter case does not count. */
   anyStringMatches(texts: string[], query: string): boolean;

@@ -1,5 +1,5 @@
 /** A set of page elements; a grid works with the first one. */
-export type Wrapper = JQuery<any>;
+export type Wrapper = JQuery;
 
 interface RowIndex {
   rowIndex: number;
@@ -27,9 +27,9 @@ export interface VirtualScrollerViewport {
 
 /** Sizes in pixels. */
 export interface ScrollerConfig {
-  container: JQuery<any>;
+  container: JQuery;
   /** The element that contains the rows. Created if missing. */
-  canvas?: JQuery<any>;
+  canvas?: JQuery;
   /** Sticky ones included. */
   rowCount?: number;
   columnCount?: number;
@@ -198,8 +198,8 @@ type MakeAdapter<Config, Adapter> = { (config: Config): Adapter; new (config: Co
 
 /** Reads or sets the scroll offset of an element, with or without a grid. Setting it returns the element. */
 interface ScrollOffsetOf {
-  (element: JQuery<any>): number;
-  (element: JQuery<any>, offset: number): JQuery<any>;
+  (element: JQuery): number;
+  (element: JQuery, offset: number): JQuery;
 }
 
 type ClassKey =

@@ -6,7 +6,7 @@ import { findScheduler } from '../scheduler';
 interface FollowOptions {
   scope: angular.IScope;
   /** The nearest `tav-scheduler` of this element decides when updates are applied. */
-  element: JQuery<any>;
+  element: JQuery;
   expression?: string;
   update: (value: any) => void;
 }
@@ -72,7 +72,7 @@ export function followingDirective(
 ) {
   return {
     restrict: 'A',
-    link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+    link(scope: angular.IScope, element: JQuery, attributes: angular.IAttributes) {
       follow({ scope, element, expression: attributes[name], update: start(element, attributes) });
     },
   };

@@ -30,11 +30,10 @@ module('kelbro.utils')
     'tvnItem',
     inject([], () => ({
       restrict: 'A',
-      link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+      link(scope: angular.IScope, element: JQuery, attributes: angular.IAttributes) {
         const { tvnDelegateFocus } = attributes;
         const handsFocusOn = tvnDelegateFocus !== undefined;
-        const getOwnFocusable = (): HTMLElement | undefined =>
-          handsFocusOn ? element[0].querySelector(focusable) : (element[0] as HTMLElement);
+        const getOwnFocusable = (): HTMLElement | null => (handsFocusOn ? element[0].querySelector<HTMLElement>(focusable) : element[0]);
 
         element.on('tvn-item-focus', () => {
           if (handsFocusOn && !['', 'true'].includes(tvnDelegateFocus)) {
@@ -75,7 +74,7 @@ module('kelbro.utils')
         return caret < text.length;
       }
 
-      function link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+      function link(scope: angular.IScope, element: JQuery, attributes: angular.IAttributes) {
         const container: HTMLElement = element[0];
         const { autofocus, continuousAutofocus, wraps } = {
           autofocus: true,

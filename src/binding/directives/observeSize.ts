@@ -23,7 +23,7 @@ module('kelbro.utils').directive(
   'tavrinObserveSize',
   inject([], () => ({
     restrict: 'A',
-    link(scope: angular.IScope, element: JQuery<any>, { tavrinObserveSize, onSizeChanged }: angular.IAttributes) {
+    link(scope: angular.IScope, element: JQuery, { tavrinObserveSize, onSizeChanged }: angular.IAttributes) {
       const observables = scope.$eval(tavrinObserveSize) ?? {};
       const followed = names.filter((name) => observables[`${name}$`]);
       if (followed.length === 0 && !onSizeChanged) {

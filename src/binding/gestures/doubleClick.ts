@@ -14,10 +14,10 @@ module('kelbro.utils').directive(
   'tavrinDoubleClick',
   inject(['TavrinGlobalEventService', 'tavrinIsOnMobile'], (TavrinGlobalEventService, tavrinIsOnMobile) => ({
     restrict: 'A',
-    link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+    link(scope: angular.IScope, element: JQuery, attributes: angular.IAttributes) {
       const milliseconds = tavrinIsOnMobile ? 300 : 200;
       const around = element.closest('[tavrin-click]');
-      const listening: JQuery<any> = around.length > 0 ? around : element;
+      const listening: JQuery = around.length > 0 ? around : element;
       const namespaced = getNamespaceEventsFn(uniqueId('tavrinDoubleClick.'));
       let timer: ReturnType<typeof setTimeout> | undefined;
 

@@ -13,7 +13,7 @@ module('kelbro.utils').directive(
   'tavrinLongClick',
   inject(['TavrinGlobalEventService', 'tavrinIsOnMobile'], (TavrinGlobalEventService, tavrinIsOnMobile) => ({
     restrict: 'A',
-    link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+    link(scope: angular.IScope, element: JQuery, attributes: angular.IAttributes) {
       if (attributes.tavrinLongClick === (tavrinIsOnMobile ? 'desktop' : 'mobile')) return;
       let end: Unsubscribe = () => {};
 

@@ -132,7 +132,7 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
   ) {
     if (children === oldChildren) return;
     const firstOld = oldChildren.firstIndex();
-    let kept: Set<Element> | undefined;
+    let kept: Set<Element | undefined> | undefined;
     oldChildren.forEach((item, index) => {
       if (children.get(index)?.[0] === item[0]) return;
       kept ??= new Set(children.items.map((child) => child?.[0]));

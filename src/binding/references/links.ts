@@ -13,7 +13,7 @@ module('kelbro.utils').directive(
     ['$location', 'TavrinGlobalEventService', 'TavrinUrlService', 'tavrinIsOnMobile'],
     ($location, TavrinGlobalEventService, TavrinUrlService, tavrinIsOnMobile) => ({
       restrict: 'A',
-      link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+      link(scope: angular.IScope, element: JQuery, attributes: angular.IAttributes) {
         if (tavrinIsOnMobile && attributes.tavrinHrefOnMobile === 'false') return;
 
         /** Returns an empty string if there is no URL to open. URLs may come from users, so they are checked. */

@@ -6,17 +6,17 @@ import type { ReadOnlyObservableValue } from '../contracts';
 import { onScopeEnd } from '../screen';
 
 const dataKey = 'tavData$';
-const dataOf = (element: JQuery<any>): ReadOnlyObservableValue<any> | undefined => element.data(dataKey);
+const dataOf = (element: JQuery): ReadOnlyObservableValue<any> | undefined => element.data(dataKey);
 
 // for code that has only the page's element, such as drag and drop
 Object.assign(jQuery.fn, {
-  tavData(this: JQuery<any>, path?: string, ...rest: unknown[]) {
+  tavData(this: JQuery, path?: string, ...rest: unknown[]) {
     if (rest.length > 0) throw new Error('Setting values via tavData() is not supported.');
     const value = dataOf(this)?.getValue();
     return typeof path === 'string' ? get(value, path) : value;
   },
 
-  tavData$(this: JQuery<any>, ...parameters: unknown[]) {
+  tavData$(this: JQuery, ...parameters: unknown[]) {
     if (parameters.length > 1) throw new Error('Setting values via tavData$() is not supported.');
     if (parameters.length > 0) {
       throw new Error('Getting a particular value from the tavData$ observable is not supported. You can use tavData() for that purpose.');

@@ -25,7 +25,7 @@ module('kelbro.utils')
     'tavrinBubbleScroll',
     inject(['TavrinPerfectScrollbarInterface'], ({ events }) => ({
       restrict: 'A',
-      link(scope: angular.IScope, element: JQuery<any>) {
+      link(scope: angular.IScope, element: JQuery) {
         const pane: HTMLElement = element[0];
         const names = {
           x: { start: events.scrollXStart, step: events.scrollX, end: events.scrollXEnd, delta: 'deltaX' },
@@ -61,7 +61,7 @@ module('kelbro.utils')
     'tavrinPerfectScrollbarPrefer',
     inject(['TavrinPerfectScrollbarInterface'], ({ classes, durations, events }) => ({
       restrict: 'A',
-      link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+      link(scope: angular.IScope, element: JQuery, attributes: angular.IAttributes) {
         const preferred: Axis = attributes.tavrinPerfectScrollbarPrefer === 'y' ? 'y' : 'x';
         let scrolling: Axis | null = null;
         const getPanes = (axis: Axis) =>

@@ -30,7 +30,7 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
     matchAll: (text, pattern) => [...text.matchAll(pattern)],
 
     selfOrClosest(element, selector) {
-      const wrapped = jQuery(element) as JQuery<any>;
+      const wrapped = jQuery<HTMLElement>(element);
       return selector ? wrapped.closest(selector) : wrapped;
     },
     isTextContextMenuEvent(event) {
@@ -41,7 +41,7 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
       const isText = ['INPUT', 'TEXTAREA'].includes(target.nodeName) || target.isContentEditable;
       return Boolean(isText && target.contains(selection.anchorNode));
     },
-    isElementDisplayed: (element) => Boolean((jQuery(element) as JQuery)[0]?.offsetParent),
+    isElementDisplayed: (element) => Boolean(jQuery<HTMLElement>(element ?? [])[0]?.offsetParent),
 
     startPerformanceTest(label) {
       const started = performance.now();

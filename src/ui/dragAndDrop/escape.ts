@@ -16,7 +16,7 @@ interface Options {
 
 /** Captures all keys during a drag, and cancels the drag on Escape. Returns the clean-up function. */
 export function cancelOnEscape({ drake, identifier, events, keys, useTimeout }: Options) {
-  const page = angular.element(window) as JQuery<any>;
+  const page = angular.element(window) as JQuery;
   const name = `keydown.${uniqueId(identifier)}`;
   const end = () => {
     page.off(name);

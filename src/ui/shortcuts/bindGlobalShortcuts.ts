@@ -81,7 +81,7 @@ export const bindGlobalShortcuts = inject(
       },
     );
     matcher.requestExclusiveKeyAccess();
-    (jQuery(document) as JQuery<any>).on('keydown.globalScope', matcher.handleKey);
+    (jQuery(document) as JQuery).on('keydown.globalScope', matcher.handleKey);
   },
 );
 

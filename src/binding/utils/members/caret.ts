@@ -3,7 +3,7 @@ import { jQuery } from '../../../framework/jquery';
 import type { CaretUtils } from '../../contracts';
 import { membersOfUtils } from '../utilsService';
 
-const nodeOf = (element: any): any => (jQuery(element) as JQuery<any>)[0];
+const nodeOf = (element: any): any => (jQuery(element) as JQuery)[0];
 
 /** Texts in their order; a line break for each `BR`, and before a block that does not begin a line. */
 function plainTextOf(root: Node): string {

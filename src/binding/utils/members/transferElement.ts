@@ -28,7 +28,7 @@ membersOfUtils.push(
           }
 
           const position = toElement.css('position') === 'fixed' ? 'fixed' : 'absolute';
-          const boxOf = (element: JQuery<any>) => {
+          const boxOf = (element: JQuery) => {
             const { top, left } = element.offset()!;
             const [scrollTop, scrollLeft] = position === 'fixed' ? [scrollY, scrollX] : [0, 0];
             return { top: top - scrollTop, left: left - scrollLeft, height: element.innerHeight()!, width: element.innerWidth()! };

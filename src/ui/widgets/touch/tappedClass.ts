@@ -11,7 +11,7 @@ const tapMilliseconds = 75;
 const clickMilliseconds = 300;
 
 /** On phones, what is tapped looks pressed until its click has been seen. */
-export function showTaps(body: JQuery<any>) {
+export function showTaps(body: JQuery) {
   const names = (...events: string[]) => events.map((event) => `${event}.tavrinUiMobileTapped`).join(' ');
   let endLast = () => {};
 
@@ -61,6 +61,6 @@ runBlock(
   'tavrin.ui',
   'tappedClass',
   inject(['tavrinIsOnMobile'], (tavrinIsOnMobile) => {
-    if (tavrinIsOnMobile) showTaps(angular.element(document.body) as JQuery<any>);
+    if (tavrinIsOnMobile) showTaps(angular.element(document.body) as JQuery);
   }),
 );
