@@ -95,7 +95,7 @@ const makeOnEnd =
   (names: string): TavrinGlobalEventService['onTransitionEnd'] =>
   ({ element, eventFilter, callback }) => {
     const namespaced = getNamespaceEventsFn(uniqueId('tavrinOnAnyEnd'));
-    element.on(namespaced(names), (event: any) => {
+    element.on(namespaced(names), (event) => {
       if (eventFilter?.(event) !== false) callback(event);
     });
     return () => element.off(namespaced());
@@ -107,16 +107,16 @@ module('kelbro.utils').factory(
     ['$injector', '$q', '$rootScope', 'globals', 'mobileAppIsPaused$', 'tavrinIsOnMobile'],
     ($injector, $q, $rootScope, { isMobileApp }, mobileAppIsPaused$, tavrinIsOnMobile): TavrinGlobalEventService => {
       const namespaced = getNamespaceEventsFn('TavrinGlobalEventService');
-      const $window = jQuery(window) as unknown as JQuery;
-      const $document = jQuery(document) as unknown as JQuery;
+      const $window = jQuery(window);
+      const $document = jQuery(document);
 
       const keyState = { isAltPressed: false, isShiftPressed: false, currentKeyCode: null as number | null };
-      $window.on(namespaced('keydown'), (event: any) => {
+      $window.on(namespaced('keydown'), (event) => {
         keyState.currentKeyCode = event.keyCode || event.which || 0;
         if (event.altKey) keyState.isAltPressed = true;
         if (event.shiftKey) keyState.isShiftPressed = true;
       });
-      $window.on(namespaced('keyup'), (event: any) => {
+      $window.on(namespaced('keyup'), (event) => {
         keyState.currentKeyCode = null;
         if (!event.altKey) keyState.isAltPressed = false;
         if (!event.shiftKey) keyState.isShiftPressed = false;
@@ -124,7 +124,7 @@ module('kelbro.utils').factory(
 
       const clientX$ = ObservableValue<number | undefined>(0);
       const clientY$ = ObservableValue<number | undefined>(0);
-      $window.on(namespaced('mousemove touchmove touchstart touchend'), (event: any) => {
+      $window.on(namespaced('mousemove touchmove touchstart touchend'), (event) => {
         if (isMultiTouchGesture(event)) return;
         clientX$.setValue(getClientX(event));
         clientY$.setValue(getClientY(event));
@@ -133,7 +133,7 @@ module('kelbro.utils').factory(
       let didCursorMove = false;
       let isPressed = false;
       let endPress = () => {};
-      $document.on('mousedown', (press: any) => {
+      $document.on('mousedown', (press) => {
         endPress();
         didCursorMove = false;
         isPressed = true;
@@ -163,7 +163,7 @@ module('kelbro.utils').factory(
         element$.setValue(null);
         const update = () => {
           const { activeElement, body } = document;
-          element$.setValue(activeElement && activeElement !== body ? (jQuery(activeElement as HTMLElement) as JQuery) : null);
+          element$.setValue(activeElement && activeElement !== body ? jQuery(activeElement as HTMLElement) : null);
         };
         $document.on('focusin focusout click', update);
         // Firefox sends no event when a focused field is removed from the page
@@ -219,7 +219,7 @@ module('kelbro.utils').factory(
         });
       });
       // a file that is dropped outside a drop zone must not replace the page
-      $window.on(namespaced('dragover drop'), (event: any) => event.preventDefault());
+      $window.on(namespaced('dragover drop'), (event) => event.preventDefault());
 
       // a browser that copies a tab also copies what its fields hold
       const tabMark = document.querySelector<HTMLInputElement>('#tavrin-duplicate-tab-checker');
@@ -230,7 +230,7 @@ module('kelbro.utils').factory(
       });
 
       const triggerResize = (event: any = null) => void $rootScope.$emit('tavrin-resize', event);
-      $window.on(namespaced('resize orientationchange'), (event: any) => void $rootScope.$applyAsync(() => triggerResize(event)));
+      $window.on(namespaced('resize orientationchange'), (event) => void $rootScope.$applyAsync(() => triggerResize(event)));
 
       let backButtonHandlers: (() => boolean)[] = [];
       const hasBackButton = isMobileApp && /android/i.test(navigator.userAgent);
@@ -241,7 +241,7 @@ module('kelbro.utils').factory(
         return answer === true;
       };
       if (hasBackButton) {
-        $document.on('backbutton', (event: any) => {
+        $document.on('backbutton', (event) => {
           event.preventDefault();
           const $state = $injector.get('$state');
           const state = $state.current.name ?? '';

@@ -57,7 +57,7 @@ function makeScopeObservables(services: Services): ScopeObservables {
       return computed$.readOnly();
     },
 
-    setupObservableValue(this: angular.IScope, setup: any) {
+    setupObservableValue(this: angular.IScope, setup) {
       const observable$ = ObservableValue<any>();
       const ends: Unsubscribe[] = [setup(observable$)].flat().filter(Boolean);
       onScopeEnd(this, () => {

@@ -49,7 +49,7 @@ function makePromiseUtilities($q: angular.IQService): PromiseUtilities {
 
     reduce: (collection, call, initial) =>
       entriesOf(collection).reduce(
-        (previous, [key, value]) => previous.then((accumulator: any) => call(accumulator, value, key, collection)),
+        (previous, [key, value]) => previous.then((accumulator) => call(accumulator, value, key, collection)),
         $q.resolve(initial) as angular.IPromise<any>,
       ),
 

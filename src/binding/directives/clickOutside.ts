@@ -15,7 +15,7 @@ module('kelbro.utils').directive(
     restrict: 'EA',
     link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
       const { assumeInside, clickOutsideContainer } = attributes;
-      const container = jQuery(clickOutsideContainer || document) as JQuery;
+      const container = jQuery(clickOutsideContainer || document);
       const namespace = `.${uniqueId('tavrin-on-click-outside-')}`;
       let isPressed = false;
       let isReleased = false;

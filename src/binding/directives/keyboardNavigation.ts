@@ -196,7 +196,7 @@ module('kelbro.utils')
           if (!isOwn(event) || event.isDefaultPrevented() || !container.querySelector('[tvn-group]')) return;
           if (handleKey(event)) event.preventDefault();
         });
-        element.on('focusin', (event: any) => {
+        element.on('focusin', (event) => {
           if (isOwn(event)) position$.setValue(getPositionOf(event.target.closest('[tvn-item]')));
         });
         element.on('focusout', (event) => {

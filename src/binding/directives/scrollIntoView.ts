@@ -34,7 +34,7 @@ module('kelbro.utils')
       scope: {},
       template: '<i tav-class="getIconClassNames(listElement$)"></i>',
       link: {
-        pre(scope: any, _element, attributes) {
+        pre(scope, _element, attributes) {
           expose(scope, tavgularComponentBindings(scope, attributes, { listElement$: '<' }));
           scope.getIconClassNames = (listElement: any) => listElement && CollectionService.getIconClassNamesForListElement(listElement);
         },

@@ -31,7 +31,7 @@ module('kelbro.utils').directive(
     template: `<div class="tavrin-custom-scrollbar" tav-show="sizes$.handle < sizes$.available">
       <div class="tavrin-custom-scrollbar__handle" tav-style="handleStyle$"></div></div>`,
     link: {
-      pre(scope: any, element: JQLite, attributes: angular.IAttributes, scrolling: any) {
+      pre(scope, element: JQLite, attributes: angular.IAttributes, scrolling) {
         const { axis, viewportSize$, canvasSize$, scrollOffsetIsReversed } = tavgularComponentBindings(scope, attributes, {
           axis: '@',
           viewportSize$: '$',
@@ -53,7 +53,7 @@ module('kelbro.utils').directive(
         if (tavrinIsOnMobile) return;
 
         const endDrag = () => jQuery(document).off('.tavrinCustomScrollbar');
-        element.on('mousedown', (press: any) => {
+        element.on('mousedown', (press) => {
           // no text is selected on the way
           press.preventDefault();
           const { available, canvas } = sizes$.getValue();
@@ -69,7 +69,7 @@ module('kelbro.utils').directive(
           const before = offset$.getValue();
           endDrag();
           jQuery(document)
-            .on('mousemove.tavrinCustomScrollbar', (move: any) => offset$.setValue(before + (move[names.client] - pressed) / zoom))
+            .on('mousemove.tavrinCustomScrollbar', (move) => offset$.setValue(before + (move[names.client] - pressed) / zoom))
             .on('mouseup.tavrinCustomScrollbar', endDrag);
         });
         onScopeEnd(scope, endDrag);

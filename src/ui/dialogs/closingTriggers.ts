@@ -38,7 +38,7 @@ export function followClosingTriggers({ $injector, scope, element, created, cont
   const { reasonsToClose } = controller;
   const startedAt = performance.now();
   const namespace = `.tavrin-ui-dialog-${scope.$id}`;
-  const $window = jQuery(window) as JQuery;
+  const $window = jQuery(window);
 
   const isInline = () => controller.mode$.getValue() === 'inline';
   const isOnTop = () => TavrinUiDialogService.isDialogContainerOnTopOfTheStack(controller);

@@ -31,7 +31,7 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
       const side = position as Position;
       const isVertical = side === 'top' || side === 'bottom';
       const direction = side === 'top' || side === 'left' ? -1 : 1;
-      const page = angular.element(document) as unknown as JQuery;
+      const page = angular.element(document);
       const body = angular.element(document.body);
       const namespace = `.tavrin-draggable-edge-${$scope.$id}`;
       let isResizing = false;

@@ -16,7 +16,7 @@ interface Options {
 
 /** Captures all keys during a drag, and cancels the drag on Escape. Returns the clean-up function. */
 export function cancelOnEscape({ drake, identifier, events, keys, useTimeout }: Options) {
-  const page = angular.element(window) as JQuery;
+  const page = angular.element(window);
   const name = `keydown.${uniqueId(identifier)}`;
   const end = () => {
     page.off(name);
@@ -25,7 +25,7 @@ export function cancelOnEscape({ drake, identifier, events, keys, useTimeout }: 
 
   drake.on('drag', () => {
     events.requestExclusiveKeyListenerAccess(identifier);
-    page.on(name, (event: any) => {
+    page.on(name, (event) => {
       if (event.keyCode !== keys.ESC || !events.hasKeyListenerAccess(identifier, event)) return;
       // the next owner of the keys must not receive this event
       event.stopImmediatePropagation();

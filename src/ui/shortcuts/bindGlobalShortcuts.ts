@@ -81,7 +81,7 @@ export const bindGlobalShortcuts = inject(
       },
     );
     matcher.requestExclusiveKeyAccess();
-    (jQuery(document) as JQuery).on('keydown.globalScope', matcher.handleKey);
+    jQuery(document).on('keydown.globalScope', matcher.handleKey);
   },
 );
 

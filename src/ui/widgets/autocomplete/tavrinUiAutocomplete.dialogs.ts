@@ -50,7 +50,7 @@ lazyModule('tavrin.dialogs').factory(
     ) =>
       ({ element, getSuggestions, limit = 10, getMobileOffsetBottomAnchor = () => null, onToggle, scrollTop$ = ObservableValue(0) }) => {
         const names = utils.getNamespaceEventsFn(uniqueId(identifier));
-        const ownDocument = angular.element(document) as JQuery;
+        const ownDocument = angular.element(document);
         const factoryScope = $rootScope.$new(true);
         const render = $compile($templateCache.get<string>('/templates/tavrinUi/tavrin-ui-autocomplete')!);
 

@@ -20,7 +20,7 @@ module('tavrin.ui').directive(
           attachToParent: '!',
         } as const);
         const isDraggedOver$ = given.filesDraggedOver$ ?? ObservableValue(false);
-        const target = (attachToParent ? element.parent() : element) as JQuery;
+        const target = attachToParent ? element.parent() : element;
         const names = utils.getNamespaceEventsFn(`tavrinFileDragAndDrop${scope.$id}`);
 
         const dataOf = (event: JQuery.Event | JQueryEventObject) =>

@@ -15,7 +15,7 @@ interface Edit {
   release: (() => void)[];
 }
 
-const page = () => angular.element(window) as JQuery;
+const page = () => angular.element(window);
 
 /** Edits text in place: an editable copy replaces the text until the edit ends. */
 module('tavrin.ui').directive(

@@ -40,7 +40,7 @@ module('tavrin.ui.forms').directive(
         const onEnter = owner?.usesEnter === false ? undefined : bindings.onEnter;
         const onEsc = owner?.usesEscape === false ? undefined : bindings.onEsc;
         const input = element[0] as HTMLInputElement;
-        const page = angular.element(document) as JQuery;
+        const page = angular.element(document);
         const identifier = `tavrin-ui-input-${scope.$id}`;
         const namespace = uniqueId('.tavrinUiInput');
         let hasEnded = false;

@@ -25,7 +25,7 @@ module('tavrin.ui').directive(
         scope.$on('tavrin-ui-drag-scrollable:ignore-selector', (_event, ignored: string) => void ignoredSelectors.add(ignored));
         scope.$on('tavrin-ui-drag-scrollable:include-selector', (_event, ignored: string) => void ignoredSelectors.delete(ignored));
 
-        const body = angular.element(document.body) as JQuery;
+        const body = angular.element(document.body);
         const names = utils.getNamespaceEventsFn(uniqueId('tavrinUiDragScrollable'));
 
         function scrollBy(x: number, y: number) {

@@ -16,7 +16,7 @@ export function valueAt(position: number, { left, width }: { left: number; width
 
 /** Follows the pointer anywhere in the window until it is released. Returns what ends it. */
 export function followPointer(namespace: string, { move, release }: { move: (event: JQuery.TriggeredEvent) => void; release: () => void }) {
-  const page = angular.element(window) as JQuery;
+  const page = angular.element(window);
   const end = () => page.off(`.${namespace}`);
   page.on(['mousemove', 'touchmove'].map((name) => `${name}.${namespace}`).join(' '), move);
   page.on(['mouseup', 'touchend', 'touchcancel'].map((name) => `${name}.${namespace}`).join(' '), () => {

@@ -61,6 +61,6 @@ runBlock(
   'tavrin.ui',
   'tappedClass',
   inject(['tavrinIsOnMobile'], (tavrinIsOnMobile) => {
-    if (tavrinIsOnMobile) showTaps(angular.element(document.body) as JQuery);
+    if (tavrinIsOnMobile) showTaps(angular.element(document.body));
   }),
 );

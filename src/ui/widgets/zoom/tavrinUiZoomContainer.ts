@@ -21,7 +21,7 @@ module('tavrin.ui').component('tavrinUiZoomContainer', {
       const isZooming$ = ObservableValue(false);
       const isPanning$ = ObservableValue(false);
       const names = utils.getNamespaceEventsFn(`tavrinUiZoomContainer${$scope.$id}`);
-      const page = angular.element(window) as JQuery;
+      const page = angular.element(window);
 
       function endZooming() {
         isZooming$.setValue(false);
