@@ -25,6 +25,7 @@ export const getFormWindowOptions = ({
   showHeader: false,
   swipeToDismiss: false,
   shouldCloseOnStateChange: () => cancelable,
+  isOfState: !cancelable,
   windowClassNames: ['tavrin-form-dialog-window'],
   dialogClassNames: ['tavrin-form-dialog', ...(isPreview ? ['tavrin-form-dialog--preview'] : [])],
 });

@@ -1,6 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import type { Injectables } from '../../../framework/injectables';
-import type { OpenDialogContainer } from '../../contracts';
+import type { DialogConfig, OpenDialogContainer } from '../../contracts';
 
 interface Options {
   $browser: Injectables['$browser'];
@@ -37,6 +37,9 @@ export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options)
   /** AngularJS also compares the URL in each digest. */
   $browser.$$checkUrlChange = () => returning || $$checkUrlChange();
 
+  /** One that stays open does not hold the user back a second time. */
+  let lastAsked: DialogConfig | undefined;
+
   return (event: PopStateEvent) => {
     if (returning) {
       event.stopImmediatePropagation();
@@ -51,8 +54,10 @@ export function closeDialogsOnBack({ $browser, openDialogContainers$ }: Options)
     if (steps < 1) return;
     const controller = findTop();
     const pages = controller?.allDialogs$.getValue() ?? [];
-    if (controller && (pages.length > 1 || !pages[0]?.isOfState)) {
+    const page = pages.at(-1);
+    if (controller && page !== lastAsked && (pages.length > 1 || !page?.isOfState)) {
       event.stopImmediatePropagation();
+      lastAsked = page;
       const { cancelButtonClicked, clickOutside } = controller.reasonsToClose;
       // A question is answered with no. A half-filled form stays.
       const reason = controller.mode$.getValue() === 'alert' ? cancelButtonClicked : clickOutside;
