@@ -85,6 +85,19 @@ test('a save whose right is known sooner does not overtake the one before it', a
   expect(dispatch.mock.calls.map(([{ payload }]) => payload.settings)).toEqual([{ first: true }, { first: true, second: true }]);
 });
 
+test('what could not be saved before the right was known goes along with the next save', async () => {
+  const view = new ViewModel(record({ settings: { old: true } }));
+  hasPermissions.mockResolvedValueOnce(false);
+  view.extendSettings({ first: true });
+  const saves = [view.save()];
+  view.extendSettings({ second: true });
+  await Promise.all([...saves, view.save()]);
+  expect(dispatch).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ payload: { settings: { old: true, first: true, second: true } } }),
+    { formerValues: { settings: { old: true } } },
+  );
+});
+
 test('a refused save does not undo what was saved or received after it', async () => {
   const view = new ViewModel(record());
   view.onChange(() => {});

@@ -48,6 +48,8 @@ module('kelbro.models').factory(
       declare settings: Settings;
 
       #savedValues: StoredValues = {};
+      /** As received, or as really sent: a save does nothing while the user's right is not known. */
+      #sentValues: StoredValues = {};
       /** As received, or as handed to the last save: what differs from it is not on its way to the server. */
       #settledValues: StoredValues = {};
       #runningSaves = 0;
@@ -77,6 +79,7 @@ module('kelbro.models').factory(
         this.settings = record.settings ?? {};
         this.iconClassNames = utils.getIconClassNamesForViewType(this.type);
         this.#savedValues = this.#storedValues();
+        this.#sentValues = this.#savedValues;
         this.#settledValues = this.#savedValues;
       }
 
@@ -183,11 +186,16 @@ module('kelbro.models').factory(
           const check = Promise.all([this.#mayStore(), this.#lastCheck.catch(() => {})]);
           this.#lastCheck = check;
           const [mayStore] = await check;
-          if (!mayStore) return this;
+          if (!mayStore) {
+            if (this.#savedValues === values) this.#savedValues = savedBefore;
+            return this;
+          }
+          const sentBefore = this.#sentValues;
+          this.#sentValues = values;
           // The SDK may know of a change by somebody else that has not arrived here: these settings would seem to take it back.
-          const formerValues = { settings: { ...savedBefore.settings, ...formerSettings } };
+          const formerValues = { settings: { ...sentBefore.settings, ...formerSettings } };
           // Somebody else may have renamed the view, or this page a moment ago.
-          const changes = pickBy(values, (value, key) => key === 'settings' || !isEqual(value, (savedBefore as Settings)[key]));
+          const changes = pickBy(values, (value, key) => key === 'settings' || !isEqual(value, (sentBefore as Settings)[key]));
           await TavrinStore.dispatch(this.getModel().update(changes), {
             ...((this.listId || this.workspaceId) && { formerValues }),
             ...options,
@@ -195,6 +203,7 @@ module('kelbro.models').factory(
         } catch (error) {
           // the next save tries again, unless something newer has been saved or has arrived
           if (this.#savedValues === values) this.#savedValues = savedBefore;
+          if (this.#sentValues === values) this.#sentValues = savedBefore;
           throw error;
         } finally {
           this.#runningSaves--;
