@@ -20,7 +20,7 @@ function start() {
     resourceHandlers: makeResources({ emitResourceChanged: () => {} }),
     storageHandlers: makeStorageHandlers({ tavrinIndexedDB }),
     tavrinIndexedDB,
-    tavrinFetch: { get: async () => [{ id: 1 }] },
+    tavrinFetch: { get: async () => [{ id: 1 }] as any },
     emitEvent: () => {},
   });
   return { db: db as StateInTests, tavrinIndexedDB };

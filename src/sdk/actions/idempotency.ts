@@ -2,7 +2,7 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { FetchOptions, IdempotentRequest, TavrinFetch } from '../types';
 
 async function lookUp(client: TavrinFetch, key: string): Promise<unknown> {
-  const found = await client.get(client.buildUrl('idempotency-keys/:key', { key }));
+  const found = await client.get<{ key: string; response: unknown } | null>(client.buildUrl('idempotency-keys/:key', { key }));
   // The page of a network that wants a sign-in must not be read as "saved".
   if (found?.key !== key) throw new Error('Unexpected response to the look-up of an idempotency key.');
   return found.response;
@@ -28,7 +28,7 @@ export function withIdempotencyKey(client: TavrinFetch, { key, unchangedSince, i
     return isRead ? client(url, options) : write(options, (keyed) => client(url, keyed));
   }
   const { get, buildUrl } = client;
-  return Object.assign(fetch, { get, buildUrl, post: withJson('post'), put: withJson('put'), delete: withJson('delete') });
+  return Object.assign(fetch, { get, buildUrl, post: withJson('post'), put: withJson('put'), delete: withJson('delete') }) as TavrinFetch;
 }
 
 /**

@@ -79,7 +79,7 @@ export default (tools: LoaderTools): Loaders => {
             const hidden = params.includeSelf === false ? rules.peek('CURRENT_USER')?.id : undefined;
             return getUsers().filter((user) => user.id !== hidden && lowerCaseName(user).includes(query));
           },
-          server: () => askForUsers(async () => (await tavrinFetch.get('users', { query: params })).users),
+          server: () => askForUsers(async () => (await tavrinFetch.get<People>('users', { query: params })).users),
         }),
 
       async loadSuggestionsForAssignmentsView(_identifiers, params = {}) {

@@ -46,7 +46,7 @@ function serve(isInPage = false, onUserActivity?: () => void) {
         },
       },
       commands: { sum: ([a, b]) => a + b, login: () => Promise.reject(new TypeError('wrong')) },
-      tavrinFetch: { put, buildUrl: (template, values) => `${template} ${JSON.stringify(values)}` },
+      tavrinFetch: { put: put as any, buildUrl: (template, values) => `${template} ${JSON.stringify(values)}` },
       AbortRequestService: abortRequests,
     });
   }

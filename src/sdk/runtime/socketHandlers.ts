@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import type { ListElement } from '../../shared/records';
 import type { ResourceKind } from '../../shared/sdkConstants';
 import type {
   BuildConstants,
@@ -14,6 +15,7 @@ import type {
   ResourceHandlers,
   SdkEvent,
   SdkEventOf,
+  SerializedError,
   SocketMessage,
   SocketService,
   Synchronization,
@@ -96,7 +98,7 @@ export function initSocketHandlers(options: Options): void {
       if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallyTriggerListSynchronization({ listId });
       followFirstDownload(listId);
       resourceHandlers.LIST_ENTRIES.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: null });
-      const listElements = await tavrinFetch.get(tavrinFetch.buildUrl('lists/:listId/elements', { listId }));
+      const listElements = await tavrinFetch.get<ListElement[]>(tavrinFetch.buildUrl('lists/:listId/elements', { listId }));
       await optimisticState.onListElementsArrived({ listId, listElements, publishChanges: true });
     },
     'socket::sync::activities'({ listIdentifier: listId, workspaceIdentifier: workspaceId }) {
@@ -187,7 +189,7 @@ export function initSocketHandlers(options: Options): void {
   for (const [type, handle] of Object.entries(handlers)) {
     SocketService.on(type, async ({ detail }) => {
       try {
-        await handle(detail);
+        await handle(detail as SocketMessage);
       } catch (error) {
         // the next push or synchronization brings what is missing; the pages cannot do anything about it
         console.error(type, error);
@@ -222,7 +224,8 @@ export function initSocketHandlers(options: Options): void {
 
   SocketService.on('reconnected', () => emitEvent({ name: 'reconnectSucceeded' }));
   SocketService.on('disconnected', () => emitEvent({ name: 'reconnectFailed' }));
-  SocketService.on('error', ({ detail: { name, message, description } }) =>
-    emitEvent({ name: 'workerError', error: { type: 'SOCKET_ERROR', name, message: message || description } }),
-  );
+  SocketService.on('error', ({ detail }) => {
+    const { name, message, description } = detail as SerializedError;
+    emitEvent({ name: 'workerError', error: { type: 'SOCKET_ERROR', name, message: message || description } });
+  });
 }

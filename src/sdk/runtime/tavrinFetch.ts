@@ -58,7 +58,7 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
     try {
       const response = await options.fetch(address, {
         method: 'get',
-        ...requestOptions,
+        ...(requestOptions as RequestInit),
         credentials: 'same-origin',
         headers: merged.filter((header): header is [string, string] => header[1] !== undefined && header[1] !== null),
         ...(watch && { signal: watch.signal }),
@@ -90,10 +90,10 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
     post: withJson('post'),
     put: withJson('put'),
     delete: withJson('delete'),
-    buildUrl: (template: string, values: Record<string, any> = {}) =>
+    buildUrl: (template: string, values: Record<string, unknown> = {}) =>
       template.replace(/\/:([^/]+)/g, (_, name) => {
         if (values[name] === undefined || values[name] === null) throw new Error(`${template}: ${name} is missing.`);
-        return `/${encodePathSegment(values[name])}`;
+        return `/${encodePathSegment(String(values[name]))}`;
       }),
   });
 }

@@ -3,22 +3,22 @@ import type { Unsubscribe } from './common';
 
 export interface FetchOptions {
   method?: string;
-  body?: any;
+  body?: unknown;
   headers?: Record<string, string | undefined>;
   query?: Record<string, unknown>;
-  [option: string]: any;
+  [option: string]: unknown;
 }
 
 /** The REST client. Rejects with the error record from the server's response, or with the browser's error. */
 export interface TavrinFetch {
-  (url: string, options?: FetchOptions): Promise<any>;
-  (options: FetchOptions & { url: string }): Promise<any>;
-  get(url: string, options?: FetchOptions): Promise<any>;
-  post(url: string, data?: any, options?: FetchOptions): Promise<any>;
-  put(url: string, data?: any, options?: FetchOptions): Promise<any>;
-  delete(url: string, data?: any, options?: FetchOptions): Promise<any>;
+  <Answer = unknown>(url: string, options?: FetchOptions): Promise<Answer>;
+  <Answer = unknown>(options: FetchOptions & { url: string }): Promise<Answer>;
+  get<Answer = unknown>(url: string, options?: FetchOptions): Promise<Answer>;
+  post<Answer = unknown>(url: string, data?: unknown, options?: FetchOptions): Promise<Answer>;
+  put<Answer = unknown>(url: string, data?: unknown, options?: FetchOptions): Promise<Answer>;
+  delete<Answer = unknown>(url: string, data?: unknown, options?: FetchOptions): Promise<Answer>;
   /** Fills `:name` segments; every value is encoded as one segment. */
-  buildUrl(template: string, values?: Record<string, any>): string;
+  buildUrl(template: string, values?: object): string;
 }
 
 export interface UrlUtils {
@@ -49,9 +49,9 @@ export interface SocketMessage {
 }
 
 export interface SocketService {
-  on(type: string, observer: (event: { type: string; detail?: any }) => void): Unsubscribe;
+  on(type: string, observer: (event: { type: string; detail?: unknown }) => void): Unsubscribe;
   isOnline(): boolean;
-  write(message: Record<string, any>): Promise<void>;
+  write(message: object): Promise<void>;
   writeRooms(action: 'join' | 'leave', room: string): void;
   isRoomActive(room: string): boolean;
   requestRoomByName(room: string): void;

@@ -93,7 +93,7 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
     resourceHandlers,
     storageHandlers,
     tavrinIndexedDB,
-    tavrinFetch: { get: async () => [{ id: 1 }] },
+    tavrinFetch: { get: async () => [{ id: 1 }] as any },
     emitEvent() {},
   });
   const sdkEvents: SdkEvent[] = [];

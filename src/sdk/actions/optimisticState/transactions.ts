@@ -1,12 +1,20 @@
 import { groupBy, keyBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { CurrentUser, List, ListEntry } from '../../../shared/records';
 import type { ActionHandler, ActionObject, GeneralHandler, MergeHandlers, OptimisticStateTools, ResourceUpdate } from '../../types';
 import { withIdempotencyKey } from '../idempotency';
 import type { ActionQueue } from './actionQueue';
 import type { OptimisticData } from './optimisticData';
 import { publishResourceUpdates } from './resourceUpdates';
 import { printable } from './secrets';
+
+/** Everything that the members changed. */
+interface TransactionAnswer {
+  entriesPerList?: Record<number, ListEntry[] | null>;
+  lists?: List[];
+  currentUser?: CurrentUser;
+}
 
 interface Dependencies extends Pick<OptimisticStateTools, 'inMemoryDb' | 'resourceHandlers' | 'tavrinFetch'> {
   queue: ActionQueue;
@@ -51,15 +59,15 @@ export function makeTransactions(dependencies: Dependencies) {
   }
 
   /** The response contains everything that the members changed, also in other lists. */
-  async function handleTransactionResponse(answer: any) {
+  async function handleTransactionResponse(answer: TransactionAnswer | null | undefined) {
     const { entriesPerList, lists, currentUser } = answer ?? {};
     const storeCurrentUser = async () => {
-      await inMemoryDb.update('CURRENT_USER', {}, currentUser);
+      await inMemoryDb.update('CURRENT_USER', {}, currentUser ?? null);
       resourceHandlers.CURRENT_USER.publish({ identifiers: {}, publishType: 'CHANGED', resource: currentUser });
     };
     await Promise.all([
       ...Object.entries(entriesPerList ?? {}).map(
-        ([listId, listEntries]: [string, any]) =>
+        ([listId, listEntries]) =>
           listEntries && mergeHandlers.onListEntriesArrived({ listId: Number(listId), listEntries, evenIfNotStored: true }),
       ),
       lists?.length && mergeHandlers.onListsArrived({ lists }),
@@ -76,7 +84,7 @@ export function makeTransactions(dependencies: Dependencies) {
     const ofEntries = members.filter(({ resource, identifiers }) => resource === 'LIST_ENTRY' && identifiers.uuid);
     const answers = await Promise.allSettled(
       ofEntries.map(({ identifiers: { listId, uuid } }) =>
-        tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid })),
+        tavrinFetch.get<ListEntry>(tavrinFetch.buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid })),
       ),
     );
     const entries = answers.flatMap((answer) => (answer.status === 'fulfilled' && answer.value ? [answer.value] : []));
@@ -98,7 +106,7 @@ export function makeTransactions(dependencies: Dependencies) {
   async function sendTogether(actions: readonly ActionObject[]): Promise<unknown[]> {
     const client = withIdempotencyKey(tavrinFetch, { key: createUuid() });
     // Other changed entries arrive by push: adding an entry at the top can change the whole list.
-    const answer = await client.post('actions', { actions: toMembers(actions) }, { query: { include: 'made' } });
+    const answer = await client.post<TransactionAnswer | null>('actions', { actions: toMembers(actions) }, { query: { include: 'made' } });
     const entries = keyBy(answer?.entriesPerList?.[actions[0].identifiers.listId ?? 0], 'uuid');
     return actions.map(({ identifiers }) => entries[identifiers.uuid ?? '']);
   }
@@ -161,7 +169,9 @@ export function makeTransactions(dependencies: Dependencies) {
 
     /** The server has the changes: whatever fails here, they must not be sent again. */
     async mergeResponse(members: ActionObject[], response: unknown) {
-      await handleTransactionResponse(response).catch((error) => console.error('The answer to a transaction could not be merged.', error));
+      await handleTransactionResponse(response as TransactionAnswer | null).catch((error) =>
+        console.error('The answer to a transaction could not be merged.', error),
+      );
       const sent = new Set(members.map(({ uuid }) => uuid));
       const changedEntries = [...sent]
         .flatMap((uuid) => optimisticData.getUpdates(uuid))

@@ -1,6 +1,6 @@
 import { omit, pick, pickBy, sortBy, uniq } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
-import type { ElementCategory, FilterTree, List, ListElement, Uuid } from '../../../shared/records';
+import type { ElementCategory, FilterTree, List, ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { putParentsFirst } from '../../../shared/utils/entries/subentries';
 import { getPrimaryKey } from '../../../shared/utils/filters/entryMatchers';
 import { getListEntryNameForList } from '../../../shared/utils/text';
@@ -236,7 +236,7 @@ export default (tools: FamilyTools) => {
       publishType: 'DELETED',
       payloadValidation: { listEntryUuids: array, shouldDeleteAll: flag, filter },
       save: async (_data, { listId }, payload) =>
-        (await tavrinFetch.post(urlOf(listId, 'deprecated-entries/delete/filter'), payload))?.entries ?? null,
+        (await tavrinFetch.post<{ entries?: ListEntry[] }>(urlOf(listId, 'deprecated-entries/delete/filter'), payload))?.entries ?? null,
       updateInMemoryDb: ({ inMemoryDb, resource }) =>
         inMemoryDb.updateMultipleOf({ resource: 'LIST_ENTRY', values: resource, remove: true }),
       ...messageWithNames('DELETING_MULTIPLE_ENTRIES_FAILED'),

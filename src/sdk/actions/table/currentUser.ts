@@ -45,7 +45,10 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
     UPDATE_CURRENT_USER: action({
       ...changing((_user, payload) => payload),
       async save(_data, _identifiers, payload) {
-        const answer = await tavrinFetchPreventSockets.put('users/me/changeProfile', pick(payload, keysOfProfile));
+        const answer = await tavrinFetchPreventSockets.put<{ user: CurrentUser } | null>(
+          'users/me/changeProfile',
+          pick(payload, keysOfProfile),
+        );
         return answer?.user;
       },
       ...failing('STORE.ERROR_MESSAGES.USER_UPDATE_FAILED'),

@@ -60,7 +60,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       createsIdentifiedResource: true,
       async save(_data, { listId, uuid }, payload) {
         const url = urlOf('elements', { listId });
-        const elements = await tavrinFetch.post(url, [{ ...payload, listId, uuid }]);
+        const elements = await tavrinFetch.post<ListElement[]>(url, [{ ...payload, listId, uuid }]);
         return findIn(elements, { uuid });
       },
       getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.CREATING_ELEMENT_FAILED' }),
@@ -71,7 +71,10 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       publishType: 'ADDED',
       createsIdentifiedResource: true,
       async save(_data, { listId, uuid }, { uuidOfElementToCopy, ...copy }) {
-        const elements = await tavrinFetch.post(urlOf('elements/:elementAllId/copy', { listId, uuid: uuidOfElementToCopy }), copy);
+        const elements = await tavrinFetch.post<ListElement[]>(
+          urlOf('elements/:elementAllId/copy', { listId, uuid: uuidOfElementToCopy }),
+          copy,
+        );
         return findIn(elements, { uuid });
       },
       getErrorMessage: () => ({ translateId: 'LIST_ELEMENTS.ERRORS.COPYING_ELEMENT_FAILED' }),

@@ -47,9 +47,9 @@ export default (tools: FamilyTools) => {
   async function makeReducer(data: StateTree, listId: number): Promise<(entry: Entry) => Entry> {
     const cached = listElementsOf(data, listId);
     // without the fields every value would be left out
-    const listElements: ListElement[] = cached.length
+    const listElements: readonly ListElement[] = cached.length
       ? cached
-      : await tavrinFetch.get(buildUrl('lists/:listAllId/elements', { listAllId: listId }));
+      : await tavrinFetch.get<ListElement[]>(buildUrl('lists/:listAllId/elements', { listAllId: listId }));
     const elementcategories = ELEMENTCATEGORIES.get(data, {}) ?? [];
     return (listEntryPrototype) =>
       reduceListEntryCreateOptionsToDatabaseRelevantData({ listEntryPrototype, listElements, elementcategories });

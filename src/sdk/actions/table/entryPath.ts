@@ -1,6 +1,6 @@
 import { isEqual, maxBy, without } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { ListElement, Uuid } from '../../../shared/records';
+import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { subentryPathToDepth } from '../../../shared/utils/entries/subentryPaths';
 import { shorten } from '../../../shared/utils/text';
 import { hasAllId } from '../../hasAllId';
@@ -185,7 +185,7 @@ export default (tools: FamilyTools) => {
         // a list that is not available offline needs a push with the other entries that changed
         const client = isListAvailableOffline(data, { id: listId }) ? tavrinFetchPreventSockets : tavrinFetch;
         const url = client.buildUrl('lists/:listAllId/entries/:entryAllId/path', { listAllId: listId, entryAllId: uuid });
-        return (await client.put(url, payload, { headers: tellFormerValues(formerValues) }))?.entries ?? [];
+        return (await client.put<{ entries?: ListEntry[] }>(url, payload, { headers: tellFormerValues(formerValues) }))?.entries ?? [];
       },
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
         routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({

@@ -146,7 +146,7 @@ export default (tools: FamilyTools) => {
       optimistic: (data, identifiers) => storeEntry(data, identifiers, null),
       async save(_data, { listId, uuid }) {
         const url = buildUrl('lists/:listAllId/deprecated-entries/:entryAllId', { listAllId: listId, entryAllId: uuid });
-        return (await tavrinFetch.delete(url))?.entry;
+        return (await tavrinFetch.delete<EntryChange | null>(url))?.entry;
       },
       updateInMemoryDb: ({ inMemoryDb, identifiers }) => inMemoryDb.update('LIST_ENTRY', identifiers, null),
       getErrorMessage: messageWithTitle('DELETE_ENTRY_FAILED'),

@@ -1,6 +1,6 @@
 import { difference, groupBy, isEmpty, isPlainObject, mapValues, pick, pickBy } from 'lodash-es';
 import { moment } from '../../../shared/dateTime';
-import type { ListElement, Uuid } from '../../../shared/records';
+import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, EntryIdentifiers, ErrorMessage, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
 import { action, type FamilyTools, tellFormerValues } from '../actionHandler';
@@ -253,7 +253,9 @@ export default (tools: FamilyTools) => {
       publishType: 'CHANGED',
       async save(_data, identifiers, { checklistUuid, listElementUuid }) {
         const path = '/checklists/:checklistUuid/convert-to-subentries/:elementAllId';
-        const answer = await tavrinFetch.put(urlOf(identifiers, path, { checklistUuid, elementAllId: listElementUuid }));
+        const answer = await tavrinFetch.put<{ listEntry: ListEntry } | null>(
+          urlOf(identifiers, path, { checklistUuid, elementAllId: listElementUuid }),
+        );
         return answer?.listEntry;
       },
       getErrorMessage: valueMessage,

@@ -1,5 +1,5 @@
 import { pick, without } from 'lodash-es';
-import type { Access, OrganizationGroup, RoleId, Uuid } from '../../../shared/records';
+import type { Access, OrganizationGroup, RoleId, User, Uuid } from '../../../shared/records';
 import type { ActionDefinition, ActionDefinitions, IdentifiersOf, StateTree } from '../../types';
 import { makeAccessAnswers } from '../accessAnswers';
 import { action, type FamilyTools, heldRecord } from '../actionHandler';
@@ -47,7 +47,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
       publishType: 'CHANGED',
       async save(_data, { id }, payload) {
         const url = buildUrl('organizations/:organizationId/users/:userId', { organizationId: payload.organizationId, userId: id });
-        const answer = await tavrinFetchPreventSockets.put(url, pick(payload, 'fullname', 'username', 'initials'));
+        const answer = await tavrinFetchPreventSockets.put<{ user: User } | null>(url, pick(payload, 'fullname', 'username', 'initials'));
         return answer?.user;
       },
       getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.USER_UPDATE_FAILED' }),

@@ -43,8 +43,8 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
         if (payload.elementId === null && payload.alarmDate === null) {
           throw new Error('Reminder payload needs either an elementId or alarmDate.');
         }
-        const reminders = await tavrinFetch.post('users/me/reminders', { reminders: [{ uuid, ...payload }] });
-        return reminders.find((reminder: Reminder) => reminder.uuid === uuid);
+        const reminders = await tavrinFetch.post<Reminder[]>('users/me/reminders', { reminders: [{ uuid, ...payload }] });
+        return reminders.find((reminder) => reminder.uuid === uuid);
       },
       getErrorMessage: failedToSave,
     }),

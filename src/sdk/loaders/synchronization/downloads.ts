@@ -60,19 +60,19 @@ interface Pages<Record, Item> {
  */
 export async function downloadPages<Record extends ListSynchronization | WorkspaceSynchronization, Item>(
   pages: Pages<Record, Item>,
-): Promise<any> {
+): Promise<PageAnswer<Item> | undefined> {
   const { download, tavrinFetch, path, mark, options, items: key, store, canSkip } = pages;
   for (;;) {
     if (!download.isWanted()) return undefined;
     const { created_at, [mark]: held } = download.record;
     const watermark = held as Watermark | null | undefined;
-    const answer = await tavrinFetch.post(path, {
+    const answer = await tavrinFetch.post<PageAnswer<Item>>(path, {
       ...options,
       watermark,
       limit: PAGE_SIZE,
       excludeDeprecatedBefore: getExcludeBefore(created_at, watermark),
     });
-    const items: Item[] = answer[key];
+    const items = answer[key] as Item[];
     if (!download.isWanted()) return undefined;
     if (!items.length && !(canSkip && answer.nextWatermark)) {
       if (download.record[hasMore[mark] as keyof Record]) await download.update({ [hasMore[mark]]: false } as Partial<Record>);
@@ -85,6 +85,9 @@ export async function downloadPages<Record extends ListSynchronization | Workspa
     if (isLast) return answer;
   }
 }
+
+/** The items stand under the key that `Pages` names. */
+export type PageAnswer<Item> = { nextWatermark?: unknown; deletedListEntries?: Stamp | null } & { [items: string]: Item[] | unknown };
 
 interface Whole<Record, Answer> {
   download: Download<Record>;

@@ -484,7 +484,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
   }
 
   /** For what is brought up to date without the rest of the list. */
-  const alone = (synchronize: (download: ListDownload) => Promise<void>) => async (listId: number) => {
+  const alone = (synchronize: (download: ListDownload) => Promise<unknown>) => async (listId: number) => {
     const download = records.open(listId);
     if (download) await synchronize(download);
   };

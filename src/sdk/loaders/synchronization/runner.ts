@@ -21,6 +21,8 @@ async function workOff<Item>(items: readonly Item[], atOnce: number, work: (item
   await Promise.all(Array.from({ length: atOnce }, worker));
 }
 
+type Timestamps = Partial<ListTimestamps & WorkspaceTimestamps>;
+
 /**
  * Starts a run whenever something is queued and no run is in progress. Create it before anything else observes the status: it is
  * called for every change, including those made by a run itself.
@@ -31,9 +33,9 @@ export function makeRunner(dependencies: Dependencies) {
   let itemsOfRun: SyncItem[] = [];
 
   /** When what was last changed, by id. What is not among them does not exist for this user. */
-  async function ask(path: string, key: 'listIds' | 'workspaceIds', ids: number[]): Promise<Record<number, any>> {
+  async function ask(path: string, key: 'listIds' | 'workspaceIds', ids: number[]): Promise<Record<number, Timestamps>> {
     if (!ids.length) return {};
-    const answer = await tavrinFetch.post(path, { [key]: ids });
+    const answer = await tavrinFetch.post<Record<number, Timestamps>>(path, { [key]: ids });
     // the page of a network that wants a sign-in must not be read as "everything is gone"
     if (!isPlainObject(answer)) throw new Error(`Unexpected answer to ${path}.`);
     return answer;
@@ -55,7 +57,7 @@ export function makeRunner(dependencies: Dependencies) {
         ),
       ]);
       const timestampsOf = (item: SyncItem) => ('listId' in item ? lists[item.listId] : workspaces[item.workspaceId]);
-      const lastActivity = (item: SyncItem) => Date.parse(timestampsOf(item)?.activities) || Number.NEGATIVE_INFINITY;
+      const lastActivity = (item: SyncItem) => Date.parse(timestampsOf(item)?.activities ?? '') || Number.NEGATIVE_INFINITY;
 
       await workOff(orderBy(batch, lastActivity, 'desc'), MOST_AT_ONCE, async (item) => {
         const timestamps = timestampsOf(item);

@@ -72,7 +72,7 @@ export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, re
   async function synchronizeWorkspace(download: WorkspaceDownload, timestamps: Partial<WorkspaceTimestamps>) {
     const { id: workspaceId, record } = download;
     const { accesses, views } = timestamps;
-    const downloads: Promise<void>[] = [];
+    const downloads: Promise<unknown>[] = [];
     const latestActivity = { timestamp: activitiesStamp(record, timestamps), watermark: record.nextActivitiesWatermark?.updated_at };
     if (record.hasMoreActivities || shouldSyncResource(latestActivity)) {
       downloads.push(synchronizeWorkspaceActivities(download));

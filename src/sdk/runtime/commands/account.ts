@@ -1,4 +1,5 @@
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
+import type { CurrentUser, OwnAccess } from '../../../shared/records';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import { askAndStore } from '../../loaders/askAndStore';
 import type { Commands, CommandTools, Given, ResourceHandler } from '../../types';
@@ -22,9 +23,9 @@ export default ({
     (resourceHandlers[kind] as ResourceHandler).publish({ identifiers: {}, publishType: 'CHANGED', resource });
 
   /** Without a connection the failure of the request says nothing to the user. */
-  async function postUnlessOffline(path: string, params: unknown, description: string) {
+  async function postUnlessOffline<Answer>(path: string, params: unknown, description: string) {
     try {
-      return await tavrinFetch.post(path, params);
+      return await tavrinFetch.post<Answer>(path, params);
     } catch (error) {
       throw connectionChecker.isOnline() ? error : { ...TavrinErrorCodes.NOT_AVAILABLE_OFFLINE, description };
     }
@@ -33,7 +34,7 @@ export default ({
   async function requestCurrentUser(query?: Record<string, unknown>) {
     const { answer: user, isStored } = await askAndStore(
       inMemoryDb,
-      () => tavrinFetch.get('auth/currentuser', { query }),
+      () => tavrinFetch.get<CurrentUser>('auth/currentuser', { query }),
       (answer) => store('CURRENT_USER', answer),
     );
     // with the changes that still wait to be sent
@@ -43,7 +44,11 @@ export default ({
 
   return {
     async login(params) {
-      const { user, token } = await postUnlessOffline('auth/login', params, 'Login is not available offline.');
+      const { user, token } = await postUnlessOffline<{ user: CurrentUser; token: string }>(
+        'auth/login',
+        params,
+        'Login is not available offline.',
+      );
       await Promise.all([store('CURRENT_USER', user), store('ACCESS_TOKEN', token)]);
       publish('ACCESS_TOKEN', token);
       publish('CURRENT_USER', user);
@@ -73,7 +78,7 @@ export default ({
       return null;
     },
     async logoutOtherDevices(params) {
-      const { token } = await tavrinFetch.post('auth/logout-other-devices', params);
+      const { token } = await tavrinFetch.post<{ token: string }>('auth/logout-other-devices', params);
       return commands.loginViaToken({ token });
     },
     syncCurrentUser: () => requestCurrentUser(),
@@ -85,7 +90,10 @@ export default ({
 
     register: (params) => postUnlessOffline('auth/register', params, 'Register is not available offline.'),
     async authenticatePasswordProtectedAccess({ accessAllId, password }) {
-      const { token, access } = await tavrinFetch.put(buildUrl('auth/accesses/:accessAllId/password', { accessAllId }), { password });
+      const { token, access } = await tavrinFetch.put<{ token: string; access: OwnAccess }>(
+        buildUrl('auth/accesses/:accessAllId/password', { accessAllId }),
+        { password },
+      );
       const identifiers = { resourceType: access.resourceType, resourceId: access.resourceId };
       await Promise.all([store('ACCESS_TOKEN', token), inMemoryDb.update('ACCESS', identifiers, access)]);
       publish('ACCESS_TOKEN', token);
@@ -96,19 +104,24 @@ export default ({
 
     async finish2FASetup(params) {
       const { token, password } = validateParameters(params, { token: text, password: text });
-      const answer = await tavrinFetch.put('users/me/twofactor/setup', { token, password });
+      const answer = await tavrinFetch.put<{ user: CurrentUser }>('users/me/twofactor/setup', { token, password });
       publish('CURRENT_USER', answer.user);
       return answer;
     },
     async verifyEmail({ emailAllId, timestamp, hash }) {
-      const answer = await tavrinFetch.put(buildUrl('emails/:emailAllId/verify', { emailAllId }), { timestamp, hash });
+      const answer = await tavrinFetch.put<{ user?: CurrentUser } | null>(buildUrl('emails/:emailAllId/verify', { emailAllId }), {
+        timestamp,
+        hash,
+      });
       // the link may be opened while another user is signed in
       const current = resourceHandlers.CURRENT_USER.get(optimisticState.getData(), {});
       if (current && current.id === answer?.user?.id) publish('CURRENT_USER', answer.user);
       return answer;
     },
     async setEmailToPrimary({ emailId, password }) {
-      const answer = await tavrinFetch.put(buildUrl('emails/:emailAllId/setToPrimary', { emailAllId: emailId }), { password });
+      const answer = await tavrinFetch.put<{ user: CurrentUser }>(buildUrl('emails/:emailAllId/setToPrimary', { emailAllId: emailId }), {
+        password,
+      });
       if (resourceHandlers.ACCESS_TOKEN.get(optimisticState.getData(), {})) publish('CURRENT_USER', answer.user);
       return answer;
     },
@@ -116,7 +129,7 @@ export default ({
     confirmOrganizationInvite: (params) => tavrinFetch.post('organization-invites/confirm', params),
     resendInvitationEmail: ({ userId }) => tavrinFetch.post(buildUrl('users/:userId/resend-invitation', { userId })),
     async changeTimezone(timezone: string) {
-      const user = await tavrinFetch.put('users/me/changeTimezone', { timezone });
+      const user = await tavrinFetch.put<CurrentUser>('users/me/changeTimezone', { timezone });
       publish('CURRENT_USER', user);
       return user;
     },

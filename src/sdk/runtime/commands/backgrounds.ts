@@ -19,7 +19,7 @@ export default ({ globals, tavrinFetch, inMemoryDb, optimisticState }: CommandTo
     await optimisticState.initialLoad.catch(() => {});
     const stored = !hasChanged && optimisticState.getData().backgrounds?.find(({ id }) => id === backgroundId);
     if (stored) return stored;
-    const background = await tavrinFetch.get(tavrinFetch.buildUrl('backgrounds/:backgroundId', { backgroundId }));
+    const background = await tavrinFetch.get<Background>(tavrinFetch.buildUrl('backgrounds/:backgroundId', { backgroundId }));
     // the page need not wait for the store, which reports its own failures
     inMemoryDb.update('BACKGROUND', { id: background.id }, background).catch(() => {});
     return background;

@@ -1,3 +1,4 @@
+import type { Organizations, User } from '../../../shared/records';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import type { Commands, CommandTools } from '../../types';
 
@@ -11,7 +12,7 @@ export default ({ tavrinFetch, inMemoryDb }: CommandTools): Commands => {
   return {
     async getOrganizations() {
       try {
-        const organizations = await tavrinFetch.get('users/me/organizations');
+        const organizations = await tavrinFetch.get<Organizations>('users/me/organizations');
         // the page need not wait for the store, which reports its own failures
         inMemoryDb.update('ORGANIZATIONS', {}, organizations).catch(() => {});
         return organizations;
@@ -24,7 +25,7 @@ export default ({ tavrinFetch, inMemoryDb }: CommandTools): Commands => {
     },
     async getOrganizationUsers(params) {
       const { organizationId } = validateParameters(params, { organizationId: number });
-      const { users } = await tavrinFetch.get(buildUrl(usersPath, { organizationId }));
+      const { users } = await tavrinFetch.get<{ users: User[] }>(buildUrl(usersPath, { organizationId }));
       return users;
     },
     async createOrganizationUser(params) {

@@ -1,12 +1,29 @@
 import { groupBy, isEqual, uniqBy } from 'lodash-es';
-import type { Activity, ListElement, OwnAccess, Uuid, WorkspaceWithLists } from '../../../shared/records';
+import type {
+  Activity,
+  ListElement,
+  ListEntry,
+  MinimalNotification,
+  OwnAccess,
+  TagAssignment,
+  UserTag,
+  UserTimestamps,
+  Uuid,
+  WorkspaceWithLists,
+} from '../../../shared/records';
 import { isOutdated } from '../../isOutdated';
 import type { Announced, Commands, CommandTools, HeldKind, PublishType, ResourceHandler, SdkEventOf } from '../../types';
 
-interface Delta {
-  created?: any[];
-  updated?: any[];
-  deprecated?: any[];
+interface Delta<Item> {
+  created?: Item[];
+  updated?: Item[];
+  deprecated?: Item[];
+}
+/** Without the entries when there are too many. */
+interface RecentChanges {
+  listEntriesDelta?: Delta<ListEntry> | null;
+  listActivitiesDelta?: Delta<Activity> | null;
+  listElementsDelta?: Delta<ListElement> | null;
 }
 
 const accessKey = ({ resourceType, resourceId }: OwnAccess) => `${resourceType}-${resourceId}`;
@@ -19,7 +36,8 @@ function nameTheSame(some: readonly OwnAccess[], others: readonly OwnAccess[]): 
 }
 
 /** Everything that a delta names, each thing once. */
-const union = ({ created = [], updated = [], deprecated = [] }: Delta) => uniqBy([...created, ...updated, ...deprecated], 'uuid');
+const union = <Item extends { uuid: Uuid }>({ created = [], updated = [], deprecated = [] }: Delta<Item>) =>
+  uniqBy([...created, ...updated, ...deprecated], 'uuid');
 
 /** Reloads the user's own data when it has changed, and lists that are not available offline. */
 export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, emitEvent }: CommandTools): Commands => {
@@ -91,7 +109,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     });
 
   async function syncMinimalNewNotifications() {
-    const notifications = await tavrinFetch.get('users/me/new-notifications-in-minimal-format');
+    const notifications = await tavrinFetch.get<MinimalNotification[]>('users/me/new-notifications-in-minimal-format');
     // the pages need not wait for the store, which reports its own failures
     inMemoryDb.update('MINIMAL_NEW_NOTIFICATIONS', {}, notifications).catch(() => {});
     publish('MINIMAL_NEW_NOTIFICATIONS', notifications);
@@ -103,7 +121,9 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
   }
 
   async function syncTags() {
-    const { tags, tagAssignments } = await tavrinFetch.get('/users/me/tags-and-assignments');
+    const { tags, tagAssignments } = await tavrinFetch.get<{ tags: UserTag[]; tagAssignments: TagAssignment[] }>(
+      '/users/me/tags-and-assignments',
+    );
     await Promise.all([inMemoryDb.update('USER_TAGS', {}, tags), inMemoryDb.update('USER_TAG_ASSIGNMENTS', {}, tagAssignments)]);
     // with the changes that still wait to be sent
     const data = optimisticState.getData();
@@ -134,10 +154,10 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
 
   return {
     async syncAllUserResources() {
-      const timestamps = await tavrinFetch.get('users/me/resources-updated-at');
+      const timestamps = await tavrinFetch.get<Partial<UserTimestamps>>('users/me/resources-updated-at');
       await inMemoryDb.initialLoad;
-      const known: Record<string, unknown> = inMemoryDb.getData().userResourcesSyncTimestamps ?? {};
-      const hasChanged = (...kinds: string[]) => kinds.some((kind) => (timestamps[kind] ?? null) !== (known[kind] ?? null));
+      const known = inMemoryDb.getData().userResourcesSyncTimestamps ?? {};
+      const hasChanged = (...kinds: (keyof UserTimestamps)[]) => kinds.some((kind) => (timestamps[kind] ?? null) !== (known[kind] ?? null));
 
       tellPages('tavrin-notifications-updated-at', timestamps.notifications);
       await Promise.all([
@@ -167,8 +187,10 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
 
     async updateRecentlyChangedResourcesOfList({ listId, fromDate }) {
       const path = tavrinFetch.buildUrl('lists/:listId/recently-changed-resources', { listId });
-      const { listEntriesDelta, listActivitiesDelta, listElementsDelta } = await tavrinFetch.get(path, { query: { fromDate } });
-      const { created, updated, deprecated }: Delta = listElementsDelta ?? {};
+      const { listEntriesDelta, listActivitiesDelta, listElementsDelta } = await tavrinFetch.get<RecentChanges>(path, {
+        query: { fromDate },
+      });
+      const { created, updated, deprecated }: Delta<ListElement> = listElementsDelta ?? {};
 
       if (!listEntriesDelta) {
         // too many: the pages read the entries again
