@@ -7,7 +7,7 @@ import { validateParameters } from '../shared/utils/validateParameters';
 
 declare module '../framework/injectables' {
   interface Injectables {
-    /** Adds a category to the field and resolves with it as it was stored. */
+    /** Adds a category to the field and resolves with the stored category. */
     createCategoryForListElement: (options: { listElement: ListElement; name?: string }) => angular.IPromise<PredefinedCategory>;
   }
 }

@@ -10,11 +10,11 @@ export interface FieldChoice {
   /** The name of the chosen field. */
   name$: ReadOnlyObservableValue<string>;
   getDialog(): PromiseLike<DialogHandle> | DialogHandle;
-  /** Null where the view can do without the field. */
+  /** Called with null if the user selects no field, where the view allows that. */
   choose(element: ListElement | null): unknown;
 }
 
-/** A row of a view's options: the field of the list from which the view takes something. */
+/** Shows a row of the view options in which the user selects a field of the list. */
 module('tavrin.viewModi').component('tavrinViewFieldRow', {
   templateUrl: '/templates/viewModi/tavrin-view-field-row',
   controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {

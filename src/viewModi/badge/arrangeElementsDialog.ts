@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import type { ListElement } from '../../shared/records';
 import type { ModelDrop, TavrinUiDialogService } from '../../ui/contracts';
 
-/** Resolves with the fields in their new order. The primary field is the card's heading and is not among them. */
+/** Resolves with the fields in their new order. Does not offer the primary field, which is the card's heading. */
 export const makeArrangeElementsDialog = (dialogs: TavrinUiDialogService, primary: ListElement | undefined, fields: ListElement[]) =>
   dialogs.createDialog<ListElement[]>({
     title: 'Configuration of the Badge View',

@@ -30,7 +30,7 @@ interface Bindings {
   filter?: ListFilter | null;
 }
 
-/** The entries as a grid of cards, with one sort field and a choice of card layouts. The choices are not stored. */
+/** Shows the entries as a grid of cards, with one sort field and several card layouts. The user's choices are not stored. */
 lazyModule('tavrin.viewModi.badge').component('tavrinBadgeView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.badge/badge-view',
   controller: inject(
@@ -81,7 +81,7 @@ lazyModule('tavrin.viewModi.badge').component('tavrinBadgeView', {
         }),
       );
 
-      /** Field ids. Fields that the user has not arranged follow in the list's order. */
+      /** The ids of the arranged fields. Other fields follow in the order of the list. */
       const arrangement$ = ObservableValue<number[]>([]);
       const badgeElements$ = computed($scope, [listElements$, arrangement$], (listElements, ids) =>
         sortBy(
@@ -99,7 +99,7 @@ lazyModule('tavrin.viewModi.badge').component('tavrinBadgeView', {
         hasFailed$,
         reload,
         isLoading$: computed($scope, [value$, hasFailed$], (loaded, hasFailed) => !loaded && !hasFailed),
-        // A card reads its fields once, so its key changes with them.
+        // A card reads its fields only once, so its key includes them.
         cards$: computed($scope, [value$, badgeElements$], (loaded, fields) =>
           (loaded?.listEntries ?? []).map((listEntry) => ({ listEntry, key: [listEntry.uuid, ...fields.map(({ id }) => id)].join() })),
         ),

@@ -27,7 +27,7 @@ interface CalendarViewSettings extends CardSettings {
 
 const countEntries = (events: CalendarEvent[] = []) => events.filter((event) => !event.isVirtualOccurrence && !event.isExternal).length;
 
-/** The calendar of one list, by one of its date fields. */
+/** Shows the entries of a list in a calendar, by one of its date fields. */
 lazyModule('tavrin.viewModi.calendar').component('tavrinCalendarView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.calendar/calendar-view',
   controller: inject(

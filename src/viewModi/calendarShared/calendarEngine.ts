@@ -32,7 +32,7 @@ const engineParameters = {
   listElementsByListId$: observable,
 };
 
-/** Fewer entries stay as they are, as in most months. */
+/** Fewer entries than this are not packed. Most months stay below it. */
 const FEWEST_TO_PACK = 150;
 
 const getRangeKey = ({ start, end }: DateRange) => `${start.format(internalDateFormat)}-${end.format(internalDateFormat)}`;
@@ -62,15 +62,15 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
   const cleanUps: Unsubscribe[] = [];
   let entryListeners: Unsubscribe[] = [];
 
-  /** By `getEntryKey`. Replaced on every change, never mutated. */
+  /** Keyed by `getEntryKey`. Replaced on every change, never mutated. */
   const listEntriesAndOccurrences$ = ObservableValue<ReadonlyMap<string, ListEntry>>();
   const externalEvents$ = ObservableValue<CalendarEvent[]>();
   const range$ = ObservableValue<DateRange>();
   const loadFailed$ = ObservableValue(false);
   const isLoaded$ = ObservableValue(false);
-  /** By `getRangeKey`. */
+  /** Keyed by `getRangeKey`. */
   const months = new Map<string, 'requested' | 'loaded' | 'failed'>();
-  /** A response that was already under way must not bring these back. */
+  /** Entries that were removed. A response that was already on its way must not bring them back. */
   const removedKeys = new Set<Uuid>();
   let resetId = 1;
 
@@ -84,7 +84,7 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
       // a record that is already present came from a live change and is at least as new
       const present = records.get(key);
       if (!present && removedKeys.has(key)) continue;
-      // entries of the same time keep the order of the list, whichever came first
+      // entries with the same time keep the order of the list, whichever arrived first
       records.delete(key);
       records.set(key, present ?? entry);
     }
@@ -146,7 +146,7 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
     for (const { uuid } of removed ?? []) remove(uuid);
     for (const entry of unionBy(added ?? [], changed ?? [], 'uuid')) {
       if (entry.deprecated_at) continue;
-      // the stored entry of an occurrence takes the place of the virtual one
+      // the stored entry of an occurrence replaces the virtual one
       if (entry.id && entry.occurrence) remove(getOccurrenceKey(entry));
       records.set(entry.uuid, entry);
       hasChanged = true;
@@ -219,7 +219,7 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
     });
   });
 
-  /** An unchanged entry keeps its event object, so the grids redraw only what has changed. */
+  /** Reuses the event object of an unchanged entry, so that the grids redraw only what has changed. */
   const getEventsOfField = memoize((_uuid: Uuid) => new WeakMap<ListEntry, CalendarEvent | null>());
   const readDates = makeDateReader();
   function getEvent(entry: ListEntry): CalendarEvent | null {
@@ -231,12 +231,12 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
     return event;
   }
 
-  /** A month draws only the entries near the viewport. The others hold their values as bytes until somebody reads them. */
+  /** Packs entries into bytes. Only those near the viewport are drawn, so most are never unpacked. */
   const packer = makePacker<ListEntry>({
     fewest: FEWEST_TO_PACK,
     getRecords: () => listEntriesAndOccurrences$.getValue()?.values() ?? [],
     replace(packed) {
-      // undefined while the entries load again
+      // undefined while the entries are being reloaded
       if (!listEntriesAndOccurrences$.getValue()) return;
       const records = new Map(listEntriesAndOccurrences$.getValue());
       const dateElements = dateElementsByListId$.getValue();
@@ -246,7 +246,7 @@ export function makeCalendarEngine(services: EngineServices, parameters: Calenda
         records.set(key, equal);
         const known = getEventsOfField(dateElements[entry.listId]?.uuid ?? '');
         const event = known.get(entry);
-        // the same event, so that nothing is drawn again
+        // reuse the event object, so that nothing is redrawn
         if (event) known.set(equal, Object.assign(event, { listEntry: equal }));
       }
       listEntriesAndOccurrences$.setValue(records);

@@ -16,14 +16,14 @@ export const getEntryKey = (entry: ListEntry): string => (isVirtualOccurrence(en
 type EventDates = Pick<CalendarEvent, 'startDate' | 'endDate' | 'startDay' | 'endDay' | 'numberOfSpanningDays'>;
 type DateField = Pick<ListElement, 'uuid'>;
 
-/** Most events last whole days, and a calendar holds thousands of them: those with equal values are read once, and equal dates are one object. */
+/** Parses equal date values once and shares their date objects, since a calendar can hold thousands of all-day events. */
 export function makeDateReader() {
   const dates = new Map<number, Moment>();
   const wholeDays = new Map<string, EventDates>();
 
   function share(date: Moment): Moment {
     const time = date.valueOf();
-    // made from the number: a date that was parsed keeps the parser's notes, which take more memory than itself
+    // created from the number, because a parsed moment also keeps its parsing details, which take more memory than the date
     const shared = dates.get(time) ?? moment(time);
     dates.set(time, shared);
     return shared;
@@ -87,7 +87,7 @@ export function selectEventsInRange(events: readonly CalendarEvent[], range: Dat
   return events.filter(({ startDate, endDate }) => Math.max(startDate.unix(), start) <= Math.min(endDate.unix(), end));
 }
 
-/** A mistyped year can make an entry span centuries: days further than this from the range are not counted. */
+/** A mistyped year can make an entry span centuries, so days further than this from the range are not counted. */
 const countedDaysAroundRange = 1000;
 
 export function countEventsPerDay(

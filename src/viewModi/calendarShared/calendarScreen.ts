@@ -14,7 +14,7 @@ export interface CardSettings {
 
 interface Options {
   engine: CalendarEngine;
-  /** As it is stored: any other value means the week planner. */
+  /** The stored mode. Any unknown value selects the week planner. */
   modeId$: ReadOnlyObservableValue<unknown>;
   saveModeId(id: CalendarViewMode['id']): void;
   settings$: ReadOnlyObservableValue<CardSettings>;
@@ -24,7 +24,7 @@ interface Options {
   >;
 }
 
-/** The modes, dates and events of a calendar screen: what the templates "navigation", "modes" and "grids" read from its scope. */
+/** Makes the modes, dates and events that the templates "navigation", "modes" and "grids" of a calendar screen read from its scope. */
 export function makeCalendarScreen(
   $scope: angular.IScope,
   $injector: Injector,

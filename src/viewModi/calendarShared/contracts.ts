@@ -88,9 +88,9 @@ export interface CalendarEngine {
   /** The filtered events that overlap the range. */
   calendarEvents$: Observable<CalendarEvent[] | undefined>;
   aggregations$: Observable<CalendarAggregations>;
-  /** A request for a month of the range has failed, so entries may be missing. */
+  /** True if a request for a month of the range has failed, so that entries may be missing. */
   loadFailed$: Observable<boolean>;
-  /** All months of the range have arrived. */
+  /** True once all months of the range are loaded. */
   isLoaded$: Observable<boolean>;
   /** Requests the months of the range that are not loaded. Never rejects. */
   ensureRangeIsLoaded(): Promise<void>;
@@ -145,7 +145,7 @@ export interface CalendarViewUtils {
   createMonthTitle(parameters: { date: Moment }): string;
   createWeekTitle(parameters: { date: Moment }): string;
   createDayTitle(parameters: { date: Moment }): string;
-  /** The title that belongs to the mode. */
+  /** Returns the title that belongs to the mode. */
   getDateText(parameters: { selectedDate: Moment; viewMode: CalendarViewMode }): string;
   getCalendarWeekText(parameters: { date: Moment; viewMode: CalendarViewMode }): string;
 }
@@ -161,7 +161,7 @@ declare module '../../framework/injectables' {
       loadEventsForRange(parameters: { calendars?: Maybe<readonly ExternalCalendar[]>; range?: DateRange }): Promise<ExternalEvent[]>;
     };
     ICalEventDetailsDialog: (parameters: { event: ExternalEvent }) => DialogHandle;
-    /** Stays open after a pick. */
+    /** Stays open after a date is picked. */
     CalendarDateSelectionDialog: (parameters: {
       viewMode: CalendarViewMode;
       date: Moment;

@@ -2,7 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { CalendarViewMode } from './contracts';
 
-/** The start of the previous or the next day, week or month. */
+/** Returns the start of the previous or the next day, week or month. */
 export const stepDate = (date: Moment, { localeUnit, unit }: CalendarViewMode, step: 1 | -1): Moment =>
   date.clone().startOf(localeUnit).add(step, unit);
 

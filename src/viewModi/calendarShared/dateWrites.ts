@@ -1,4 +1,4 @@
-/** What a drop writes into an entry's date field. */
+/** Computes the date values that a drop writes into an entry. */
 import { internalDateFormat } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
@@ -15,7 +15,7 @@ export interface StoredDate {
   /** A duration takes precedence over `end`. */
   hasDuration: boolean;
   hasTime: boolean;
-  /** The end that the calendar shows: by the duration, else `end`, else the start. */
+  /** The end that the calendar shows: computed from the duration if there is one, else `end`, else the start. */
   effectiveEnd: Moment;
 }
 export type ScheduledDate = StoredDate & { start: Moment };
@@ -44,12 +44,12 @@ export function readStoredDate(listEntry: ListEntry, listElement: DateElement): 
 
 export const isScheduled = (stored: StoredDate): stored is ScheduledDate => stored.start !== null;
 
-/** A whole day is stored as a day, as the date editor does: midnight as a timestamp is the day before for users further west. */
+/** Stores an all-day date without a time, like the date editor. As a timestamp, midnight would be the previous day further west. */
 export function formatDate(date: Moment, hasTime: boolean): string {
   return !hasTime && date.isSame(date.clone().startOf('day')) ? date.format(internalDateFormat) : date.format();
 }
 
-/** The payload of the entry update. It never leaves the end before the start, which would hide the entry from every calendar. */
+/** Returns the payload of the entry update. Never puts the end before the start, which would hide the entry from every calendar. */
 export function toUpdate(stored: StoredDate, changes: DateChanges, { uuid }: DateElement): Record<string, string | boolean | null> {
   const { date = stored.start, endDate = stored.end, hasTime = stored.hasTime } = changes;
   const checked = date && endDate?.isBefore(date) ? { ...changes, endDate: null } : changes;
@@ -61,7 +61,7 @@ export function toUpdate(stored: StoredDate, changes: DateChanges, { uuid }: Dat
   );
 }
 
-/** Keeps the times of day. A duration needs no write to keep its length. */
+/** Moves both ends and keeps their times of day. A duration keeps its length without being written. */
 export function moveByDays({ start, end }: ScheduledDate, days: number): DateChanges {
   const date = addDays(start, days);
   if (!end) return { date };
@@ -70,7 +70,7 @@ export function moveByDays({ start, end }: ScheduledDate, days: number): DateCha
   return { date, endDate: endDate.isAfter(date) ? endDate : date.clone().add(end.diff(start)) };
 }
 
-/** A drop in the week planner or the month grid. `lastDay` is 00:00 of the day on which the preview ends. */
+/** Returns the changes for a drop in the week planner or the month grid. `lastDay` is 00:00 of the day on which the preview ends. */
 export function getDayDropChanges(
   stored: ScheduledDate,
   dragMode: 'move' | 'expandLeft' | 'expandRight',
@@ -83,7 +83,7 @@ export function getDayDropChanges(
   return dragMode === 'expandLeft' ? start : { endDate: addDays(stored.end, days) };
 }
 
-/** A drop from the entries panel on a day, or with `minute` on a time of that day. */
+/** Returns the changes for a drop from the entries panel onto a day or, with `minute`, onto a time of that day. */
 export function getPanelDropChanges({ start, end }: StoredDate, day: Moment, minute?: number): DateChanges {
   let changes: DateChanges & { date: Moment };
   if (minute !== undefined) changes = { date: atMinute(day, minute), hasTime: true };

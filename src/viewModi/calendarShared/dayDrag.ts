@@ -1,4 +1,4 @@
-/** What the drags of the week planner and the month grid have in common: both count in whole days. */
+/** Drag logic that the week planner and the month grid share. Both move events by whole days. */
 import type { CalendarEvent } from './contracts';
 import type { Position } from './pointer';
 
@@ -19,9 +19,9 @@ interface DayRange {
 }
 
 export interface DayDrag {
-  /** The pointer has moved far enough, or the long press has fired. */
+  /** True once the pointer has moved far enough, or the long press has fired. */
   active: boolean;
-  /** The pointer is outside the grid. */
+  /** True while the pointer is outside the grid. */
   invalid: boolean;
   dragMode: DragMode;
   originPosition: Position;
@@ -43,7 +43,7 @@ export function readDragMode(target: Element): DragMode | undefined {
   return Object.values(dragModes).find((mode) => mode === name);
 }
 
-/** The drag with the pointer over a day (-1: over none). An edge cannot be dragged past the opposite edge. */
+/** Moves the drag to the day under the pointer (-1 for none). An edge cannot be dragged past the opposite edge. */
 export function dragToDay<Drag extends DayDrag>(drag: Drag, dayIndex: number): Drag {
   const { dragMode, originDayIndex, originDays } = drag;
   if (dayIndex === -1 || dayIndex === drag.currentDayIndex) return drag;
@@ -68,7 +68,7 @@ export const toPixels = ({ top, left, width, height }: Box) => ({
   height: `${height}px`,
 });
 
-/** The pressed card's rectangle, moved with the pointer. */
+/** Returns the position of the pressed card, moved with the pointer. */
 export function getMovedOverlayStyle(layout: Box, { originPosition, currentPosition }: DayDrag) {
   const [x, y] = [currentPosition.x - originPosition.x, currentPosition.y - originPosition.y];
   return { ...toPixels(layout), transform: `translate3d(${x}px, ${y}px, 0)` };

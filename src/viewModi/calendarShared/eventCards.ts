@@ -20,16 +20,16 @@ import type { GridContext } from './gridContext';
 type Side = 'top' | 'bottom' | 'left' | 'right';
 
 export interface PlacedEvent {
-  /** Absent for the slot of an entry that is being drawn. */
+  /** Undefined for the slot of an entry that is being drawn. */
   event?: CalendarEvent;
   /** CSS properties by their dashed names. */
   style?: Record<string, string>;
   /** "line": title on one line. "block": as high as its place. "card": as high as its content. */
   shape: 'line' | 'block' | 'card';
-  /** The values of `data-drag-mode` for the body and the edges. They are left out when the event cannot be dragged. */
+  /** Values of `data-drag-mode` for the body and the edges. Undefined if the event cannot be dragged. */
   dragModes?: Partial<Record<Side | 'body', string | number>>;
   offersUnschedule?: boolean;
-  /** A drag overlay: it stays a stand-in. A floating one is placed in window coordinates, above everything else. */
+  /** Set for a drag overlay, which always stays a placeholder. A floating one is placed in window coordinates, above everything else. */
   overlay?: 'inline' | 'floating';
   /** Shown instead of the event's own time; null shows none. */
   time?: { start: Moment; end: Moment } | null;
@@ -47,7 +47,7 @@ declare module '../../framework/injectables' {
 }
 
 const timeTemplate = '<span class="tavrin-calendar-time" tavrin-calendar-event-time></span>';
-/** Most entries last whole days: their cards have no place for a time, which would cost a scope of its own. */
+/** Leaves out the time if there is none, as for most entries, since it would need a scope of its own. */
 const makeEntryTemplate = (
   time: string,
 ) => `<div><tavrin-badge list="list" list-entry="event.listEntry" one-line="shape$ === 'line'" checkbox-position="'none'"
@@ -58,7 +58,7 @@ const externalTemplate = `<div><tavrin-calendar-external-event-badge event="even
 
 const sides: Side[] = ['top', 'bottom', 'left', 'right'];
 const cardsPerDigest = 4;
-/** Milliseconds that a batch of cards may take. */
+/** The time in milliseconds that a batch of cards may take. */
 const batchTime = 4;
 /** Milliseconds after the last scroll event until cards are built again. */
 const scrollPause = 120;
@@ -71,7 +71,7 @@ interface TimeText {
 interface CardValues {
   event: CalendarEvent;
   list?: List;
-  /** Undefined in a card without a place for a time. */
+  /** Undefined in a card that shows no time. */
   time$: Observable<TimeText | null> | undefined;
   shape$: Observable<PlacedEvent['shape']>;
 }
@@ -90,7 +90,7 @@ function setAttribute(element: Element, name: string, value: string | number | b
   else element.setAttribute(name, String(value));
 }
 
-/** An event that spans weeks has a piece in each; they are hovered together. */
+/** Marks all parts of an event as hovered. An event that spans several weeks has one in each. */
 function markHovered(key: string | undefined) {
   const className = 'tavrin-calendar-time-span--hovered';
   for (const piece of document.querySelectorAll(`.${className}`)) piece.classList.remove(className);
@@ -117,7 +117,7 @@ interface Upgradable {
 function makeUpgradeQueue($rootScope: angular.IScope) {
   const upgrades = new WeakMap<Element, Upgradable>();
   const waiting = new Set<Element>();
-  /** The element under the pointer comes first: it may be clicked. */
+  /** The element under the pointer is upgraded first, since it may be clicked next. */
   let pointed: Element | undefined;
   let isScheduled = false;
   let lastScrollTime = Number.NEGATIVE_INFINITY;
@@ -194,13 +194,13 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
       return shown && { start: shown.start.format(format), end: shown.end.isAfter(shown.start) ? ` – ${shown.end.format(format)}` : '' };
     }
 
-    /** A month shows hundreds of them, so that they share their functions. */
+    /** A class, so that the hundreds of items in a month share their methods. */
     class Item implements Upgradable {
       readonly element = make('div', '');
       placed!: PlacedEvent;
       content?: Element;
       controls?: HTMLElement[];
-      /** Kept while they stay the same: the pointer or the focus may be on one. */
+      /** Kept while the controls stay the same, since the pointer or the focus may be on one of them. */
       drawnControls: unknown;
       card?: angular.IScope & CardValues;
 
@@ -262,7 +262,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
       dropCard() {
         this.card?.$destroy();
         this.card = undefined;
-        // through jQuery, which releases the card's data and listeners
+        // removed with jQuery, which also releases the card's data and listeners
         if (this.content) angular.element(this.content).remove();
         this.content = undefined;
       }
@@ -314,13 +314,13 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         const time = this.card && getTimeText(placed, grid.timeFormat$.getValue());
         if (time && !this.card?.time$) this.dropCard();
         if (this.card) {
-          // the card follows its entry by itself
+          // the card follows the entry by itself, so only the time is set
           this.card.time$?.setValue(time ?? null);
           this.card.shape$.setValue(shape);
           this.drawControls();
           return;
         }
-        // a stand-in would not have the height of the card
+        // a placeholder does not have the height of the card
         if (shape === 'card') this.upgrade();
         if (this.card) return;
         this.drawStandIn();
@@ -343,7 +343,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         const { element, card } = this;
         queue.remove(element);
         card?.$destroy();
-        // through jQuery, which releases the card's data and listeners
+        // removed with jQuery, which also releases the card's data and listeners
         if (card) angular.element(element).remove();
         else element.remove();
       }
@@ -388,7 +388,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
       const { signal } = listeners;
       container.addEventListener('mouseover', (event) => point(findItem(event)), { signal });
       container.addEventListener('mouseleave', () => point(), { signal });
-      // What is about to be clicked must be the real card. A scroll only brings elements under a pointer that does not move.
+      // Upgrade the card under the pointer, since it may be clicked next. Ignore scrolling, which moves elements under a resting pointer.
       const onMove = (event: MouseEvent) => {
         const item = findItem(event);
         if (item && !item.card && !item.placed.overlay) inDigest(scope, () => item.upgrade());
@@ -398,7 +398,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
       const forAllItems = (operation: 'draw' | 'fade' | 'remove') => () => {
         for (const item of items.values()) item[operation]();
       };
-      // the label fields also change when a list arrives, which its cards wait for
+      // the label fields also change when a list is loaded, for which its cards wait
       const { labelElementsByListId$, sourcesByListId$, externalCalendarsByUuid$, mayUpdateByListId$, timeFormat$ } = grid;
       const cleanUps = [
         ObservableValue.onChange(
@@ -441,7 +441,7 @@ lazyModule('tavrin.viewModi.calendarShared').directive(
   inject([], () => ({
     restrict: 'A',
     link(scope: angular.IScope, [element]: JQLite) {
-      // ends with the card, which alone has this observable
+      // no unsubscribe needed: only this card uses the observable
       (scope as angular.IScope & CardValues).time$?.stream((time) => {
         element.hidden = !time;
         element.replaceChildren(...(time ? drawTime(time) : []));

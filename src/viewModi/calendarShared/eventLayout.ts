@@ -1,4 +1,4 @@
-/** Places the events of the time grid so that none covers another. */
+/** Places the events of the time grid so that they do not cover each other. */
 
 interface VerticalExtent {
   startY: number;
@@ -13,7 +13,7 @@ interface HorizontalExtent {
 /** Events that only touch do not overlap. */
 const overlap = (one: VerticalExtent, other: VerticalExtent) => one.startY < other.endY && other.startY < one.endY;
 
-/** Unlike in `overlap`, events that only touch do belong to one group. */
+/** Groups events that collide. Unlike in `overlap`, events that only touch belong to the same group. */
 function groupCollisions<Event extends VerticalExtent>(sortedEvents: Event[]): Event[][] {
   const groups: Event[][] = [];
   let groupEndY = Number.NEGATIVE_INFINITY;

@@ -5,10 +5,10 @@ import type { ICalEvent, Uuid } from '../../shared/records';
 import type { DateRange, ExternalEvent } from './contracts';
 import { addDays, toDayNumber } from './days';
 
-/** Of one rule in one range; a feed may repeat an event every second. */
+/** The limit for one rule in one range, because a feed may repeat an event every second. */
 const maxOccurrences = 1000;
 
-// Rules are expanded on wall-clock times that stand in as UTC, so 09:00 stays 09:00 when the UTC offset changes.
+// Rules are expanded with the wall-clock time treated as UTC, so 09:00 stays 09:00 when the UTC offset changes.
 const toFloating = (date: Moment) => date.clone().utc(true).toDate();
 const fromFloating = (date: Date) => moment(date.toISOString().slice(0, -1));
 
@@ -20,7 +20,7 @@ export function readExternalEvent(event: ICalEvent, calendarUuid: Uuid): Externa
   return { ...event, startDate, endDate, calendarUuid };
 }
 
-/** The occurrences that start within the range. Throws when the rule does not parse. */
+/** Returns the occurrences that start within the range. Throws if the rule cannot be parsed. */
 export function expandRule(event: ExternalEvent, rule: string, range: DateRange, Rule: typeof RRule): ExternalEvent[] {
   const options = Rule.parseString(rule);
   if (options.freq === undefined) throw new Error(`The recurrence rule has no frequency: ${rule}`);

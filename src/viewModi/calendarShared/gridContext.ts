@@ -1,4 +1,4 @@
-/** What the three grids have in common: their inputs, the data behind their cards, and their writes. */
+/** Shared by the three grids: their inputs, the data behind their cards, and their writes. */
 import { isEqual, keyBy, mapValues, uniq } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
@@ -29,7 +29,7 @@ export interface GridInputs {
   sources$: Input<readonly CalendarSource[]>;
   externalCalendars$: Input<readonly ExternalCalendar[]>;
   badgeConfig$: Input<{ imagePosition: string; maxListElements: number | 'MAX' }>;
-  /** The calendar of one list, not the one across lists. */
+  /** True for the calendar of a single list, false for the one across lists. */
   localCalendar: boolean;
 }
 
@@ -56,11 +56,11 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, inpu
   const sourcesByListId$ = computed(scope, [sources$], (sources): ByListId<CalendarSource> => keyBy(sources, 'listId'));
   const listIds$ = computed(scope, [sources$], (sources) => uniq(sources?.map(({ listId }) => listId)), distinct);
 
-  /** The sources' lists. Not the live cache's map alone: that lacks public lists and those of other editions. */
+  /** The lists of the sources. The live cache alone is not enough: it lacks public lists and lists of other editions. */
   const listsById$ = ObservableValue<ByListId<List>>({});
   const listSubscriptions = new Map<number, Unsubscribe>();
   const setList = (list: List) => listsById$.setValue({ ...listsById$.getValue(), [list.id]: list });
-  /** Every card is drawn again for a new list record, and only its settings show on them. */
+  /** Redraws the cards of a list only if its settings have changed, since nothing else of the list shows on them. */
   function onListChanged(list: List) {
     if (!isEqual(list.settings, listsById$.getValue()[list.id]?.settings)) setList(list);
   }
@@ -106,7 +106,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, inpu
   const mayUpdateByListId$ = followPermission('updateListEntries');
   const mayCreate$ = computed(scope, [followPermission('createListEntries'), listIds$], (granted, ids) => ids.some((id) => granted[id]));
 
-  /** The first label field of each list, apart from the one that tells whether a task is done. */
+  /** The first label field of each list, not counting the one that marks a task as done. */
   const labelElementsByListId$ = computed(scope, [listsById$, listElementsByListId$], (lists, listElementsByListId) =>
     mapValues(lists, (list) => {
       const listElements = list && listElementsByListId?.[list.id];
@@ -124,7 +124,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, inpu
     (calendars): Record<string, ExternalCalendar | undefined> => keyBy(calendars, 'uuid'),
   );
 
-  /** The colour of the event's source or calendar; without one, that of the entry's first label. */
+  /** Returns the colour of the event's source or calendar, else that of the entry's first label. */
   function getColor({ listEntry, externalEvent }: CalendarEvent): string | undefined {
     if (!listEntry) return externalEvent && externalCalendarsByUuid$.getValue()[externalEvent.calendarUuid]?.color;
     const element = labelElementsByListId$.getValue()[listEntry.listId];
@@ -135,7 +135,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, inpu
     );
   }
 
-  /** Stand-ins and drag overlays are no entry cards, so the grid holds the colours of the colourful entries add-on for them. */
+  /** Placeholders and drag overlays are not entry cards, so the grid provides their colours for the colourful entries add-on. */
   const colorfulEntries = $injector.get('TavrinColorfulEntriesService');
   let colorRequests: Unsubscribe[] = [];
   function requestColors(lists: ByListId<List>) {
@@ -166,7 +166,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, inpu
     await TavrinStore.dispatch(action).catch(() => {});
   }
 
-  /** Settles when the update has. Starts from the entry's latest value: another user may have changed it during the drag. */
+  /** Resolves once the update is saved. Starts from the entry's latest value, since another user may have changed it during the drag. */
   function updateEvent(event: CalendarEvent, getChanges: (stored: ScheduledDate) => DateChanges | null): Promise<void> {
     const { listEntry } = inputs.calendarEvents$.getValue()?.find(({ key }) => key === event.key) ?? event;
     return listEntry ? write(listEntry, getChanges) : Promise.resolve();
@@ -207,7 +207,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, inpu
     return dialog?.open(toggleElement && { mode: 'dropdown', toggleElement });
   }
 
-  /** Settles when the dialog has closed. */
+  /** Resolves once the dialog is closed. */
   async function createNewListEntry(dates: NewEntryDates): Promise<void> {
     if (!mayCreate$.getValue()) return;
     const list = localCalendar ? listsById$.getValue()[listIds$.getValue()[0]] : undefined;
@@ -215,7 +215,7 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, inpu
     try {
       await ignoreCancel(usesOwnDialog ? openListDialog(list, dates) : openGlobalDialog(list, dates));
     } catch (error) {
-      // the dialog has told the user; the gesture that waits for it must still end
+      // the dialog has told the user; the gesture that waits for this promise must still end
       console.error('The calendar could not create an entry.', error);
     }
   }
@@ -235,13 +235,13 @@ export function makeGridContext(scope: angular.IScope, $injector: Injector, inpu
     ),
     mayUpdateByListId$,
     mayCreate$,
-    /** The key of the event whose cards are faded, because it is being dragged. */
+    /** The key of the event that is being dragged, whose cards are faded. */
     draggedKey$: ObservableValue<string>(),
-    /** Renewed every minute. */
+    /** Updated every minute. */
     currentTime$: currentTime$.readOnly(),
     /** As a day number. */
     today$: computed(scope, [currentTime$], toDayNumber),
-    /** The count in a day's header; empty for a day without events. */
+    /** The number of events for a day's header. Empty for a day without events. */
     getCount$: computed(
       scope,
       [inputs.aggregations$, filterIsActive$],

@@ -21,7 +21,7 @@ const findDay = (day: string) => document.querySelector(`[tavrin-calendar-view-d
 const findCards = (title: string) =>
   [...document.querySelectorAll('.tavrin-calendar-event .tavrin-badge')].filter((card) => card.textContent?.includes(title));
 
-/** A list whose entries all lie on one day. */
+/** Creates a list whose entries all lie on one day. */
 async function makeSource(titles: string[], date: string, color?: string) {
   const list = await makeList(app.user);
   const field = await makeField(app.user, list, 'When', 'Date');
@@ -29,7 +29,7 @@ async function makeSource(titles: string[], date: string, color?: string) {
   return { listId: list.id, dateElementId: field.id, color, field: field as ListElement };
 }
 
-/** A grid away from any list page, as a calendar across lists has it. */
+/** Draws a grid outside of any list page, as the calendar across lists does. */
 async function drawGrid(
   tag: string,
   date: string,
@@ -109,7 +109,7 @@ test('the month grid draws only the entries near the viewport of a week with man
     return card && Math.round(card.getBoundingClientRect().top - Number(findDay('2030-01-09')?.getBoundingClientRect().top));
   };
   await expect.poll(() => [findCards('Talk').length > 10, findCards('Talk').length < 80]).toEqual([true, true]);
-  // the days of the week may still be on their way
+  // the days of the week may still be loading
   await expect.poll(() => findTop(titles[0])).toBeGreaterThan(0);
   const firstTop = findTop(titles[0]);
   for (const row of [60, 110, 0]) {

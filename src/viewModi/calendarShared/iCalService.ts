@@ -7,7 +7,7 @@ import { expandRule, overlapsInDays, readExternalEvent } from './externalEvents'
 lazyModule('tavrin.viewModi.calendarShared').factory(
   'ICalService',
   inject(['TavrinRest'], (TavrinRest) => {
-    /** Requests under way and successful responses, for the life of the page. */
+    /** Pending requests and successful responses. Kept until the page is closed. */
     const cache = new Map<Uuid, { url: string; events: PromiseLike<ICalEvent[]> }>();
 
     async function loadFeed(calendar: ExternalCalendar): Promise<ICalEvent[]> {
@@ -23,7 +23,7 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         return await feed.events;
       } catch (error) {
         if (cache.get(uuid) === feed) cache.delete(uuid);
-        // without the URL: that of a private feed is its password
+        // without the URL, since the URL of a private feed is its password
         console.error('iCal data could not be loaded', { uuid, name }, (error as { code?: string } | undefined)?.code);
         return [];
       }

@@ -22,11 +22,11 @@ export const hasMoved = (origin: Position, current: Position): boolean =>
 
 export const isPrimaryPress = (event: PointerInput): boolean => !isTouch(event) && event.button === 0 && !event.ctrlKey;
 
-/** Right and bottom edges are outside. */
+/** Points on the right or bottom edge count as outside. */
 export const isInside = ({ x, y }: Position, { left, right, top, bottom }: DOMRect): boolean =>
   left <= x && x < right && top <= y && y < bottom;
 
-/** Returns the function that removes the listeners. */
+/** Returns a function that removes the listeners. */
 export function listenToPresses(
   container: HTMLElement,
   onPress: (event: PointerInput, target: Element) => void,
@@ -40,7 +40,7 @@ export function listenToPresses(
     if (!target.isContentEditable && !target.closest('button, input, textarea')) onPress(event, target);
   };
   container.addEventListener('mousedown', press, { signal });
-  // not passive: only then can a later touchmove of this touch keep the page from scrolling
+  // not passive, because only then can a later touchmove of this touch prevent the page from scrolling
   container.addEventListener('touchstart', press, { signal, passive: false });
   // cards are links, which the browser would drag by itself
   container.addEventListener('dragstart', (event) => event.preventDefault(), { signal });
@@ -51,7 +51,7 @@ export function listenToPresses(
 interface PointerHandlers {
   move(event: PointerInput): void;
   release(event: PointerInput): void;
-  /** The browser has taken the touch over, or Escape was pressed. */
+  /** Called when the browser has taken over the touch, or Escape was pressed. */
   cancel(): void;
 }
 
@@ -63,7 +63,7 @@ export function followPress(target: Element, { move, release, cancel }: PointerH
   document.addEventListener('mouseup', release, options);
   const onKey = (event: KeyboardEvent) => {
     if (event.key !== 'Escape') return;
-    // it would also deselect or close what lies behind
+    // otherwise Escape would also deselect or close what lies behind
     event.stopImmediatePropagation();
     cancel();
   };
@@ -76,12 +76,12 @@ export function followPress(target: Element, { move, release, cancel }: PointerH
   return () => listeners.abort();
 }
 
-/** Keeps a dragging finger from scrolling the page, and its release from becoming a click. */
+/** Prevents a dragging finger from scrolling the page, and its release from being a click. */
 export function claimTouch(event: PointerInput) {
   if (isTouch(event) && event.cancelable) event.preventDefault();
 }
 
-/** One interval at a time: a running one is not replaced. */
+/** Runs one interval at a time. Starting again does not replace a running one. */
 export function makeAutoScroll() {
   let timer: ReturnType<typeof setInterval> | undefined;
   return {

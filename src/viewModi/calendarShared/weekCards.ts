@@ -1,10 +1,10 @@
-/** How the week planner and the month grid draw the layout of a week. */
+/** Shared by the week planner and the month grid to draw the layout of a week. */
 import type { CalendarEvent } from './contracts';
 import { dragModes, toPixels } from './dayDrag';
 import type { PlacedEvent } from './eventCards';
 import type { Bar } from './weekLayout';
 
-/** Of a bar, and of a row of bars. */
+/** The height of a bar, and of a row of bars. */
 export const rowHeight = 30;
 
 const allDragModes = { body: dragModes.move, left: dragModes.expandLeft, right: dragModes.expandRight };

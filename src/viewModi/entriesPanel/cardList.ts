@@ -10,28 +10,28 @@ import type { EntriesModel } from '../../shell/contracts';
 interface Options {
   $injector: Injector;
   scope: angular.IScope;
-  /** The panel, which contains the cards. */
+  /** The element of the panel, which contains the cards. */
   element: JQLite;
   list: List;
-  /** Read at each load. */
+  /** Called for each load. */
   getFilter(): FilterTree;
-  /** What the filter depends on. */
+  /** The observables that the filter depends on. */
   sources: ReadOnlyObservableValue<unknown>[];
-  /** Milliseconds from a change of the sources until the panel loads. */
+  /** Milliseconds to wait after a change of the sources before the panel reloads. */
   delay?: number;
   count?(model: EntriesModel, filter: FilterTree): PromiseLike<{ total: number; filteredTotal: number }>;
   getLoadOptions(): { orderBy: OrderTerm[]; excludeListEntryUUIDs?: string[] };
-  /** Whether an entry of the list belongs into the panel. */
+  /** Returns whether an entry of the list belongs in the panel. */
   isMember(entry: ListEntry, filter: FilterTree): boolean;
-  /** Whether the other entry stands behind this one. */
+  /** Returns whether the other entry comes after this one. */
   isBehind(other: ListEntry, entry: ListEntry): boolean;
-  /** Gets the rows after each load and change. Those that are not loaded are holes. */
+  /** Called with the rows after each load and change. Rows that are not loaded are holes. */
   onRowsChanged?(rows: readonly ListEntry[]): void;
 }
 
 export type CardList = ReturnType<typeof makeCardList>;
 
-/** The entries of a panel beside a view: counted first, then loaded as the cards come into view. */
+/** Manages the entries of a panel beside a view. They are counted first, and loaded when their cards come into view. */
 export function makeCardList({ $injector, scope, element, list, sources, delay = 500, isMember, isBehind, ...options }: Options) {
   const model = $injector.get('TavrinStore').entries({ listId: list.id });
   const count = options.count ?? ((_model, filter) => model.count({ filter }));
@@ -55,7 +55,7 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
     state$.setValue('loading');
     const loaded = await load(nextFilter).catch((error) => console.warn('The entries beside the view could not be loaded.', error));
     if (request !== latestRequest) return;
-    // all at once: until now the cards of the previous result still show, and can still be dragged
+    // set both at once: until now the cards of the previous result are shown, and can still be dragged
     [filter, rows] = [nextFilter, [...(loaded?.page ?? [])]];
     totals$.setValue({ total: loaded?.totals.total ?? 0, filteredTotal: loaded?.totals.filteredTotal ?? 0 });
     state$.setValue(loaded ? 'loaded' : 'failed');
@@ -88,7 +88,7 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
       },
       isListEntryValid: (entry: ListEntry) => entry.listId === list.id && isMember(entry, filter),
       findIndexOfListEntry: (entry: ListEntry) => findPlaceAmongOthers(rows, entry, (other) => isBehind(other, entry)),
-      /** An entry that the search hides still counts towards the total. */
+      /** Also counts an entry that the search hides. */
       onListEntriesTotalChanged(amount: number, matchesFilter = true) {
         const { total, filteredTotal } = totals$.getValue();
         totals$.setValue({ total: total + amount, filteredTotal: filteredTotal + (matchesFilter ? amount : 0) });
@@ -99,7 +99,7 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
   };
 }
 
-/** Whether the filter keeps an entry, for panels whose filter says all. */
+/** Makes a test that applies the filter to an entry, for panels whose filter is the only condition. */
 export const makeFilterTest =
   ($injector: Injector, getListElements: () => readonly ListElement[]) => (entry: ListEntry, filter: FilterTree) => {
     const TavrinStore = $injector.get('TavrinStore');

@@ -10,21 +10,21 @@ interface Options {
   element: JQLite;
   dialogClass: string;
   windowClass: string;
-  /** Gets `windowClass` while it is away. */
+  /** Added to the element of `windowClass` while the dialog is away. */
   awayClass: string;
   /** Scrolls at its edges while the dialog is away. */
   canvas: JQLite;
   close(): void;
 }
 
-/** On a phone the dialog covers the map: it leaves when a row reaches the top edge, and returns when it reaches the bottom. */
+/** On a phone the dialog covers the map, so it moves away when a dragged row reaches the top, and returns at the bottom. */
 export function getOutOfTheWay({ $injector, scope, drake, element, canvas, ...dialog }: Options) {
   const { events } = $injector.get('TavrinUiDragAndDropScrollInterface');
   let height = 0;
   let isAway = false;
   let isScrolling = false;
   let wasDropped = false;
-  /** A modal dialog makes the page inert, and no drop target is found in an inert page. */
+  /** The page behind a modal dialog is inert, and an inert page offers no drop targets. */
   let coveredPage: HTMLElement | null = null;
   let stopFollowing = () => {};
 
@@ -41,7 +41,7 @@ export function getOutOfTheWay({ $injector, scope, drake, element, canvas, ...di
   }
   function follow(y: number) {
     setAway(isAway ? y <= height - 50 : y < 100);
-    // Not while the finger is still above the map: it would run off before anybody could aim.
+    // Don't scroll while the finger is still above the map, or the map would scroll away before the user can aim.
     if (!isAway || isScrolling || y < canvas[0].getBoundingClientRect().top) return;
     isScrolling = true;
     canvas.trigger(events.start);

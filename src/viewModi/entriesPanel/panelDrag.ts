@@ -10,11 +10,11 @@ interface Options {
   $injector: Injector;
   panel: PanelContext;
   cardList: Pick<CardList, 'findRow'>;
-  /** Selects what a card may be dropped on. */
+  /** The selector of the elements on which a card can be dropped. */
   targets: string;
-  /** Marks the target under the card. */
+  /** Added to the target under the card. */
   overClass: string;
-  /** Marks the page during a drag. */
+  /** Added to the page during a drag. */
   dragClass?: string;
   mayDrag(): boolean;
   drop(entry: ListEntry, target: Element): unknown;
@@ -22,7 +22,7 @@ interface Options {
   covered?: { canvas: JQLite; dialogClass: string; windowClass: string; awayClass: string };
 }
 
-/** Lets the cards of a panel be dragged into the view beside it. */
+/** Lets the user drag the cards of a panel into the view beside it. */
 export function makePanelDrag({
   $injector,
   panel,
@@ -50,7 +50,7 @@ export function makePanelDrag({
     listEntryElementSelector: '[virtual-scroller-index][list-entry-uuid]',
     dragConfig: {
       direction: 'vertical',
-      // The row belongs to the virtual scroller, which removes it when the store reports the change.
+      // Copy, since the row belongs to the virtual scroller, which removes it when the store reports the change.
       copy: true,
       moves: (item: Element) => mayDrag() && panel.element[0].contains(item),
       accepts: (_item: Element, target: Element) => target.matches(targets),

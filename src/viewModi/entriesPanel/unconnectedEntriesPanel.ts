@@ -15,16 +15,16 @@ export interface PanelContext {
 
 interface Panel {
   query$: Observable<string | null>;
-  /** The panel tells of "loading", "loaded" and "failed". */
+  /** The panel shows the states "loading", "loaded" and "failed". */
   state$: ReadOnlyObservableValue<string>;
   /** The number of entries that match the search. */
   count$: ReadOnlyObservableValue<number>;
   reload(): unknown;
-  /** Whether entries are hidden by a search or filter. By default, while something is typed. */
+  /** Returns whether a search or filter hides entries. By default this is so while the search field has text. */
   isFiltered?(): boolean;
   /** The search field's label. */
   searchLabel$?: ReadOnlyObservableValue<string>;
-  /** Says how an entry is connected. */
+  /** Tells the user how to connect an entry. */
   hint$?: ReadOnlyObservableValue<string | null>;
   /** For users who may add entries here. */
   creation?: { mayCreate$: ReadOnlyObservableValue<boolean>; makePrototype(parameters: { text: string }): Partial<ListEntry> };
@@ -38,12 +38,12 @@ interface Options {
   list: List;
   dialogClass: string;
   windowClass?: string;
-  /** Whether the search field has the focus when the panel opens. */
+  /** Focuses the search field when the panel opens. */
   focusesSearch?: boolean;
   makePanel(context: PanelContext): Panel;
 }
 
-/** The entries that a tree, map or timeline does not show, to be searched and dragged into it. */
+/** Makes the panel with the entries that a tree, map or timeline does not show. Users can search them and drag them into the view. */
 export const makeUnconnectedEntriesPanel = ({
   $injector,
   list,
@@ -70,7 +70,7 @@ export const makeUnconnectedEntriesPanel = ({
         reload,
         focusesSearch,
         searchLabel$: panel.searchLabel$ ?? ObservableValue($translate.instant('HIERARCHY_VIEW.FIND')),
-        // the page's round button opens the form of a list whose entries come through one
+        // if a list takes its entries through a form, the round button of the page opens that form
         mayCreate$: computed(
           $scope,
           [creation?.mayCreate$ ?? ObservableValue(false)],

@@ -6,7 +6,7 @@ import type { List } from '../../shared/records';
 import type { ViewModel } from '../../workspaces/contracts';
 import { uploadIntoList } from '../genericFilesView/filesTools';
 
-/** All files of a list. */
+/** Shows all files of a list. */
 lazyModule('tavrin.viewModi.files').component('tavrinFilesView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.files/files-view',
   controller: inject(

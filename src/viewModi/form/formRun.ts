@@ -31,7 +31,7 @@ export function makeFormRun($injector: Injector, scope: angular.IScope, { getSou
     function onToggle({ isOpen }: { isOpen: boolean }) {
       if (isOpen) currentDialog$.setValue(dialog);
       else if (currentDialog$.getValue() === dialog) currentDialog$.setValue(null);
-      // the view was left while the dialog was loading
+      // the user has left the view while the dialog was loading
       if (isOpen && hasEnded) setTimeout(cancel);
     }
     return dialog.open({ ...getDialogOptions(), onToggle });

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** A list as a questionnaire. Visitors get only the form: its designer and its results are a module of their own. */
+/** Shows a list as a questionnaire. The designer and the results are a separate module, which visitors do not load. */
 export default { name: 'tavrin.viewModi.form', viewTypes: ['FORM'], dependencies: ['tavrin.forms'] } satisfies LazyModule;

@@ -23,7 +23,7 @@ interface Bindings {
   view: ViewModel;
 }
 
-/** Also for a form with a control of an unknown type, which the designer must show so that it can be deleted. */
+/** Also reads forms with a control of unknown type, since the designer must show it so that the user can delete it. */
 function readPages(
   FormService: FormService,
   source: { view: ViewModel; list: List; listElements: readonly ListElement[] },
@@ -35,7 +35,7 @@ function readPages(
       FormService.getControlDefinition(control.type) ? FormService.completeControl(control, source.listElements) : control;
     return pages.map((page) => ({ ...page, controls: (page.controls ?? []).map(complete) }));
   }
-  // the generated control keeps its key, or renaming its field would take it from under its open dialog
+  // keep the key of the generated control; otherwise renaming its field would remove the control while its dialog is open
   return FormService.getPagesForView(source).map((page) => ({ ...page, controls: [{ ...page.controls[0], key: generatedKey }] }));
 }
 
@@ -80,7 +80,7 @@ lazyModule('tavrin.viewModi.form')
         async function findModes(): Promise<Mode[]> {
           const { roleId, provider } = await TavrinStore.access({ listId, workspaceId }).load();
           const { permissions } = roles[roleId];
-          // the questions are the same for all: neither readers nor those who see the list only because it is published change them
+          // all users share the questions, so neither readers nor people who only have public access may change them
           const canEditForm = permissions.includes('createListViews') && provider !== CODES.accessProviders.PUBLIC;
           const offered = [canEditForm ? modes.edit : [], modes.use, permissions.includes('getListEntries') ? modes.results : []].flat();
           if (offered.length > 1) await tavrinLazyLoad.load('tavrin.viewModi.form.designer');
@@ -109,7 +109,7 @@ lazyModule('tavrin.viewModi.form')
     ),
   })
 
-  /** The form inside the view, as it is when the mode starts. */
+  /** Shows the form inside the view, in the state in which it was when the mode was opened. */
   .component('tavrinFormViewFilling', {
     controller: inject(
       ['$attrs', '$element', '$injector', '$scope', 'AuthenticationService', 'tavgularComponentBindings'],

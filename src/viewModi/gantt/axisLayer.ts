@@ -4,7 +4,7 @@ import { findPart } from './findPart';
 import type { Schedule } from './schedule';
 import type { Gantt } from './timeline';
 
-/** The time axis, with the milestones marked in its header. */
+/** Draws the time axis, and marks the milestones in its header. */
 export function drawAxis({ $injector, scope, list, element, rows, timeline }: Gantt, { milestones$ }: Schedule) {
   const milestonesByDay$ = computed(
     scope,

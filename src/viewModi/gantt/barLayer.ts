@@ -1,4 +1,4 @@
-/** Everything that lies on the time axis: bars, hulls, lags, milestones, arrows and the marks of a drag. */
+/** Draws everything on the time axis: bars, hulls, lags, milestones, arrows and the marks of a drag. */
 
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';

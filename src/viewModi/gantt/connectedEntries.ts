@@ -1,4 +1,4 @@
-/** The entries of the timeline's tree: loaded, kept up to date, and in a long list whole only near the view. */
+/** Loads the entries of the timeline's tree and keeps them up to date. Long lists keep complete records only near the view. */
 import { partition } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
@@ -11,10 +11,10 @@ import type { GanttContext, GanttFields } from './ganttData';
 
 const distinct = { distinctUntilChanged: true };
 const PAGE_SIZE = 500;
-/** Longer lists hold whole records only of what is in and near the view. */
+/** Lists with more entries keep complete records only for the rows in and near the view. */
 const MAX_WHOLE_ENTRIES = 500;
 
-/** Loads every connected entry, and keeps them up to date. */
+/** Loads all connected entries, and keeps them up to date. */
 export function followConnectedEntries({ $injector, scope, list }: GanttContext, fields: GanttFields) {
   const TavrinStore = $injector.get('TavrinStore');
   const model = TavrinStore.entries({ listId: list.id });
@@ -27,10 +27,10 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
       dependencies: dependenciesElement$.getValue(),
       taskData: taskData$.getValue(),
     });
-  /** The table changes in place, and is set again after that. */
+  /** The table is changed in place, and set again to notify the observers. */
   const entries$ = ObservableValue<EntryTable>(makeTable());
   const loadState$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
-  /** What changes while pages load may be newer than they are. */
+  /** Entries that change while pages are loading. They may be newer than the pages. */
   let running: { table: EntryTable; changed: Set<Uuid> } | undefined;
 
   async function reload() {
@@ -53,7 +53,7 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
         loaded = page.length;
         const current = page.filter(({ uuid }) => !load.changed.has(uuid));
         load.table.put(current);
-        // The top of a long tree shows while the rest loads.
+        // Show the top of a long tree while the rest is loading.
         if (skip > 0 || loaded < PAGE_SIZE || entries$.getValue().getSize() > 0) continue;
         const top = makeTable();
         top.put(current);
@@ -110,7 +110,7 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
       running = undefined;
     },
   );
-  /** Grows whenever whole records or links arrive on their own. */
+  /** Counts up whenever complete records or links have been loaded. */
   const arrivals$ = ObservableValue(0);
 
   const findRecord = (uuid: Uuid): ListEntry | undefined => entries$.getValue().getRecord(entries$.getValue().find(uuid));
@@ -121,14 +121,14 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
       const records = await model.loadViaUUID({ uuids });
       const hasArrived = entries$.getValue().addRecords(records) > 0;
       if (hasArrived) arrivals$.setValue(arrivals$.getValue() + 1);
-      // once they are drawn
+      // after the records are drawn
       setTimeout(() => makeValueSharing()(records));
       return hasArrived;
     } finally {
       for (const uuid of uuids) awaited.delete(uuid);
     }
   }
-  /** Resolves once the records are there, as far as they can be had. Tells whether any has arrived. */
+  /** Resolves once the records are loaded, as far as they are available. Returns whether any has been loaded. */
   async function complete(uuids: readonly Uuid[]): Promise<boolean> {
     const missing = uuids.filter((uuid) => !findRecord(uuid));
     const unasked = missing.filter((uuid) => !awaited.has(uuid));
@@ -137,7 +137,7 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
     const answers = await Promise.all(new Set(missing.map((uuid) => awaited.get(uuid))));
     return answers.includes(true);
   }
-  /** Without these links a cycle through entries outside the tree would not be found. */
+  /** Loads the links of entries outside the tree. A cycle that runs through them could not be found otherwise. */
   async function loadLinksOfOthers() {
     const table = entries$.getValue();
     const asked = new Set<Uuid>();
@@ -148,11 +148,11 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
       arrivals$.setValue(arrivals$.getValue() + 1);
     }
   }
-  /** Of a long list only these records stay, unless the others would have to come from the server. `findKept` may want all. */
+  /** Drops all but these records of a long list, if the others can be loaded again without the server. `findKept` may return undefined. */
   async function keepRecords(findKept: () => ReadonlySet<Slot> | undefined) {
     const isLong = () => loadState$.getValue() === 'loaded' && entries$.getValue().getSize() > MAX_WHOLE_ENTRIES;
     if (!isLong() || !(await TavrinStore.isListAvailableOffline({ listId: list.id }))) return;
-    // An answer that is under way may be older than a change that came with its record.
+    // A pending response may be older than a change that came with its record.
     const kept = isLong() && awaited.size === 0 ? findKept() : undefined;
     if (kept) entries$.getValue().keepRecords(kept);
   }

@@ -6,7 +6,7 @@ import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryVa
 import { formatDate } from '../calendarShared/dateWrites';
 import type { DndState } from './geometry';
 
-/** The values that dropping a bar writes. No result ends before it starts. */
+/** Returns the values to store when a bar is dropped. The end is never before the start. */
 export function getUpdateParamsForDndState(dateElement: ListElement, dndState: Omit<DndState, 'clientXDelta'>) {
   const { listEntry, dragMode, sourceDurationInDays, startDateDelta, endDateDelta } = dndState;
   const changes: { date?: string; endDate?: string | null; duration?: string | null } = {};
@@ -23,7 +23,7 @@ export function getUpdateParamsForDndState(dateElement: ListElement, dndState: O
     else if (endDateDelta !== 0) changes.endDate = hasTime || end.isAfter(start, 'day') ? formatDate(end, hasTime) : null;
   }
 
-  // A duration wins over a stored end date, so a value that has both needs both.
+  // A duration takes precedence over a stored end date, so a value that has both needs both updated.
   const usesDuration = !storedEnd || Boolean(getEntryValue(listEntry, dateElement, 'duration'));
   if (usesDuration && !hasTime) {
     const days = sourceDurationInDays + endDateDelta - startDateDelta;
@@ -38,7 +38,7 @@ export function getUpdateParamsForDndState(dateElement: ListElement, dndState: O
   return toEntryValues(dateElement, changes);
 }
 
-/** The first date of an undated entry, which may still hold an old end. */
+/** Returns the first date of an undated entry, which may still have an old end. */
 export function getUpdateParamsForNewStart(dateElement: ListElement, listEntry: ListEntry, start: Moment) {
   const storedEnd = getEntryValue(listEntry, dateElement, 'endDate');
   const date = formatDate(start, Boolean(getEntryValue(listEntry, dateElement, 'hasTime')));

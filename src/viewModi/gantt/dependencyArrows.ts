@@ -1,4 +1,4 @@
-/** The geometry of dependencies. The source of an arrow depends on its target, and carries the head. */
+/** Computes the geometry of dependencies. The source of an arrow depends on its target, and carries the arrowhead. */
 import type { unitOfTime } from '../../shared/dateTime';
 import type { DependencyTag, ListElement, ListEntry, Uuid } from '../../shared/records';
 import { getDefaultDependencyTag, getMinDiffForDependencyType } from '../../shared/utils/dates/dates';
@@ -9,10 +9,10 @@ import { applyDndStateToTimeSpanStyles, type DndState, getStylesForTimeSpan, ROW
 
 export interface ArrowEnd {
   uuid: Uuid;
-  /** Missing until it has been loaded, if the entry is out of view. */
+  /** Undefined for an entry out of view whose record is not loaded. */
   listEntry: ListEntry | undefined;
   timeSpan: TimeSpan;
-  /** The hull for an entry that is collapsed, or hidden in a collapsed one. */
+  /** The hull, for an entry that is collapsed or hidden in a collapsed one. */
   drawnTimeSpan: TimeSpan;
   rowIndex: number;
   isHidden: boolean;
@@ -36,7 +36,7 @@ function addLag(day: Day, { lag }: DependencyTag) {
   return fromDay(day).add(amount, unit as unitOfTime.DurationConstructor);
 }
 
-/** The days that a lag adds after the target, or that a lead takes from its end. */
+/** Returns the days that a lag adds after the target, or that a lead takes from its end. */
 export function getLagTimeSpan({ end }: TimeSpan, tag: DependencyTag): TimeSpan | undefined {
   const amount = splitDurationString(tag.lag)?.[0];
   if (!amount) return undefined;
@@ -63,7 +63,7 @@ function getWaypoints(type: DependencyTag['type'], [sx, sy]: Point, [ex, ey]: Po
   return ex > sx ? detour(sx - 10, sy + ROW_HEIGHT * (ey < sy ? -0.5 : 1.5), ex + 10) : turnAt(sx - 10);
 }
 
-/** SVG path data with rounded corners. */
+/** Returns SVG path data with rounded corners. */
 export function getPathData(type: DependencyTag['type'], start: Point, end: Point): string {
   const points = [start, ...getWaypoints(type, start, end)];
   const line = (x: number, y: number) => ` L ${x}, ${y}`;

@@ -14,7 +14,7 @@ const toEntries = (values: readonly Values[]) => values as unknown as ListEntry[
 const segment = (index: number) => String(index + 1).padStart(6, '0');
 const dayOf = (date: unknown) => toDay(moment(date as string));
 
-/** Three levels: each entry at the top has up to four children, and those one each. */
+/** Makes a tree of three levels: each top entry has up to four children, and each of those has one. */
 function makeTree(count: number): Values[] {
   const entries: Values[] = [];
   const add = (parent: Values | undefined, index: number): Values => {

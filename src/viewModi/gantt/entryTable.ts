@@ -1,6 +1,6 @@
 /**
- * The entries of a tree. A few numbers tell of each of them what rows, bars, hulls and arrows need. Whole records are held of all, or
- * in a long list only of those in and near the view.
+ * Stores the entries of a tree. A few numbers for each entry are enough to draw rows, bars, hulls and arrows. Complete records are
+ * kept for all entries or, in a long list, only for those in and near the view.
  */
 import { isEqual } from 'lodash-es';
 import type { DependencyTag, ListElement, ListEntry, Uuid } from '../../shared/records';
@@ -19,13 +19,13 @@ export interface TableFields {
   taskData?: TaskData | null;
 }
 
-/** The number of one uuid in the table, also of one that only another entry names. */
+/** The index of a uuid in the table. Uuids that only occur in other entries have one too. */
 export type Slot = number;
 
-/** What stands in `numbers` for each slot. 0 means none. */
+/** The columns of `numbers`. The value 0 means none. */
 const [PARENT, SEGMENT, SPAN, SECONDARY_SPAN, ID, FLAGS, WIDTH] = [0, 1, 2, 3, 4, 5, 6];
 const [IS_PRESENT, IS_MILESTONE, IS_DONE, HAS_CHILDREN, HAS_LINKS] = [1, 2, 4, 8, 16];
-/** Behind all others: the entry has no path yet. */
+/** Sorts entries without a path after all others. */
 const LAST_SEGMENT = 0x7fffffff;
 
 const defaultTag = getDefaultDependencyTag();
@@ -56,9 +56,9 @@ export function makeEntryTable(fields: TableFields) {
   let numbers = new Int32Array(256 * WIDTH);
   let sortOrders = new Float64Array(256);
   let size = 0;
-  /** Pairs: the entry that depends, and the one that it depends on. */
+  /** Pairs of slots: an entry, and the entry that it depends on. */
   let links = new Int32Array(0);
-  /** Other than the default, by the pair. */
+  /** The tags of links that differ from the default, by pair. */
   const tags = new Map<string, DependencyTag>();
   let treeOrder: { slots: Int32Array; positions: Int32Array } | undefined;
 
@@ -84,7 +84,7 @@ export function makeEntryTable(fields: TableFields) {
     if (parentOf(slot) !== parent || read(slot, SEGMENT) !== segment) treeOrder = undefined;
     numbers[slot * WIDTH + PARENT] = parent + 1;
     numbers[slot * WIDTH + SEGMENT] = segment;
-    // The entry stands in its place although its parent is not there, or not yet.
+    // The entry gets its place even if its parent is missing or not loaded yet.
     if (parent >= 0 && !has(parent, IS_PRESENT)) setPlace(parent, parents.slice(0, -1), segments.slice(0, -1));
   }
 
@@ -101,7 +101,7 @@ export function makeEntryTable(fields: TableFields) {
     links = Int32Array.from(kept);
   }
 
-  /** Links of entries outside the tree: a cycle may run through them. */
+  /** Adds the links of entries outside the tree, since a cycle may run through them. */
   function putLinksOfOthers(entries: readonly ListEntry[]) {
     dropLinks(entries);
     const newLinks: Slot[] = [];
@@ -159,7 +159,7 @@ export function makeEntryTable(fields: TableFields) {
     treeOrder = undefined;
   }
 
-  /** Parents before their children. An entry that is not there has the position of its parent. */
+  /** Sorts parents before their children. An entry that is not present gets the position of its parent. */
   function getTreeOrder() {
     if (treeOrder) return treeOrder;
     const count = uuids.count();
@@ -191,7 +191,7 @@ export function makeEntryTable(fields: TableFields) {
     return treeOrder;
   }
 
-  /** Calls back with everything below the entry. */
+  /** Calls `visit` for each entry below this one. */
   function visitDescendants(slot: Slot, visit: (descendant: Slot) => void) {
     if (!has(slot, IS_PRESENT)) return;
     const { slots, positions } = getTreeOrder();
@@ -204,7 +204,7 @@ export function makeEntryTable(fields: TableFields) {
 
   function makeSpanReader(column: number) {
     const getOwn = (slot: Slot): TimeSpan | undefined => (has(slot, IS_PRESENT) ? spans[read(slot, column)] : undefined);
-    /** From the first to the last day of all that is below the entry. */
+    /** Returns the time span that covers all entries below this one. */
     function getHullOfDescendants(slot: Slot): TimeSpan | undefined {
       let [start, end] = [Number.POSITIVE_INFINITY, Number.NEGATIVE_INFINITY];
       visitDescendants(slot, (descendant) => {
@@ -221,7 +221,7 @@ export function makeEntryTable(fields: TableFields) {
     put,
     remove,
     getSize: () => size,
-    /** -1 for an entry that is not there. */
+    /** Returns -1 if the entry is not present. */
     find(uuid: Uuid | null | undefined): Slot {
       const slot = uuid ? uuids.find(uuid) : -1;
       return has(slot, IS_PRESENT) ? slot : -1;
@@ -231,7 +231,7 @@ export function makeEntryTable(fields: TableFields) {
 
     getRecord: (slot: Slot) => records.get(slot),
     isWhole: () => records.size === size,
-    /** A record that came with a change meanwhile is newer. */
+    /** Skips records that have been replaced by a newer one meanwhile. */
     addRecords(entries: readonly ListEntry[]): number {
       const former = records.size;
       for (const entry of entries) {
@@ -245,7 +245,7 @@ export function makeEntryTable(fields: TableFields) {
     },
 
     getSlots: () => getTreeOrder().slots,
-    /** For each slot the outermost collapsed entry above it, or itself. */
+    /** Returns for each slot its outermost collapsed ancestor, or the slot itself. */
     findVisibleAncestors(collapsed: ReadonlySet<Uuid>): Int32Array {
       const isCollapsed = new Uint8Array(uuids.count());
       for (const uuid of collapsed) {
@@ -282,12 +282,12 @@ export function makeEntryTable(fields: TableFields) {
       }
     },
     putLinksOfOthers,
-    /** Entries outside the tree on which others depend. */
+    /** Returns entries outside the tree on which others depend. */
     findTargetsOutside(): Uuid[] {
       const targets = new Set(links.filter((slot, index) => index % 2 === 1 && !has(slot, IS_PRESENT)));
       return [...targets].map(uuids.toUuid);
     },
-    /** Directly or through others. */
+    /** Returns whether the source depends on the target, directly or through other entries. */
     dependsOn(source: Slot, target: Slot): boolean {
       const targets = new Map<Slot, Slot[]>();
       for (let index = 0; index < links.length; index += 2) {

@@ -6,7 +6,7 @@ import type { GanttContext, GanttFields } from './ganttData';
 const PAGE_SIZE = 500;
 const orderBy: OrderTerm[] = [{ column: 'id', direction: 'asc' }];
 
-/** The dates that "Adjust dates" may change, for its undo. Undefined if the data SDK keeps the list and knows them. */
+/** Returns the dates that "Adjust dates" may change, for its undo. Undefined if the SDK has stored the list, and so the dates. */
 export async function loadFormerDates(
   { $injector, list }: Pick<GanttContext, '$injector' | 'list'>,
   { getFilterBuilder }: Pick<GanttFields, 'getFilterBuilder'>,

@@ -9,7 +9,7 @@ import { getLagTimeSpan, getPathData } from './dependencyArrows';
 import { moveSelection } from './ganttShortcuts';
 import { type DragMode, getDateDeltas } from './geometry';
 
-/** As stored: a whole day has no time zone. */
+/** Returns the date as stored. An all-day date has no time zone. */
 const at = (text: string) => (text.includes(':') ? moment(`2026-03-${text}`).format() : `2026-03-${text}`);
 const day = (date: number) => toDay(moment([2026, 2, date]));
 const withKeys = (values: object) => Object.fromEntries(Object.entries(values).map(([part, value]) => [`d_${part}`, value]));

@@ -1,4 +1,4 @@
-/** The state of one timeline: settings, fields, entries and the rows made of them. */
+/** Manages the state of a timeline: its settings, fields, entries and rows. */
 import { debounce, isEqual, union, without } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, followResource, onScopeEnd } from '../../binding/screen';
@@ -72,7 +72,7 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
   const visibleListElements$ = ObservableValue.withOptions<ListElement[]>([], distinct);
   let isReadingColumns = false;
   function updateColumns() {
-    // Reading stores a configuration for each field that has none, which the view reports as a change.
+    // Reading stores a configuration for each field without one, which the view would report as a change.
     if (isReadingColumns || $injector.get('$rootScope').isOnMobilePhone) return;
     isReadingColumns = true;
     const columns = $injector.get('listUserConfigFilter')(view, listElements$.getValue());
@@ -124,7 +124,7 @@ export function makeGanttFields({ $injector, scope, list, view, listElements }: 
 }
 export type GanttFields = ReturnType<typeof makeGanttFields>;
 
-/** The page keeps `get` also after the view has ended, and must not keep the view with it. */
+/** Lets the page keep `get` after the view has ended, without keeping the view in memory. */
 function makeEnding(read: () => ListEntry[]) {
   let current: typeof read | undefined = read;
   return {
@@ -169,7 +169,7 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
     [isInTreeOrder$, fields.visibleListElements$],
     (isInTreeOrder, columns) => isInTreeOrder && columns.some(({ isPrimary }) => isPrimary),
   );
-  /** Whether rows or bars depend on values of entries out of view. */
+  /** True if rows or bars depend on values of entries out of view. */
   const needsAllRecords$ = computed(
     scope,
     [selectedFilterTree$, isInTreeOrder$, fields.showResourcePlanning$],
@@ -184,7 +184,7 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
       const visibleAncestors = entries.findVisibleAncestors(collapsed);
       const open = entries.getSlots().filter((slot) => visibleAncestors[slot] === slot);
       if (isFilterEmpty(filter) && isInTreeOrder$.getValue()) shown = open;
-      // Until all records are there the rows stay as they are.
+      // The rows stay as they are until all records are loaded.
       else if (entries.isWhole()) {
         const records = [...open].flatMap((slot) => entries.getRecord(slot) ?? []);
         const matching = isFilterEmpty(filter)
@@ -198,10 +198,10 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
       return { slots: shown, length: shown.length, indices, visibleAncestors };
     },
   );
-  /** The header is row 0. */
+  /** Returns row 0, which is the header, for an unknown entry. */
   const getRowIndex = (uuid: Uuid | null | undefined): number => rows$.getValue().indices[entries$.getValue().find(uuid)] ?? 0;
   const getRecordOfRow = (rowIndex: number): ListEntry | undefined => entries$.getValue().getRecord(rows$.getValue().slots[rowIndex - 1]);
-  /** With the record if it is there: it may be missing for a moment when a row has just come into view. */
+  /** The record of a row can be missing for a moment after the row has come into view. */
   function getRows(first: number, last: number) {
     const [entries, { slots, length }] = [entries$.getValue(), rows$.getValue()];
     const found: { key: Uuid; slot: Slot; rowIndex: number; listEntry: ListEntry | undefined }[] = [];
@@ -213,7 +213,7 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
   }
 
   let listed: ListEntry[] | undefined;
-  /** In their order, as other parts of the page ask for them: those out of view with no more than what identifies them. */
+  /** Returns the entries in the order of the rows for other parts of the page. Entries out of view have only their identifiers. */
   function listEntries(): ListEntry[] {
     if (listed) return listed;
     const entries = entries$.getValue();
@@ -279,7 +279,7 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
     getRows,
     getRowIndex,
     getRecordOfRow,
-    /** The record of an entry that has a row. */
+    /** Returns the record of an entry that has a row. */
     findRow: (uuid: Uuid | null | undefined): ListEntry | undefined => getRecordOfRow(getRowIndex(uuid)),
     hasChildren,
     isListEntryCollapsed: (uuid: Uuid) => collapsed$.getValue().has(uuid),
@@ -290,13 +290,13 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
       const entries = entries$.getValue();
       collapseInTreeOrder(Array.from(entries.getSlots().filter(entries.hasChildren), entries.getUuid));
     },
-    /** Ascending, then descending, then as a tree. */
+    /** Orders by the field ascending, then descending, then as a tree again. */
     orderByListElement({ id }: ListElement) {
       const [first] = orderBy$.getValue();
       const direction = first.elementId === id ? first.direction : undefined;
       fields.saveSettings({ orderBy: direction === 'desc' ? null : [{ elementId: id, direction: direction ? 'desc' : 'asc' }] });
     },
-    /** Resolves with the updated entry. The store reports a failure and takes the change back. */
+    /** Resolves with the updated entry. The store reports a failure and reverts the change. */
     updateEntry: ({ uuid }: ListEntry, values: Partial<ListEntry>): PromiseLike<ListEntry | undefined> =>
       TavrinStore.dispatch(TavrinStore.entry({ listId: list.id, uuid }).update(values)).catch(() => undefined),
   };
@@ -325,7 +325,7 @@ export function followAggregations({ $injector, scope, list, view }: GanttContex
         });
       if (request === latestRequest) aggregations$.setValue(response);
     } catch (error) {
-      // The figures stay until the next change.
+      // The aggregations keep their values until the next change.
       console.info(error);
     }
   }

@@ -1,4 +1,4 @@
-/** The keyboard and the selection in the fixed columns. */
+/** Handles the keyboard and the selection in the fixed columns. */
 import { clamp, difference } from 'lodash-es';
 import { inDigest } from '../../binding/digest';
 import { ignoreCancel } from '../../binding/ignoreCancel';
@@ -10,10 +10,10 @@ import { wait } from '../../shared/utils/wait';
 import type { SelectionFocus, ShortcutAction } from '../../ui/contracts';
 import type { Gantt } from './timeline';
 
-/** Milliseconds. So long the keyboard waits for a record at most. */
+/** The longest time in milliseconds for which the keyboard waits for a record. */
 const LONGEST_LOAD = 10_000;
 
-/** The selection after a move by `distance`, or undefined if it stays. Its last uuid is the anchor. */
+/** Returns the selection after a move by `distance`, or undefined if it does not change. Its last uuid is the anchor. */
 export function moveSelection(sequence: readonly Uuid[], selected: readonly Uuid[], distance: number, extend = false): Uuid[] | undefined {
   if (sequence.length === 0 || (distance === 0 && selected.length > 0)) return undefined;
   const anchor = sequence.indexOf(selected.at(-1) ?? '');
@@ -41,12 +41,12 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     }),
   );
 
-  /** The record of the selected entry may still be on its way. What is typed meanwhile follows into the editor. */
+  /** Opens the editor once the record of the selected entry is loaded. Text typed meanwhile is passed to the editor. */
   function editOnceLoaded(uuid: Uuid, initialInput?: string) {
     let isGivenUp = false;
     holdKeysDuring(
       async () => {
-        // the rows in view tell of a failure
+        // a failure is shown by the rows in view
         await Promise.race([rows.complete([uuid]).catch(console.warn), wait(LONGEST_LOAD)]);
         if (isGivenUp || !rows.findRow(uuid) || getSelectedRows()[0] !== uuid) return false;
         inDigest(scope, () => enterEditModeOfSelectedControl(initialInput));
@@ -83,7 +83,7 @@ export function makeGanttViewShortcuts({ $injector, scope, list, element, fields
     }
     const listElementUuids = directionX === undefined ? undefined : moveField(directionX);
     const selectedUuids = directionY === undefined ? undefined : moveRow(directionY);
-    // At the last cell Tab goes on to the next control, or the keyboard could never leave the grid.
+    // Tab on the last cell moves to the next control. Otherwise keyboard users could not leave the grid.
     if (tabBehavior && !selectedUuids && difference(listElementUuids, getSelectedFields()).length === 0) return;
     event.preventDefault();
     if (listElementUuids) selection.replaceElementSelection({ ...ofList, listElementUuids });

@@ -1,4 +1,4 @@
-/** Where bars lie on the timeline. */
+/** Computes the positions of bars on the timeline. */
 import type { ListEntry, Uuid } from '../../shared/records';
 import { type Axis, type Box, getX, type TimeSpan } from '../timeAxis/days';
 
@@ -26,7 +26,7 @@ export function getStylesForTimeSpan(
 export type DragMode = 'both' | 'start-date' | 'end-date';
 
 export interface DndState {
-  /** As it was when the drag started. */
+  /** The entry as it was when the drag started. */
   listEntry: ListEntry;
   dragMode: DragMode;
   sourceDurationInDays: number;
@@ -35,7 +35,7 @@ export interface DndState {
   clientXDelta: number;
 }
 
-/** A handle moves outwards with the first pixel, and inwards only after a whole day. A bar keeps at least one day. */
+/** A handle moves outwards from the first pixel, but inwards only after a whole day. A bar keeps at least one day. */
 export function getDateDeltas(dragMode: DragMode, days: number, sourceDurationInDays: number) {
   const slack = sourceDurationInDays - 1;
   if (dragMode === 'start-date') return { startDateDelta: Math.min(Math.floor(days), slack) || 0, endDateDelta: 0 };
@@ -43,7 +43,7 @@ export function getDateDeltas(dragMode: DragMode, days: number, sourceDurationIn
   return { startDateDelta: Math.round(days) || 0, endDateDelta: Math.round(days) || 0 };
 }
 
-/** The dragged bar follows the pointer by pixels. */
+/** Moves the dragged bar with the pointer, pixel by pixel. */
 export function applyDndStateToTimeSpanStyles(axis: Axis, box: Box, uuid: Uuid, dndState: DndState | null): Box {
   if (dndState?.listEntry.uuid !== uuid) return box;
   const { dragMode, clientXDelta } = dndState;

@@ -1,4 +1,4 @@
-/** The drags that the view follows itself: bars, new dependencies and column edges. */
+/** Handles the drags that the view implements itself: bars, new dependencies and column edges. */
 import { union } from 'lodash-es';
 import type { Observables } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
@@ -22,27 +22,27 @@ interface HoveredCell {
 interface DependencyDndState {
   sourceListEntry: ListEntry;
   targetListEntry: ListEntry | null;
-  /** The entry under the pointer depends on the source already. */
+  /** True if the entry under the pointer already depends on the source. */
   isCircle: boolean;
   clientXDelta: number;
 }
 
 interface Drag {
-  /** Of the exclusive key access. */
+  /** The identifier for exclusive keyboard access. */
   identifier: string;
   scrollDirection?: 'x' | 'both';
-  /** What moves the drag besides the pointer. */
+  /** Observables that move the drag, besides the pointer. */
   sources?: Observables;
   move(clientX: number): void;
-  /** The drag is cleared when this has settled, so that nothing jumps back before the update shows. */
+  /** The drag is cleared once the returned promise has settled, so that nothing jumps back before the update is visible. */
   drop(): unknown;
-  /** Also runs after a cancel. */
+  /** Also called after a cancel. */
   clear(): void;
   release?(): void;
 }
 
 const MIN_COLUMN_WIDTH = 85;
-/** As for cards: a finger that moves sooner scrolls. */
+/** The same time as for cards. A finger that moves earlier scrolls. */
 const holdMilliseconds = 300;
 const fingerTolerance = 8;
 const dragClass = 'tavrin-gantt-view--drag-and-drop-in-progress';
@@ -52,7 +52,7 @@ const refusedDependencyClass = 'tavrin-gantt-view--dependency-refused';
 export function startGestures({ $injector, scope, view, element, scroller, fields, rows, timeline }: Gantt, schedule: Schedule) {
   const events = $injector.get('TavrinGlobalEventService');
   const isOnMobile = $injector.get('tavrinIsOnMobile');
-  // An iPad reports a desktop browser, and a laptop can have a touch screen.
+  // Not decided by device: iPads report a desktop browser, and laptops can have a touch screen.
   const presses = isOnMobile ? (['touchstart'] as const) : (['mousedown', 'touchstart'] as const);
   const { clientX$, clientY$ } = events;
   const { axis$, resizedColumn$ } = timeline;
@@ -63,7 +63,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
 
   /* ---------------------------------------------------------------- hovered cell */
 
-  /** Where the scroll container is, while the pointer is inside it. */
+  /** The bounds of the scroll container while the pointer is inside it. */
   let bounds: DOMRect | undefined;
   function updateHoveredCell() {
     const [x, y] = [clientX$.getValue(), clientY$.getValue()];
@@ -110,7 +110,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
       const x = clientX$.getValue();
       if (x !== undefined) drag.move(x);
     });
-    // A bar waits until the pointer moves: a click on one near an edge must not scroll, which would move it.
+    // Start scrolling for a bar only after the pointer has moved. A click on a bar near an edge must not scroll, which would move the bar.
     const startScrolling = () => drag.scrollDirection && angular.element(scroller).trigger(start, [{ direction: drag.scrollDirection }]);
     const pressX = clientX$.getValue() ?? 0;
     const stopWaiting = ObservableValue.when(
@@ -142,7 +142,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
     window.addEventListener('keydown', ({ key }) => key === 'Escape' && cancel(), { signal });
   }
 
-  /** Pixels along the time axis since the press, whatever has scrolled or shifted meanwhile. */
+  /** Returns the pixels along the time axis since the press, including scrolling and shifts of the axis. */
   function measureFrom(startX: number) {
     const startDay = timeline.getDayAt(startX);
     return (x: number) => Math.round((timeline.getDayAt(x) - startDay) * axis$.getValue().widthPerDay);
@@ -183,7 +183,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
       },
       clear: () => dndState$.setValue(null),
     });
-    // The raised bar tells that it can be moved now.
+    // Raise the bar to show that it can be moved now.
     if (isByFinger) dndState$.setValue(state);
   }
 
@@ -197,7 +197,7 @@ export function startGestures({ $injector, scope, view, element, scroller, field
       const message = $injector.get('$translate').instant('DEPENDENCIES.CYCLE');
       $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
     };
-    // offline, or when this fails, the server refuses the cycle
+    // offline, or if this fails, the server rejects the cycle
     const hasAllLinks = rows.loadLinksOfOthers().catch(console.warn);
     document.body.classList.add(dependencyDragClass);
     dependencyDndState$.setValue({ sourceListEntry, targetListEntry: null, isCircle: false, clientXDelta: 0 });
@@ -287,12 +287,12 @@ export function startGestures({ $injector, scope, view, element, scroller, field
       dragBar(listEntry, isHandle('left') ? 'start-date' : isHandle('right') ? 'end-date' : 'both', x, isByFinger);
     };
     if (isByFinger) return waitForHold(event, startDrag);
-    // No text selection.
+    // Prevent text selection.
     event.preventDefault();
     startDrag();
   }
   for (const press of presses) element.addEventListener(press, onPress);
-  // Once a finger has hold of something, it no longer scrolls, and its release is no click.
+  // While a finger drags something, it must not scroll the page, and its release must not count as a click.
   const holdPage = (event: Event) => cancelDrag && event.cancelable && event.preventDefault();
   for (const type of ['touchmove', 'touchend']) element.addEventListener(type, holdPage, { passive: false });
   element.addEventListener('contextmenu', (event) => {

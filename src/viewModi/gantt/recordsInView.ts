@@ -1,4 +1,4 @@
-/** A long list holds whole records only of what can be seen. This asks for them before they come into view. */
+/** Loads complete records shortly before their rows come into view. Long lists keep no others. */
 import { debounce } from 'lodash-es';
 import { onScopeEnd } from '../../binding/screen';
 import { makeRetries } from '../hierarchy/retries';
@@ -7,11 +7,11 @@ import type { Slot } from './entryTable';
 import type { Schedule } from './schedule';
 import type { Gantt } from './timeline';
 
-/** Records so many rows from the view are asked for. */
+/** Records are loaded when they are within this number of rows from the view. */
 const NEAR = 50;
-/** Together with these, so that scrolling asks for many at once. */
+/** Each request also loads the rows up to this distance, so that scrolling needs fewer requests. */
 const AROUND = 100;
-/** Records out of view stay until scrolling has ended. */
+/** Keeps records out of view until scrolling has ended. */
 const RELEASE_DELAY_MS = 500;
 
 export function followRecordsInView({ $injector, scope, list, rows, timeline }: Gantt, { findDependencies, milestones$ }: Schedule) {
@@ -23,10 +23,10 @@ export function followRecordsInView({ $injector, scope, list, rows, timeline }: 
     const [first, last] = [firstRenderedRowIndex$.getValue(), lastRenderedRowIndex$.getValue()];
     const slots = new Set(rows.getRows(first - distance, last + distance).map(({ slot }) => slot));
     for (const { slot } of milestones$.getValue()) slots.add(slot);
-    // an arrow names both of its ends
+    // an arrow shows the names of both entries
     for (const { source, target } of findDependencies(first - distance, last + distance))
       slots.add(find(source.uuid)).add(find(target.uuid));
-    // the keys for one selected entry work wherever it is
+    // keyboard shortcuts work for a single selected entry, even out of view
     const selected = selection.getSelectedListEntryUuids({ listId: list.id });
     if (selected.length === 1 && find(selected[0]) >= 0) slots.add(find(selected[0]));
     return slots;
@@ -43,7 +43,7 @@ export function followRecordsInView({ $injector, scope, list, rows, timeline }: 
   async function update() {
     releaseSoon();
     if (rows.entries$.getValue().isWhole()) return;
-    // After a jump those in view come first.
+    // After a jump, load the records in view first.
     const inView = findMissing(0);
     const missing = inView.length > 0 ? inView : findMissing(NEAR).length > 0 ? findMissing(AROUND) : [];
     if (await rows.complete(missing)) await update();

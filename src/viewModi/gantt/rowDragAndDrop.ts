@@ -1,4 +1,4 @@
-/** Moving rows in the tree, and columns among each other. */
+/** Lets the user move rows in the tree and reorder columns. */
 import { compact, range } from 'lodash-es';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { drawElement } from '../../binding/utils/drawElement';
@@ -84,7 +84,7 @@ export function startReorderingColumns({ $injector, scope, view, element, fields
       order = [...target.children].flatMap((node) => elements.filter(({ uuid }) => uuid === node.getAttribute('list-element-uuid')));
     })
     .on('dragend', (column: Element) => {
-      // The template owns these nodes, and must find them where it left them.
+      // Put the column back, since the template owns these nodes and expects them in their old places.
       formerNext?.parentNode?.insertBefore(column, formerNext);
       if (!order) return;
       view.setElementOrder(order);

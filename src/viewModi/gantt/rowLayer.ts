@@ -1,4 +1,4 @@
-/** The rows with their fixed columns, and the clicks on them. */
+/** Draws the rows with their fixed columns, and handles clicks on them. */
 import { inDigest } from '../../binding/digest';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
@@ -17,7 +17,7 @@ import type { Gantt } from './timeline';
 interface Row {
   key: string;
   slot: Slot;
-  /** Missing for a moment when the row has just come into view. */
+  /** Can be undefined for a moment after the row has come into view. */
   listEntry: ListEntry | undefined;
   rowIndex: number;
 }
@@ -152,7 +152,7 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
         const [span, visible] = [rows.entries$.getValue().dates.getOwn(slot), timeline.visibleDays$.getValue()];
         const side = span && (span.end < visible.start ? 'left' : span.start > visible.end ? 'right' : undefined);
         ifMarkerChanged([side, span, isOnMobilePhone && listEntry], () => {
-          // Without columns, a row says only by its bar whose it is.
+          // Phones show no columns. Show the name in the row if there is no bar in view that names the entry.
           const isNameMissing = isOnMobilePhone && (!span || side);
           const names = isNameMissing ? [drawElement('a', `${block}row-name tavrin-one-line-ellipsis`)] : [];
           for (const link of names) setNameLink(link, listEntry);
@@ -177,7 +177,7 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
   ];
   const redraw = drawOnChange(scope, [...sources, firstRenderedRowIndex$, lastRenderedRowIndex$, tree.dndListEntry$], () => {
     const dragged = tree.dndListEntry$.getValue();
-    // During a drag rows are only added: the dragged one must stay in the page.
+    // During a drag, rows are only added, since the dragged row must stay in the page.
     first = Math.min(Math.max(1, firstRenderedRowIndex$.getValue()), dragged ? first : Number.POSITIVE_INFINITY);
     last = Math.max(lastRenderedRowIndex$.getValue(), dragged ? last : 0);
     const height = rows.rows$.getValue().length * ROW_HEIGHT;
@@ -207,7 +207,7 @@ export function drawRows({ $injector, scope, list, element, fields, rows, timeli
     const [entryAllId, toggledUuid] = [read('open-entry-on-click'), read('toggle-entry-collapsed-on-click')];
     if (entryAllId && events.didUserIntentToOpenContentInANewTab(event)) return;
     if (entryAllId || toggledUuid) event.preventDefault();
-    // A click by keyboard has no pointer that could have moved.
+    // A click by keyboard has no pointer movement to check.
     if (event.detail > 0 && events.didCursorMoveDuringLastClick()) return;
     const listEntry = rows.findRow(read('list-entry-uuid'));
     if (toggledUuid) (rows.isListEntryCollapsed(toggledUuid) ? rows.openCollapsedListEntry : rows.collapseListEntry)(toggledUuid);

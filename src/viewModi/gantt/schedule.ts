@@ -1,4 +1,4 @@
-/** What the entries' dates and dependencies amount to, before any of it has a place on the screen. */
+/** Combines the dates and dependencies of the entries, before anything is positioned on the screen. */
 import { debounce } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
@@ -13,7 +13,7 @@ export function makeSchedule({ $injector, scope, list }: GanttContext, fields: G
   const { dateElement$, dependenciesElement$ } = fields;
   const { entries$, rows$ } = rows;
 
-  /** An entry inside collapsed ones is drawn at the outermost of them. Nothing is drawn for one that the filter hides. */
+  /** An entry inside collapsed ones is drawn at the outermost of them. Returns nothing for an entry that the filter hides. */
   function findArrowEnd(slot: Slot, timeSpan = entries$.getValue().dates.getOwn(slot)): ArrowEnd | undefined {
     const [entries, { indices, visibleAncestors }] = [entries$.getValue(), rows$.getValue()];
     const drawnSlot = visibleAncestors[slot];
@@ -30,7 +30,7 @@ export function makeSchedule({ $injector, scope, list }: GanttContext, fields: G
     };
   }
 
-  /** The dependencies between different rows that cross these. */
+  /** Returns the dependencies between different rows that cross the given rows. */
   function findDependencies(first: number, last: number): Dependency[] {
     const [entries, { indices, visibleAncestors }] = [entries$.getValue(), rows$.getValue()];
     const found: Dependency[] = [];

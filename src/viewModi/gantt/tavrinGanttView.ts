@@ -27,7 +27,7 @@ import { makeTimeline } from './timeline';
 import { GanttViewUnconnectedEntriesDialog } from './unconnectedEntriesDialog';
 import { drawWorkload } from './workloadLayer';
 
-/** The entries of a list as a tree beside a time axis. */
+/** Shows the entries of a list as a tree beside a time axis. */
 lazyModule('tavrin.viewModi.gantt').component('tavrinGanttView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.gantt/gantt-view',
   controller: inject(

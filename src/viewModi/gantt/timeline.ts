@@ -1,4 +1,4 @@
-/** The time axis beside the list's field columns. */
+/** Manages the time axis beside the field columns. */
 import { sum } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
@@ -54,7 +54,7 @@ export function makeTimeline({ $injector, scope, view }: GanttContext, fields: G
 }
 export type Timeline = ReturnType<typeof makeTimeline>;
 
-/** What the drawing and the gestures of one view share. */
+/** The state that the drawing code and the gestures of a view share. */
 export interface Gantt extends GanttContext {
   element: HTMLElement;
   scroller: HTMLElement;

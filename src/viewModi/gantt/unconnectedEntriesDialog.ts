@@ -9,7 +9,7 @@ import type { Gantt } from './timeline';
 
 type Parameters = Pick<Gantt, '$injector' | 'list' | 'fields' | 'rows'> & { connectListEntry(entry: ListEntry): unknown };
 
-/** The entries outside the tree. Dragging one onto the timeline connects it. */
+/** Shows the entries outside the tree. Dragging one onto the timeline connects it. */
 export const GanttViewUnconnectedEntriesDialog = ({ $injector, list, fields, rows, connectListEntry }: Parameters) =>
   makeUnconnectedEntriesPanel({
     $injector,
@@ -38,7 +38,7 @@ export const GanttViewUnconnectedEntriesDialog = ({ $injector, list, fields, row
         list,
         getFilter: filterTree$.getValue,
         sources: [filterTree$],
-        // the same order as that in which new entries are sorted in
+        // use the order in which new entries are added
         getLoadOptions: () => ({ orderBy: [{ column: 'sortOrder', direction: 'asc' }] }),
         isMember: makeFilterTest($injector, fields.listElements$.getValue),
         isBehind: isLaterInManualOrder,

@@ -10,17 +10,17 @@ function parse(uuid: Uuid): readonly number[] | undefined {
   return first === undefined ? undefined : [readWord(first), readWord(second + third), readWord(fourth + fifth), readWord(sixth)];
 }
 
-/** Numbers uuids from 0, in 16 bytes and one place of a hash table each. A map of texts takes eight times as much. */
+/** Numbers uuids from 0. Each takes 16 bytes and one place in a hash table, an eighth of what a map of strings needs. */
 export function makeUuidNumbers() {
   let words = new Int32Array(4 * 256);
-  /** Each number plus 1, at the first free place behind its hash. */
+  /** The hash table. Stores each number plus 1 in the first free place from its hash on. */
   let places = new Int32Array(512);
   let count = 0;
-  /** What is not written as usual. */
+  /** Uuids that do not have the usual format. */
   const unusual = new Map<Uuid, number>();
   const unusualTexts = new Map<number, Uuid>();
 
-  /** Where the number is, or would be. */
+  /** Returns the place that has the number, or the free one where it belongs. */
   function findPlace([first, second, third, fourth]: readonly number[]): number {
     let place = Math.imul(first ^ fourth, 0x9e3779b1) >>> 0;
     for (; ; place += 1) {
@@ -42,9 +42,9 @@ export function makeUuidNumbers() {
   }
 
   return {
-    /** How many there are. */
+    /** The number of uuids. */
     count: () => count,
-    /** -1 for an unknown one. */
+    /** Returns -1 for an unknown uuid. */
     find(uuid: Uuid): number {
       const parsed = parse(uuid);
       return parsed ? places[findPlace(parsed)] - 1 : (unusual.get(uuid) ?? -1);

@@ -1,4 +1,4 @@
-/** The panel under the timeline: one row for each person, one cell for each column. */
+/** Draws the panel under the timeline, with a row for each person and a cell for each column. */
 import { unionBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
@@ -15,7 +15,7 @@ import { findPart } from './findPart';
 import { distinct } from './ganttData';
 import type { Gantt } from './timeline';
 
-/** The people who can be assigned. */
+/** Loads the people who can be assigned, and keeps them up to date. */
 function followUsers({ $injector, scope, list, fields }: Gantt) {
   const TavrinStore = $injector.get('TavrinStore');
   const { id: listId, workspaceId } = list;
@@ -104,7 +104,7 @@ export function drawWorkload(gantt: Gantt) {
     drawUsers(isShown$.getValue() ? [unassigned, ...people] : []);
   });
   drawOnChange(scope, [isShown$, scrollerLogic.canvasWidth$, scrollerLogic.scrollLeft$], () => {
-    // Not by the template: a hidden panel cannot be scrolled.
+    // Set here and not in the template, because a hidden panel cannot be scrolled.
     panel.hidden = !isShown$.getValue();
     if (panel.hidden) return;
     findPart(panel, 'workload-canvas').style.width = `${scrollerLogic.canvasWidth$.getValue()}px`;

@@ -30,7 +30,7 @@ export interface MonthDrag extends DayDrag {
 interface Month {
   grid: GridContext;
   getDisplayRangeStart(): Moment;
-  /** -1 over no day. */
+  /** Returns -1 outside of all days. */
   getDayIndexForPosition(position: Position): number;
   scrollBy(pixels: number): void;
   findEvent(key: string | undefined): CalendarEvent | undefined;
@@ -39,12 +39,12 @@ interface Month {
 const minPreviewWidth = 20;
 const autoScrollStep = 10;
 const autoScrollInterval = 10;
-/** The pointer cannot leave a grid that ends at the edge of the window, so it scrolls from here on. */
+/** The distance from the window's edge at which the grid starts to scroll. If it ends there, the pointer cannot leave it. */
 const windowEdge = 25;
 
 const getWeekIndex = (dayIndex: number) => Math.floor(dayIndex / 7);
 
-/** The preview bar of an edge drag in one week row; null when the event would not reach that row. */
+/** Returns the preview bar of an edge drag in one week row, or null if the event does not reach that row. */
 export function getEdgePreview(drag: MonthDrag, weekIndex: number, columnWidth: number): Box | null {
   const { dragMode, currentDays, originDays, contentX } = drag;
   const [firstWeek, lastWeek] = [getWeekIndex(currentDays.start), getWeekIndex(currentDays.end)];
@@ -80,7 +80,7 @@ export function makeMonthGestures({ grid, getDisplayRangeStart, getDayIndexForPo
     return grid.updateEvent(calendarEvent, (stored) => getDayDropChanges(stored, dragMode, delta, dayOf(currentDays.end)));
   }
 
-  /** What the press takes hold of; undefined when it starts nothing. */
+  /** Finds the event or day that a press starts to drag. Undefined if it starts no drag. */
   function grab(target: Element, dragMode: MonthDrag['dragMode'], dayIndex: number) {
     if (dayIndex === -1) return undefined;
     if (dragMode === 'new')
@@ -99,7 +99,7 @@ export function makeMonthGestures({ grid, getDisplayRangeStart, getDayIndexForPo
     };
   }
 
-  /** Returns the function that detaches the gestures again. */
+  /** Returns a function that detaches the gestures. */
   function attach(container: HTMLElement) {
     const autoScroll = makeAutoScroll();
     let stopFollowing = () => {};
@@ -140,7 +140,7 @@ export function makeMonthGestures({ grid, getDisplayRangeStart, getDayIndexForPo
       const box = container.getBoundingClientRect();
       const isBelow = position.y > Math.min(box.bottom, window.innerHeight - windowEdge);
       const step = position.y < box.top ? -autoScrollStep : isBelow ? autoScrollStep : 0;
-      // another direction needs another interval
+      // auto-scroll keeps a running interval, so it must stop before it can change direction
       autoScroll.stop();
       if (step) {
         autoScroll.start(() => {

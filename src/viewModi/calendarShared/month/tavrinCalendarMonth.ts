@@ -11,10 +11,10 @@ import { makeMonthGestures } from './monthGestures';
 import { drawWeekRows } from './weekRows';
 import { makeWeekWindow } from './weekWindow';
 
-/** A phone shows only some days of the week, with their texts. Any other screen shows the week, also beside a docked dialog. */
+/** Phones show only some days of the week, wide enough for text. Other screens show the whole week, also beside a docked dialog. */
 const minColumnWidth = { onPhones: 150, elsewhere: 60 };
 
-/** A continuously scrolling list of week rows; only those near the viewport are built. */
+/** Shows weeks as a continuously scrolling list of rows. Only those near the viewport are built. */
 lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
   templateUrl: '/lazy-modules/tavrin.viewModi.calendarShared/month',
   controller: inject(
@@ -30,7 +30,7 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
       const scrollLeft$ = ObservableValue(0);
       const minWidth = minColumnWidth[tavrinIsOnMobilePhone ? 'onPhones' : 'elsewhere'];
       const columnWidth$ = computed($scope, [scrollContainerWidth$], (width) => Math.max(width / 7, minWidth));
-      /** A narrow screen shows only some days of the week. */
+      /** Scrolls to the column of the date. A narrow screen shows only some days of the week. */
       function showColumnOf(date: Moment) {
         const container = scrollContainer$.getValue()?.[0];
         if (!container || scrollContainerWidth$.getValue() === 0) return;
@@ -66,7 +66,7 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
       });
       const activeDrag$ = computed($scope, [gestures.state$], (drag) => (drag?.active ? drag : undefined));
 
-      /** The element scrolls natively; its offset and the scroller's follow each other. */
+      /** Keeps the native scroll offset of the element and the offset of the scroller in sync. */
       function connect(container: HTMLElement) {
         // Reading the offset again after rows were added would force a layout.
         let offset = 0;
@@ -78,7 +78,7 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarMonth', {
           if (clientHeight > 0 && differs()) scrollTop$.setValue(offset);
         };
         container.addEventListener('scroll', onScroll, { passive: true });
-        // first: the canvas must have its height before the offset is set
+        // must come first: the canvas needs its height before the offset is set
         const month = { $injector, scope: $scope, grid, weekWindow, selectedDate$, calendarEvents$, columnWidth$, activeDrag$ };
         drawWeekRows(container.firstElementChild as HTMLElement, month);
         onScopeEnd(

@@ -1,4 +1,4 @@
-/** The week rows of the month grid. They are drawn by hand: scrolling adds one in almost every frame, too often for a template. */
+/** Draws the week rows of the month grid without a template, since scrolling adds a row in almost every frame. */
 import { clamp } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inDigest } from '../../../binding/digest';
@@ -37,7 +37,7 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
   const { $injector, scope, grid, weekWindow, selectedDate$, calendarEvents$, columnWidth$, activeDrag$ } = month;
   const [$translate, drawCalendarEvents] = [$injector.get('$translate'), $injector.get('drawCalendarEvents')];
 
-  /** Most days are empty, and need no cards that follow the grid. */
+  /** Creates cards only for a day with events, since most days are empty. */
   function makeEventList(className: string) {
     const node = drawElement('div', block + className);
     let cards: EventCards | undefined;
@@ -107,7 +107,7 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
     });
     observer.observe(node);
 
-    /** Returns the row's coming height, if another one than before. */
+    /** Returns the row's new height if it changes. */
     function layOut(): number | undefined {
       const next = (calendarEvents$.getValue() ?? []).filter(({ startDay, endDay }) => endDay >= firstDay && startDay <= firstDay + 6);
       if (next.length === events.length && next.every((event, index) => event === events[index])) return undefined;
@@ -119,7 +119,7 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
       return height === former ? undefined : height;
     }
 
-    /** The event rows near the viewport: from the first up to, not including, the end. */
+    /** Returns the event rows near the viewport. The end is exclusive. */
     function findRowsInReach(): [first: number, end: number] {
       const [top, bottom] = weekWindow.getReach(weekIndex).map((y) => (y - weekDayHeaderHeight) / rowHeight);
       return [clamp(Math.floor(top), 0, rowCount), clamp(Math.ceil(bottom), 0, rowCount)];
@@ -142,7 +142,7 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
         for (const [column, day] of days.entries()) {
           const [all, firstRow] = [layout.singleDayEvents[column], layout.maxRowPerDayIndex[column]];
           const skipped = clamp(first - firstRow, 0, all.length);
-          // with its height given, the browser can skip the layout of a list that is out of view
+          // with a fixed height, the browser can skip the layout of a list that is out of view
           const style = { marginTop: `${(firstRow + skipped) * rowHeight}px`, height: `${(all.length - skipped) * rowHeight}px` };
           Object.assign(day.events.node.style, style);
           day.events.render(all.slice(skipped, Math.max(end - firstRow, 0)).map((event) => placeInDay(event, 'line')));
@@ -156,7 +156,7 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
       },
       destroy() {
         observer.disconnect();
-        // first: taking its cards out one by one would concern the page each time
+        // remove the node first: otherwise the page is updated for each card that is removed from it
         node.remove();
         for (const list of [bars, preview, ...days.map((day) => day.events)]) list.destroy();
       },
@@ -164,7 +164,7 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
   }
 
   const rows = new Map<Week, ReturnType<typeof makeRow>>();
-  /** The events of a row that is about to go have gone already. */
+  /** Returns the rows that stay. Rows that are about to be removed have already lost their events. */
   const getRowsToStay = () => {
     const weeks = weekWindow.weeksToRender$.getValue();
     return [...rows].flatMap(([week, row]) => (weeks.includes(week) ? { ...week, row } : []));
@@ -174,10 +174,10 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
   };
   const drawEventsOfAllRows = forAllRows('drawEvents');
 
-  /** A week with many events puts those behind it out of reach. They go before cards are made for them. */
+  /** A week with many events can push those behind it out of reach. They are removed before any cards are made for them. */
   function layOutEvents() {
     const heights = getRowsToStay().map(({ weekIndex, row }) => [weekIndex, row.layOut()] as const);
-    // a calendar that loads again is empty for a moment, in which the view should not move
+    // while a calendar reloads it is empty for a moment, during which the view should not move
     if (calendarEvents$.getValue()) weekWindow.onWeekHeightsChanged(heights);
     drawEventsOfAllRows();
   }
@@ -203,7 +203,7 @@ export function drawWeekRows(canvas: HTMLElement, month: Month) {
     scope,
     weekWindow.canvasHeight$.stream((height) => canvas.style.setProperty('height', `${height}px`)),
     weekWindow.canvasOffsetTop$.stream((offset) => canvas.style.setProperty('padding-top', `${offset}px`)),
-    // not the observer's value: drawing may have changed the weeks meanwhile
+    // read the current value instead of the observer's, because drawing may have changed the weeks meanwhile
     weekWindow.weeksToRender$.stream(() => drawRows(weekWindow.weeksToRender$.getValue())),
     ObservableValue.onChange([grid.getCount$, grid.mayCreate$], forAllRows('drawHeaders')),
     calendarEvents$.onChange(layOutEvents),

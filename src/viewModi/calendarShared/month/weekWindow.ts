@@ -1,4 +1,4 @@
-/** The six years of week rows through which the month grid scrolls, and how the scroll offset and the selected date follow each other. */
+/** Manages the six years of week rows in the month grid, and keeps the scroll offset and the selected date in sync. */
 import { range } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inDigest } from '../../../binding/digest';
@@ -21,7 +21,7 @@ interface Options {
   selectedDate$: Observable<Moment>;
   viewportWidth$: ReadOnlyObservableValue<number>;
   viewportHeight$: ReadOnlyObservableValue<number>;
-  /** Called for a date that was chosen, not for one that the user has scrolled to. */
+  /** Called for a date that the user has chosen, but not for one reached by scrolling. */
   showColumnOf: (date: Moment) => void;
 }
 
@@ -29,11 +29,11 @@ const weekCount = 313;
 const yearsBeforeCentre = 3;
 export const minWeekHeight = 150;
 const preRenderRows = 4;
-/** In pixels. A week with many events is as high as several screens, and those next to it are then out of reach. */
+/** In pixels. A week with many events can be several screens high, which puts the weeks next to it out of reach. */
 const preRenderDistance = preRenderRows * minWeekHeight;
-/** In pixels: of such a week, only the events so close to the viewport are drawn. */
+/** In pixels. Within such a week, only events this close to the viewport are drawn. */
 const eventDistance = 300;
-/** In pixels. Scrolling draws so many of them at once, which is cheaper than some in every frame. */
+/** In pixels. Scrolling draws events in steps of this size, which is cheaper than drawing a few in every frame. */
 const eventStep = 150;
 /** Milliseconds after the user's last scroll during which the selected date does not scroll the grid. */
 const scrollSettleTime = 100;
@@ -59,9 +59,9 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
   });
   const { scrollTop$ } = scroller;
 
-  /** Set while the grid moves itself: that is no choice of a date, and its intermediate states are not rendered. */
+  /** True while the grid scrolls by itself. This does not choose a date, and the intermediate states are not rendered. */
   let skipUpdate = false;
-  /** Runs for a moment after the user has scrolled. */
+  /** Set for a short time after the user has scrolled. */
   let skipScroll: ReturnType<typeof setTimeout> | undefined;
 
   function getWeek(weekIndex: number): Week {
@@ -73,7 +73,7 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     return week;
   }
 
-  /** Of the weeks that the scroller would render, those within reach. */
+  /** Returns the weeks within reach, out of those that the scroller would render. */
   function findWeeksToRender(): number[] {
     const weekIndices = range(scroller.firstRenderedRowIndex$.getValue(), scroller.lastRenderedRowIndex$.getValue() + 1);
     let bottom = scroller.getScrollTopForRow({ rowIndex: weekIndices[0] }) - scrollTop$.getValue();
@@ -87,9 +87,9 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
   const getSteadyTop = (scrollTop = scrollTop$.getValue()) => scrollTop - (scrollTop % eventStep);
   const steadyTop$ = computed(scope, [scrollTop$], getSteadyTop, { distinctUntilChanged: true });
 
-  /** Which part of a week, in pixels from its top, shows its events. */
+  /** Returns the part of a week, in pixels from its top, whose events are drawn. */
   function getReach(weekIndex: number): [top: number, bottom: number] {
-    // not the observable's value: rows are added before it follows the offset
+    // read directly, because rows are added before the observable is updated
     const top = getSteadyTop() - scroller.getScrollTopForRow({ rowIndex: weekIndex });
     return [top - eventDistance, top + eventStep + viewportHeight$.getValue() + eventDistance];
   }
@@ -112,7 +112,7 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
 
   const getWeekIndexOfDate = (date: Moment) => Math.floor((toDayNumber(date) - toDayNumber(displayRangeStart)) / 7);
 
-  /** `y` counts from the top of the viewport. -1 outside the rows. */
+  /** `y` counts from the top of the viewport. Returns -1 outside the rows. */
   function getWeekIndexAt(y: number): number {
     let rest = y + scrollTop$.getValue();
     if (rest < 0) return -1;
@@ -144,7 +144,7 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     }, scrollSettleTime);
     const date = addDays(displayRangeStart, getWeekIndexAt(viewportHeight$.getValue() / 2) * 7);
     const former = selectedDate$.getValue();
-    // Browsers hold timers back during a scroll, and with them the digest that would show another month in the header.
+    // Browsers delay timers during a scroll, and with them the digest that shows the new month in the header. So run one at once.
     if (!date.isSame(former, 'month')) inDigest(scope, () => selectedDate$.setValue(date));
     else if (!date.isSame(former)) selectedDate$.setValue(date);
   }
@@ -173,7 +173,7 @@ export function makeWeekWindow({ scope, VirtualScrollerLogic, selectedDate$, vie
     scope,
     selectedDate$.stream(scrollToDate),
     scrollTop$.onChange(onScrolled),
-    // subscribed after the scroller's own observers, so its rendered rows are up to date
+    // subscribed after the scroller's own observers, so that its rendered rows are up to date
     scroller.viewport$.onChange(render),
     () => clearTimeout(skipScroll),
     scroller.destroy,

@@ -1,4 +1,4 @@
-/** The two years of days through which the time grid scrolls, and how the scroll offset and the selected date follow each other. */
+/** Manages the two years of days in the time grid, and keeps the scroll offset and the selected date in sync. */
 import { clamp } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../../binding/contracts';
 import { inDigest } from '../../../binding/digest';
@@ -27,12 +27,12 @@ export function makeDayStrip({ scope, selectedDate$, initialDay, columnWidth$ }:
     const firstDate = getFirstDate(centre);
     return { firstDate, currentIndex: indexOf(firstVisible, firstDate) };
   };
-  /** One value, so that nobody sees the index of one sequence together with the first date of another. */
+  /** A single value, so that no observer sees a new index together with an old first date. */
   const position$ = ObservableValue(makePosition(selectedDate$.getValue(), initialDay));
   const isScrolling$ = ObservableValue(false);
 
   function attach(container: HTMLElement) {
-    /** Where a scroll that the grid started itself is heading. */
+    /** The target of a scroll that the grid has started itself. */
     let targetIndex: number | undefined;
     let restTimer: ReturnType<typeof setTimeout> | undefined;
     const prefersReducedMotion = matchMedia('(prefers-reduced-motion: reduce)');
@@ -57,7 +57,7 @@ export function makeDayStrip({ scope, selectedDate$, initialDay, columnWidth$ }:
       // a busy page can stall a smooth scroll for longer than the rest time
       if (targetIndex !== undefined && !isAt(targetIndex)) return scrollToIndex(targetIndex, false);
       const { firstDate, currentIndex } = position$.getValue();
-      // the event of a scroll that has begun since is still to come
+      // if another scroll has started meanwhile, its event is still to come
       if (readIndex() !== currentIndex) return onScroll();
       isScrolling$.setValue(false);
       // also when it is the same day: following the date snaps the grid to the column
@@ -86,7 +86,7 @@ export function makeDayStrip({ scope, selectedDate$, initialDay, columnWidth$ }:
       scope,
       columnWidth$.stream((columnWidth) => {
         if (columnWidth === 0) return;
-        // not bound in the template: the canvas must have its width before the offset is set
+        // set here and not in the template, because the canvas needs its width before the offset is set
         (container.firstElementChild as HTMLElement).style.width = `${dayCount * columnWidth}px`;
         scrollToIndex(targetIndex ?? position$.getValue().currentIndex, false);
       }),

@@ -1,4 +1,4 @@
-/** Where the overlay of a time grid drag goes, and what its drop writes. */
+/** Computes where the overlay of a drag in the time grid goes, and what its drop writes. */
 import { isEqual } from 'lodash-es';
 import type { Moment } from '../../../shared/dateTime';
 import { type DateChanges, moveByDays, type ScheduledDate } from '../dateWrites';
@@ -10,7 +10,7 @@ export const EVENT_TYPES = { multiDay: 0, singleDay: 1 } as const;
 
 export type TimeGridDragMode = (typeof DRAG_MODES)[keyof typeof DRAG_MODES];
 
-/** The pointer in the terms of the grid. */
+/** The pointer position in the coordinates of the grid. */
 export interface GridPointer {
   /** Relative to the hour area's content; `y` is snapped. */
   x: number;
@@ -22,7 +22,7 @@ export interface GridPointer {
 
 export interface TimeGridDrag {
   dragMode: TimeGridDragMode;
-  /** As it was at the press. */
+  /** The dragged event as it was at the press. */
   draggedEvent: Slot;
   origin: GridPointer;
   current: GridPointer;
@@ -53,7 +53,7 @@ function moveOverlay(overlay: Slot, { draggedEvent: dragged, origin, current }: 
   return { ...inColumn, startY: dragged.startY + current.y - origin.y, endY: dragged.endY + current.y - origin.y };
 }
 
-/** The overlay after the pointer has moved. An edge that would come too close to the opposite one keeps its last position. */
+/** Returns the overlay after the pointer has moved. An edge that gets too close to the opposite one keeps its last position. */
 export function updateOverlay(overlay: Slot, drag: TimeGridDrag, columnWidth: number): Slot {
   const { y, dayIndex } = drag.current;
   const [top, bottom] = [Math.max(y, 0), Math.min(y, MINUTES_IN_ONE_DAY)];
@@ -90,7 +90,7 @@ const getLastDay = ({ endX }: Slot, { firstDate, columnWidth }: DaySequence) => 
 function moveIntoHours(stored: ScheduledDate, overlay: Slot, days: DaySequence): DateChanges {
   const date = atMinute(getFirstDay(overlay, days), overlay.startY);
   if (!stored.end && !stored.hasDuration) return { date, hasTime: true };
-  // the real length, not the overlay's: short events are drawn taller than they are
+  // use the real length and not the overlay's, since short events are drawn taller than they are
   const milliseconds = stored.hasTime ? stored.effectiveEnd.diff(stored.start) : defaultLength * 60_000;
   return { date, endDate: date.clone().add(milliseconds), hasTime: true, ...(stored.hasDuration && { duration: null }) };
 }
@@ -103,7 +103,7 @@ function moveIntoAllDayArea(stored: ScheduledDate, { draggedEvent, origin, curre
   return { ...moved, hasTime: false, ...(endsAtMidnight && { endDate: null, duration: null }) };
 }
 
-/** What dropping an existing event writes; null when it lands where it was. */
+/** Returns the changes for dropping an existing event, or null if it has not moved. */
 export function getDropChanges(stored: ScheduledDate, drag: TimeGridDrag, overlay: Slot, days: DaySequence): DateChanges | null {
   const { draggedEvent: dragged } = drag;
   const place = ({ isMultiDayEvent, startX, endX, startY, endY }: Slot) => (isMultiDayEvent ? [startX, endX] : [startX, startY, endY]);
@@ -135,7 +135,7 @@ export function getDropChanges(stored: ScheduledDate, drag: TimeGridDrag, overla
   }
 }
 
-/** The dates that a slot stands for. */
+/** Returns the dates that a slot represents. */
 export function getSlotDates(slot: Slot, days: DaySequence): { date: Moment; endDate: Moment; hasTime: boolean } {
   const day = getFirstDay(slot, days);
   if (slot.isMultiDayEvent) return { date: day, endDate: day.clone(), hasTime: false };

@@ -31,14 +31,14 @@ export interface Columns {
 
 export function getColumns(viewportWidth: number, dayMode: boolean): Omit<Columns, 'currentIndex'> {
   const numberOfColumns = dayMode ? 1 : clamp(Math.trunc(viewportWidth / minColumnWidth), 1, 7);
-  // In the steps of browsers, which cut any other number: over two years of days the columns would leave their places.
+  // Rounded to the 1/64 pixels in which browsers lay out. With other widths, the columns would drift over two years of days.
   return { numberOfColumns, columnWidth: Math.floor((64 * viewportWidth) / numberOfColumns) / 64 };
 }
 
 /** Rounds toward zero. */
 export const snap = (y: number): number => y - (y % snappingStep);
 
-/** The day at `x` pixels from the grid's left edge; beside the grid, the nearest visible day. */
+/** Returns the day at `x` pixels from the grid's left edge, or the nearest visible day if the position is outside. */
 export const getHoveredIndex = (x: number, { columnWidth, currentIndex, numberOfColumns }: Columns): number =>
   currentIndex + clamp(Math.floor(x / columnWidth), 0, numberOfColumns - 1);
 
@@ -69,7 +69,7 @@ export function layOutTimeGrid(events: readonly CalendarEvent[], firstDay: numbe
 
 type TimeGridLayout = ReturnType<typeof layOutTimeGrid>;
 
-/** The number of all-day rows that the visible days need. */
+/** Returns the number of all-day rows that the visible days need. */
 export function countRowsInViewport(
   bars: TimeGridLayout['multiDayEvents'],
   { columnWidth, currentIndex, numberOfColumns }: Columns,

@@ -44,7 +44,7 @@ lazyModule('tavrin.viewModi.calendarShared')
       scope: true,
       link(scope: angular.IScope, [element]: JQLite, attributes: angular.IAttributes) {
         const scrollTop$: ObservableValue<SharedScrollTop> = scope.$eval(attributes.tavrinSyncVerticalScroll);
-        /** Compared by offset: a flag would swallow the user's next scroll whenever setting the offset fires no event. */
+        /** Compare offsets instead of using a flag. A flag would swallow the user's next scroll if setting the offset fires no event. */
         let ownOffset: number | undefined;
 
         function onScroll() {

@@ -17,7 +17,7 @@ import { makeTimeGridGestures } from './timeGridGestures';
 
 /** The grid opens on the working hours, just above the label of 08:00. */
 const initialScrollTop = 465;
-/** Lower events have room for one line only. */
+/** Events that are less high have room for one line only. */
 const minBlockHeight = 45;
 const fullscreenClass = 'tavrin-calendar-view-fullscreen';
 
@@ -39,7 +39,7 @@ const placeInAllDayArea = ({ startX, endX }: Slot, top: number, columnWidth: num
   },
 });
 
-/** In landscape a phone gives the whole screen to the grid. Returns the function that ends this. */
+/** Lets the grid fill the screen of a phone in landscape. Returns a function that ends this. */
 function followOrientation() {
   const portrait = matchMedia('(orientation: portrait)');
   const update = () => document.body.classList.toggle(fullscreenClass, !portrait.matches);

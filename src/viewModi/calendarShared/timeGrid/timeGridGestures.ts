@@ -43,7 +43,7 @@ interface Elements {
   scrollByColumns(columns: number): void;
 }
 
-/** Without an event, the slot of a new entry. */
+/** The overlay of a drag. Without an event it is the slot of a new entry. */
 interface Overlay {
   slot: Slot;
   event?: CalendarEvent;
@@ -62,12 +62,12 @@ export function makeTimeGridGestures({ grid, isOnMobile, getColumns, getDaySeque
   /** Present while a gesture is active. */
   const overlay$ = ObservableValue<Overlay>();
 
-  /** Returns the function that detaches the gestures again. */
+  /** Returns a function that detaches the gestures. */
   function attach({ container, allDayArea, hourArea, scrollByColumns }: Elements) {
     const autoScroll = makeAutoScroll();
     let drag: (TimeGridDrag & { event?: CalendarEvent }) | undefined;
     let position: Position;
-    /** Also where a device with a touch screen reports a desktop browser, as iPads do. */
+    /** Also true for touch screens that report a desktop browser, as iPads do. */
     let isByFinger = isOnMobile;
     let longPressTimer: ReturnType<typeof setTimeout> | undefined;
     let stopFollowing = () => {};
@@ -129,7 +129,7 @@ export function makeTimeGridGestures({ grid, isOnMobile, getColumns, getDaySeque
           followPointer();
         }, interval);
       const scrollHours = (pixels: number) => hourArea.scrollBy(0, pixels);
-      // an all-day edge is dragged above the hour area all the time
+      // an all-day edge is dragged above the hour area, so it must not scroll the hours
       const resizesHours = !isMove && !drag?.draggedEvent.isMultiDayEvent;
 
       if (isMove && top <= y && y < top + edgeBand) repeat(() => scrollHours(-verticalScroll.pixels), verticalScroll.interval);
@@ -158,7 +158,7 @@ export function makeTimeGridGestures({ grid, isOnMobile, getColumns, getDaySeque
       drag = { dragMode, event: pressed?.event, draggedEvent: { isMultiDayEvent, startX, endX, startY, endY }, origin, current: origin };
       stopFollowing = followPress(target, { move: onMove, release: (release) => void onRelease(release), cancel: onCancel });
 
-      // an event that an earlier long press has selected drags at once
+      // an event that an earlier long press has selected can be dragged at once
       if (isByFinger && pressed && pressed.event.key === overlay$.getValue()?.event?.key) return activate();
       overlay$.setValue(undefined);
       if (isByFinger) longPressTimer = setTimeout(activate, longPressMilliseconds);

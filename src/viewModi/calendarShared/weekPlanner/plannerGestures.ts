@@ -74,14 +74,14 @@ export function makePlannerGestures({ grid, isOnTouchScreen, isOnMobile, getStar
     return grid.updateEvent(calendarEvent, (stored) => getDayDropChanges(stored, dragMode, delta, dayOf(end)));
   }
 
-  /** Returns the function that detaches the gestures again. */
+  /** Returns a function that detaches the gestures. */
   function attach(container: HTMLElement) {
     const autoScroll = makeAutoScroll();
     let longPressTimer: ReturnType<typeof setTimeout> | undefined;
     let stopFollowing = () => {};
 
     function setScrolling(isEnabled: boolean) {
-      // on a desktop the scrollbars would vanish and the columns shift; the mouse does not scroll by dragging anyway
+      // not on a desktop, where the scrollbars would disappear and shift the columns; the mouse does not scroll by dragging anyway
       if (isOnMobile) container.style.overflow = isEnabled ? '' : 'hidden';
     }
 
@@ -98,7 +98,7 @@ export function makePlannerGestures({ grid, isOnTouchScreen, isOnMobile, getStar
       setScrolling(true);
     }
 
-    /** What the press takes hold of; undefined when it starts nothing. */
+    /** Finds the event or day that a press starts to drag. Undefined if it starts no drag. */
     function grab(target: Element, dragMode: PlannerDrag['dragMode'], dayIndex: number) {
       const held = dndState$.getValue();
       if (held?.active) {

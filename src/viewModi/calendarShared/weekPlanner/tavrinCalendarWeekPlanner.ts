@@ -45,7 +45,7 @@ lazyModule('tavrin.viewModi.calendarShared').component('tavrinCalendarWeekPlanne
       });
       const activeDrag$ = computed($scope, [gestures.dndState$], (drag) => (drag?.active ? drag : undefined));
 
-      /** On a screen too narrow for the whole week. */
+      /** Scrolls to the selected day on a screen that is too narrow for the whole week. */
       function revealSelectedDay() {
         const container = scrollContainer$.getValue()?.[0];
         const left = (toDayNumber(selectedDate$.getValue()) - firstDay$.getValue()) * columnWidth$.getValue();

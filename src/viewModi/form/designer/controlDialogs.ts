@@ -8,15 +8,15 @@ import type { List, ListElement } from '../../../shared/records';
 import { bindControl, saveElementOfControl } from './controlElement';
 
 interface ControlDialogInput {
-  /** As it was when the dialog opened. */
+  /** The page as it was when the dialog opened. */
   page: FormPage;
   list$: ReadOnlyObservableValue<List>;
   listElements$: ReadOnlyObservableValue<ListElement[]>;
-  /** Without that right a question can only fill a field that is there. */
+  /** Users without this right can only add questions for existing fields. */
   mayCreateElements: boolean;
 }
 
-/** The field that a new question of the type would fill, unless one is made for it: the first that the page does not ask for yet. */
+/** Returns the field that a new question of this type fills unless it gets a field of its own: the first one not yet used on the page. */
 const findFreeElement = ($injector: Injector, { page, listElements$ }: ControlDialogInput, type: string, exceptKey?: string) => {
   const elementcategory = $injector.get('FormService').getControlDefinition(type)?.elementcategory;
   const isAskedFor = (id: number) => page.controls.some(({ key, elementId }) => key !== exceptKey && elementId === id);
@@ -31,7 +31,7 @@ const canOffer = ($injector: Injector, input: ControlDialogInput, type: string) 
 const deletedReason = 'CONTROL_DELETED';
 const medium = ['tavrin-ui-dialog--medium'];
 
-/** Resolves with the edited control, whose field is saved by then, or with null when it was deleted. The view is not saved here. */
+/** Resolves with the edited control once its field is saved, or with null if the control was deleted. Does not save the view. */
 export function EditFormControlDialog($injector: Injector, input: ControlDialogInput & { control: FormControl; isNewControl?: boolean }) {
   const { page, control, list$, listElements$, isNewControl = false, mayCreateElements } = input;
   const FormService = $injector.get('FormService');
@@ -113,7 +113,7 @@ export function EditFormControlDialog($injector: Injector, input: ControlDialogI
             });
           },
           setElement(element: ControlElement) {
-            // the same field again keeps what the settings have changed in it
+            // selecting the same field again keeps the changes made in the settings
             if (element.uuid !== control$.getValue().element?.uuid) control$.setValue(bindControl(control$.getValue(), element));
           },
           async deleteControl() {
@@ -127,7 +127,7 @@ export function EditFormControlDialog($injector: Injector, input: ControlDialogI
   });
 }
 
-/** The choice of a type, and then the settings as the next step. Resolves with the new control. */
+/** A wizard that asks for the type first and then for the settings. Resolves with the new control. */
 export function CreateFormControlDialog($injector: Injector, input: ControlDialogInput) {
   return $injector.get('TavrinUiDialogService').createDialog<FormControl | null>({
     title: $injector.get('$translate').instant('CHOOSE_CONTROL_TYPE'),
@@ -144,7 +144,7 @@ export function CreateFormControlDialog($injector: Injector, input: ControlDialo
         isEditing = true;
         const control = FormService.buildControlPrototype(selectedType$.getValue());
         const step = EditFormControlDialog($injector, { ...input, control, isNewControl: true });
-        // the result of a wizard step closes this page too; a cancel comes back to it
+        // a result of the wizard step also closes this dialog; cancelling the step returns to it
         await ignoreCancel(step.open({ containerKey: $dialog.containerKey, isWizard: true, dialogClassNames: medium }));
         isEditing = false;
       }

@@ -1,4 +1,4 @@
-/** The field that a control fills: choosing it, and saving what the control's settings have changed in it. */
+/** Chooses the field that a control fills, and saves changes that the control's settings make to it. */
 
 import { isEqual, omit } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
@@ -15,7 +15,7 @@ export function bindControl(
   return element ? { ...control, element, ...(!element.createNew && { elementId: element.id }) } : control;
 }
 
-/** Empty when the control has neither a title nor a placeholder. */
+/** Returns an empty text if the control has neither a title nor a placeholder. */
 export const suggestFieldName = ({ title, placeholder }: FormControl) =>
   [...(title || placeholder || '').split(/[\r\n]/)[0]].slice(0, longestFieldName).join('').trim();
 
@@ -27,7 +27,7 @@ const storedValuesOf = ({ name, description, businessData, elementData }: ListEl
   elementData: omit(elementData, ['childList', 'childListElements']),
 });
 
-/** Creates or updates the control's field, and binds the control to the result. `original` is the control as the dialog got it. */
+/** Creates or updates the control's field, and binds the control to it. `original` is the control as it was when the dialog opened. */
 export async function saveElementOfControl(
   $injector: Injector,
   control: FormControl,
@@ -48,7 +48,7 @@ export async function saveElementOfControl(
   }
 
   const current = listElements.find(({ id }) => id === element.id);
-  // somebody has removed the field meanwhile: the designer shows that on the control
+  // another user has deleted the field meanwhile, which the designer shows on the control
   if (!current) return control;
   if ((title !== original.title || element.id !== original.elementId) && title && title !== current.name) {
     const renames = await $injector.get('TavrinConfirmService').confirmAsBoolean({

@@ -23,7 +23,7 @@ interface Bindings {
 async function welcomeNewUser($injector: Injector, list: List) {
   const AuthenticationService = $injector.get('AuthenticationService');
   if (AuthenticationService.getUserSettings().inAppOnboardingCompleted !== false) return;
-  // The welcome is shown once at most, and nothing depends on it: a failure is of no use to the user.
+  // Ignore a failure: the welcome is shown only once, and nothing depends on it.
   await $injector
     .get('tavrinLazyLoad')
     .load('tavrin.forms.onboarding', ['FormsOnboardingFlow'])
@@ -32,7 +32,7 @@ async function welcomeNewUser($injector: Injector, list: List) {
   await AuthenticationService.updateUserSettings({ inAppOnboardingCompleted: true }, { addToUndoStack: false }).catch(() => {});
 }
 
-/** All pages of a form side by side. Every change saves the view at once. */
+/** Shows all pages of a form side by side. Every change saves the view at once. */
 lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', {
   templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/designer',
   controller: inject(
@@ -110,7 +110,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewDesigner', 
         );
       }
 
-      /** Rejects when the page stays. */
+      /** Rejects if the page is not deleted. */
       async function deletePage(page: FormPage) {
         const pages = pages$.getValue();
         if (pages.length <= 1) throw new Error('Cannot delete the last page.');

@@ -12,7 +12,7 @@ import { CreateFormControlDialog, EditFormControlDialog } from './controlDialogs
 import { mergeEdit } from './mergeEdit';
 import { FormViewPageSettingsDialog } from './pageSettingsDialog';
 
-/** The columns share the scope on which the group lives, so that controls move between pages. */
+/** All columns share the scope of the drag-and-drop group, so that controls can be moved between pages. */
 export type ControlsDragAndDrop = DragAndDropConfiguration & { scope: angular.IScope };
 
 interface PageBindings {
@@ -47,7 +47,7 @@ const followRightToCreate = (
 };
 
 lazyModule('tavrin.viewModi.form.designer')
-  /** The column of one page. */
+  /** Shows one page of the form as a column. */
   .component('tavrinFormViewEditorPage', {
     templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/editor-page',
     controller: inject(
@@ -78,11 +78,11 @@ lazyModule('tavrin.viewModi.form.designer')
         });
         const mayCreateElements$ = followRightToCreate($scope, TavrinStore, list$);
         const change = (changes: Partial<FormPage>) => modifyPage({ changes });
-        // the repeat hands over a changed page a moment after the pages have it
+        // the repeat passes on a changed page a moment later than `pages$` has it
         const getPage = () => pages$.getValue().find(({ key }) => key === page$.getValue().key) ?? page$.getValue();
         const setControls = (update: (controls: FormControl[]) => FormControl[]) => change({ controls: update(getPage().controls) });
 
-        /** `former` holds what the edit began with. */
+        /** `former` contains the values as they were when the edit began. */
         const changeAfterEdit = async (former: Partial<FormPage>, edited: Partial<FormPage>) =>
           change(await mergeEdit($injector, former, edited, pick(getPage(), Object.keys(edited))));
         let pageInSettings: FormPage;
@@ -97,7 +97,7 @@ lazyModule('tavrin.viewModi.form.designer')
           changeAfterEdit,
           changeSettings(edited: Partial<FormPage>) {
             const isBlank = (value: unknown) => !value || (Array.isArray(value) && !value.length);
-            // the dialog names what the page has left out
+            // the dialog also returns properties that the page does not have, with blank values
             const changed = pickBy(edited, (value, key) => {
               const before = pageInSettings[key as keyof FormPage];
               return !isEqual(value, before) && !(isBlank(value) && isBlank(before));
@@ -132,7 +132,7 @@ lazyModule('tavrin.viewModi.form.designer')
     ),
   })
 
-  /** A control as an inert picture, under one button that opens its settings. */
+  /** Shows a control as a picture without function. A button on top of it opens its settings. */
   .component('tavrinFormViewAbstractControl', {
     templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/abstract-control',
     controller: inject(

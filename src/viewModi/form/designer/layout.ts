@@ -1,6 +1,6 @@
 const pageWidth = 510;
 
-/** The room on the right of the pages that lets the last one scroll to the middle of the view. */
+/** Returns the space to the right of the pages with which the last page can scroll to the middle of the view. */
 export function getCanvasMargin(containerWidth: number, pageCount: number): number {
   if (pageCount <= 1) return 0;
   const gap = Math.max(0, (containerWidth - pageWidth * pageCount) / 2);

@@ -7,8 +7,8 @@ type Part = Record<string, unknown>;
 const textKeys = ['title', 'text', 'description', 'placeholder', 'submitButtonText'];
 
 /**
- * For a dialog that has edited a copy for a while: what others have changed in the page or question meanwhile stays. A text that both
- * have changed is shown in both versions first.
+ * Merges a page or question that was edited in a dialog with the changes that others have made meanwhile. If both have changed the
+ * same text, asks the user which version to keep.
  */
 export async function mergeEdit<Edited extends object>($injector: Injector, former: object, edited: Edited, present: object) {
   const merged = { ...(mergeFormPart(former, edited, present) as Part) };

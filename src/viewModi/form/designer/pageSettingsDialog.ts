@@ -12,11 +12,11 @@ import { buildFilter, buildTerm, isSelectable, normalizeBlocks, operatorOf, term
 interface PageSettingsInput {
   page: FormPage;
   pages: FormPage[];
-  /** Rejects when the page stays. */
+  /** Rejects if the page is not deleted. */
   deletePage(): PromiseLike<void>;
 }
 
-/** Edits a copy of the page's settings and rules. A click outside keeps the changes, a cancel drops them. */
+/** Edits a copy of the page's settings and rules. A click outside saves the changes, cancelling discards them. */
 export function FormViewPageSettingsDialog($injector: Injector, { page, pages, deletePage }: PageSettingsInput) {
   const translate = $injector.get('$translate').instant;
   const titleOf = ({ title }: { title?: string }) => title || translate('UNTITLED');
@@ -130,7 +130,7 @@ export function FormViewPageSettingsDialog($injector: Injector, { page, pages, d
           setFilterOperator: (blockKey: string, operator: FilterOperatorName) =>
             changeBlock(blockKey, ({ filter }) => ({ filter: buildFilter(operator, termsOf(filter)) })),
 
-          // terms have no key: when one comes or goes, all are drawn anew
+          // terms have no key, so all are redrawn when one is added or removed
           getTermRows: (filter: FilterTree) => termsOf(filter).map((term, index, { length }) => ({ term, key: `${index}/${length}` })),
           addFilterTerm: (blockKey: string) => changeTerms(blockKey, (terms) => [...terms, ...buildFirstTerms()]),
           setFilterTerm: (blockKey: string, index: number, term: FilterTerm) => changeTerms(blockKey, (terms) => terms.with(index, term)),
@@ -166,7 +166,7 @@ export function FormViewPageSettingsDialog($injector: Injector, { page, pages, d
             }),
 
           deletePageDisabled: pages.length <= 1,
-          // the designer has asked, or has said why the page stays
+          // the designer has asked for confirmation, or has explained why the page cannot be deleted
           deletePage: () =>
             deletePage().then(
               () => $dialog.cancel('page was deleted'),

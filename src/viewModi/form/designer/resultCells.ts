@@ -10,7 +10,7 @@ interface Bindings {
   elements$: ReadOnlyObservableValue<ListElement[]>;
 }
 
-/** The cells of one row of the results. Scrolling hands over the same entry again and again, which redraws nothing. */
+/** Shows the cells of one row of the results. Scrolling passes the same entry again and again, which redraws nothing. */
 lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewResultCells', {
   templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/result-cells',
   controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {

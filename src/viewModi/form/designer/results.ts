@@ -16,7 +16,7 @@ const columnWidth = 200;
 const pageSize = 100;
 const reloadDelay = 200;
 
-/** The answers as a read-only grid. Only the rows and columns in view are drawn, and only their pages are held. */
+/** Shows the answers in a read-only grid. Draws only the rows and columns in view, and keeps only the pages that they need. */
 lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewResults', {
   templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/results',
   controller: inject(
@@ -42,7 +42,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewResults', {
       });
       onScopeEnd($scope, grid.destroy);
 
-      // one page around the rendered rows on either side, so that scrolling meets loaded rows
+      // include one page before and after the rendered rows, so that scrolling finds loaded rows
       const window$ = computed(
         $scope,
         [grid.firstRenderedRowIndex$, grid.lastRenderedRowIndex$],

@@ -1,4 +1,4 @@
-/** The conditional logic of a page as its editor changes it. Every function returns a new record. */
+/** Functions with which the editor changes the conditional logic of a page. Each returns a new record. */
 
 import { pick } from 'lodash-es';
 import type { ConditionalLogicBlock, FormControl } from '../../../forms/contracts';
@@ -15,7 +15,7 @@ import {
 
 const { CONTAINS, STARTS_WITH, ENDS_WITH, EQUALS, EMPTY, LESS_OR_EQUAL, GREATER_OR_EQUAL } = filterTermModi;
 
-/** The fields that a term can be about, with their modes. The first mode is that of a new term. */
+/** The field types that a term can test, with their modes. A new term gets the first mode. */
 const modesByCategory: Partial<Record<ElementCategory['name'], FilterTermModus[]>> = {
   Textfield: [CONTAINS, STARTS_WITH, ENDS_WITH, EQUALS, EMPTY],
   Number: [LESS_OR_EQUAL, GREATER_OR_EQUAL, EQUALS, EMPTY],
@@ -63,7 +63,7 @@ export function withMode(term: FilterTerm, element: ListElement, modus: FilterTe
   return categoryNameOf(element) === 'Number' ? withNumber(changed, numberOf(term)) : changed;
 }
 
-/** Drops the terms about fields that no control fills, and the values that a term has kept from another field. */
+/** Removes terms whose field no control fills, and values that a term still has from another field. */
 export const normalizeBlocks = (blocks: readonly ConditionalLogicBlock[], elements: readonly ListElement[]): ConditionalLogicBlock[] =>
   blocks.map(({ key, action, filter }) => {
     const terms = termsOf(filter).flatMap((term) => {

@@ -15,7 +15,7 @@ interface Bindings {
   onRemove(): void;
 }
 
-/** A value that is chosen from a list instead of typed. */
+/** A value that the user selects instead of typing it. */
 interface ValueOption {
   key: string;
   title: string;
@@ -25,7 +25,7 @@ interface ValueOption {
 
 type Translate = (id: string) => string;
 
-/** Null for a control whose values are typed. */
+/** Returns null for a control whose values are typed. */
 function getValueOptions({ type, options = [], element }: FormControl, term: FilterTerm, translate: Translate): ValueOption[] | null {
   switch (type) {
     case 'multipleChoiceTextInput':
@@ -49,14 +49,14 @@ function getValueOptions({ type, options = [], element }: FormControl, term: Fil
   }
 }
 
-/** For a term whose value is none of the options. */
+/** Returns the text for a value that is not among the options. */
 function describeMissingValue({ type, element }: FormControl, term: FilterTerm, translate: Translate) {
   if (type !== 'categoriesInput') return term.text || translate('BUTTONS.SELECT');
   if (!term.filterCategories?.length) return translate('CONTROLS.CATEGORIES.NO_CATEGORIES_SELECTED');
   return translate(element ? 'UNKNOWN_CATEGORY' : 'ELEMENT_NOT_FOUND');
 }
 
-/** One condition of a rule: a question, how its answer is compared, and with what. */
+/** Edits one condition of a rule: a question, how its answer is compared, and with which value. */
 lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewTermEditor', {
   templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/term-editor',
   controller: inject(
@@ -74,7 +74,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewTermEditor'
       const control$ = computed($scope, [term$], ({ elementId }) => controls.find((control) => control.elementId === elementId));
       const getElement = () => control$.getValue()?.element;
 
-      /** The term as the filter editors know it: it has the modes of its field, with their texts. */
+      /** Converts the term for the filter editors, which provide the modes of its field and their texts. */
       function toFilterTerm({ modus, negated }: FilterTerm) {
         const element = getElement();
         if (!element) return null;
@@ -106,7 +106,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewTermEditor'
         };
       });
 
-      // The input follows the term only when that has changed by other means: "1." and "" must stay as they are typed.
+      // Update the input only if the term was changed elsewhere, so that "1." and "" stay as the user types them.
       const input$ = ObservableValue('');
       const isNumber = () => row$.getValue().inputType === 'number';
       onScopeEnd(

@@ -21,7 +21,7 @@ interface Bindings {
 
 const coverPreviewSize = { width: 32, height: 32 };
 
-/** Titles of questions for people, who are not told to visitors, and for entries of lists that visitors do not reach. */
+/** Returns the titles of questions that visitors cannot answer: they see no people, and no entries of lists without public access. */
 function findUnanswerable(pages: readonly FormPage[], lists: Readonly<Record<number, List>>): string[] {
   return pages
     .flatMap(({ controls }) => controls)
@@ -35,7 +35,7 @@ function findUnanswerable(pages: readonly FormPage[], lists: Readonly<Record<num
     .map(({ title, element }) => title || element?.name || '');
 }
 
-/** The modes of a form view, its cover image, its public link and its preview. */
+/** Shows the modes of a form view, its cover image, its public link and its preview. */
 lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewToolbar', {
   templateUrl: '/lazy-modules/tavrin.viewModi.form.designer/toolbar',
   controller: inject(
@@ -91,7 +91,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewToolbar', {
       });
       onScopeEnd($scope, FormService.setupFullscreenPreviewDialog(preview.currentDialog$));
 
-      /** Visitors get the role that sends the form and reads no answers. */
+      /** Gives visitors the role that can submit the form but not read answers. */
       async function publish() {
         const { isPublic } = list$.getValue();
         const translate = $translate.instant;
@@ -133,7 +133,7 @@ lazyModule('tavrin.viewModi.form.designer').component('tavrinFormViewToolbar', {
         },
         clearCoverImage: () => coverImageId$.getValue() && TavrinStore.dispatch(listModel.deleteCoverImage()),
 
-        /** Why visitors cannot send the form, as a translation id. */
+        /** The translation id of the reason why visitors cannot submit the form. */
         publicProblem$,
         unanswerableTitles$: computed($scope, [pages$, publicProblem$, allListsById$], (pages, problem, lists) =>
           problem ? '' : findUnanswerable(pages, lists).join(', '),
