@@ -3,7 +3,7 @@ import { draw, testInjector } from '../framework/testing';
 import type { ValueControlScope } from './contracts';
 import './arrowNavigation';
 
-test('a value control begins in reading mode and is found through its element', () => {
+test('value controls start in read mode and are found through their element', () => {
   const injector = testInjector({ modules: ['tavrin.collection.entry'] });
   const navigation = injector.get('EntryServiceArrowNavigation');
   const page = draw(injector, '<div><p class="tavrin-control"></p><i></i></div>');

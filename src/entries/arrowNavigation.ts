@@ -5,7 +5,7 @@ import type { ControlMode, ValueControlScope } from './contracts';
 
 const DATA_SCOPE = 'control-scope';
 
-// registered with the page, not with a module that loads on demand: every value control calls it
+// Registered with the page rather than in a lazy module, because every value control calls it.
 module('tavrin.collection.entry').factory(
   'EntryServiceArrowNavigation',
   inject([], () => {

@@ -1,4 +1,4 @@
-/** The contracts of entries: what other areas may use. */
+/** The contracts of this area: everything that other areas may use. */
 export type * from './contracts/card';
 export type * from './contracts/dialogs';
 export type * from './contracts/entries';

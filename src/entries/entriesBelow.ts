@@ -2,7 +2,10 @@ import type { Injector } from '../framework/injectables';
 import type { List, ListEntry, Uuid } from '../shared/records';
 import { getEntryValue } from '../shared/utils/entries/entryValue';
 
-/** The live entries below the given ones, without these. They would go to the archive when only the given ones leave the list. */
+/**
+ * Loads the subentries of the given entries, without archived ones and without the given entries themselves. They would be archived
+ * if only the given entries left the list.
+ */
 export async function loadEntriesBelow($injector: Injector, list: Pick<List, 'id'>, given: readonly ListEntry[]): Promise<ListEntry[]> {
   const TavrinStore = $injector.get('TavrinStore');
   const ofList = { listId: list.id };

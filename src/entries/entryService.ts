@@ -23,7 +23,7 @@ const confirmationParameters = {
   referencesTotal: { type: ['number', 'undefined'] },
 } as const;
 
-/** Windows over the page too: the dates of an entry are picked in one. */
+/** Includes windows above the page, such as the date picker of an entry. */
 const dialogsAbove = '.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline)';
 const staysWithDetails = `[keep-entry-details-open-on-click], [tavrin-ui-dialog-toggle], ${dialogsAbove}`;
 
@@ -57,7 +57,7 @@ module('tavrin.collection.entry').factory(
         return ObservableValue(await TavrinStore.elements({ listId: id }).load());
       }
 
-      /** Whoever adds an entry to a filtered view wants to see it there. */
+      /** A new entry in a filtered view gets values that match the filter, so that it is visible there. */
       async function findValues({ entryPrototype = {}, filterTree, list$, list, listId }: CreateEntryDialogParameters) {
         if (!filterTree || isFilterEmpty(filterTree)) return entryPrototype;
         const id = list$?.getValue().id ?? list?.id ?? listId;
@@ -95,7 +95,7 @@ module('tavrin.collection.entry').factory(
         shouldCloseEntryDetailsOnClickOutsideInInlineMode({ event }) {
           const isPrevented = 'isDefaultPrevented' in event ? event.isDefaultPrevented() : event.defaultPrevented;
           const keepsOpen = (event.target as Element | null)?.closest?.(staysWithDetails);
-          // a click beside a menu or a dialog above them is for that one
+          // a click beside a menu or dialog above the details only closes that one
           return !isPrevented && !keepsOpen && !document.querySelector(dialogsAbove);
         },
 
@@ -119,7 +119,7 @@ module('tavrin.collection.entry').factory(
             return entry;
           }
           const created = $q.when(create());
-          // closing the dialog is no failure, also when nobody waits for the entry
+          // closing the dialog is not an error, even if no caller handles the promise
           created.catch(noop);
           return created;
         },

@@ -3,7 +3,7 @@ import type { EntriesModel } from '../shell/contracts';
 
 const limit = 1000;
 
-/** Every entry that matches: one load alone answers a page. */
+/** Loads all matching entries, page by page. */
 export async function loadAllEntries(model: EntriesModel, parameters: Parameters<EntriesModel['load']>[0]): Promise<ListEntry[]> {
   const entries: ListEntry[] = [];
   for (;;) {

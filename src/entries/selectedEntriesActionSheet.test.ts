@@ -5,7 +5,7 @@ import { draw, testInjector } from '../framework/testing';
 import '../ui/testing/allWidgets';
 import './selectedEntriesActionSheet';
 
-test('the selected entries get the actions that the edition has', () => {
+test('the selected entries get the actions of the running edition', () => {
   const injector = testInjector({
     modules: [
       'tavgular',

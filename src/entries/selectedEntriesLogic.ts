@@ -6,7 +6,7 @@ import type { List } from '../shared/records';
 import type { SelectedEntries } from './contracts';
 import { loadAllEntries } from './loadAllEntries';
 
-/** What can be done with the selected entries of the list page. With the select-all flag, the uuids are the exceptions. */
+/** Actions on the selected entries of the list page. With "select all" active, the UUIDs are the exceptions. */
 module('tavrin.collection.entry').factory(
   'SelectedEntriesLogic',
   inject(
@@ -38,7 +38,7 @@ module('tavrin.collection.entry').factory(
 
         const ends = [
           CollectionService.onSelectedListChanged(() => list$.setValue(CollectionService.getList())),
-          // "all" means as many as the filter lets through
+          // with "select all" active, the count depends on the filter
           CollectionService.onEntryCountsChanged(readSelection),
           selection.onChange(readSelection),
           list$.stream(readSelection),
@@ -109,7 +109,7 @@ module('tavrin.collection.entry').factory(
             const question = $injector.get('TavrinConfirmService').confirm({ title, text, okButtonText: title });
             return ignoreCancel(question.then(() => duplicate(list, entryNamePlural)));
           },
-          // a count of 0 would mean "all that the filter lets through" to the dialog
+          // the dialog would interpret a count of 0 as "all entries that match the filter"
           openBulkActionModalForSelectedEntries: (listElement) =>
             count$.getValue() === 0
               ? $q.resolve()

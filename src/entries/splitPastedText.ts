@@ -1,6 +1,6 @@
 import type { MultilineTextService } from '../controls/contracts';
 
-/** Pasted text as one piece for each entry or item that it describes: by list markers when it is a list, else by lines. */
+/** Splits pasted text into one piece per entry or item: by list markers if it is a list, otherwise by lines. */
 export function splitPastedText(
   text: string,
   { startsWithListIndicator, splittingStrategies, getTextAndIndentationPerLine }: MultilineTextService,

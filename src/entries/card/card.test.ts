@@ -58,7 +58,7 @@ async function show(
   return { ...kit, ...drawn, entry, onOpen, card, textsOf };
 }
 
-test('shows the title, and of the first fields that fit those with a value', async () => {
+test('shows the title, and the filled ones among the first fields that fit', async () => {
   const { card, textsOf, change, entry, highlightedFilterStrings$, digest } = await show(
     {
       displayString: 'Bread &amp; butter',
@@ -72,7 +72,7 @@ test('shows the title, and of the first fields that fit those with a value', asy
   expect(card().attr('list-entry-uuid')).toBe(entry.uuid);
   expect(card().attr('href')).toBe('/i/list/one');
   expect(textsOf('.tavrin-badge-heading')).toEqual(['Bread & butter']);
-  // those that are gone from the field come last
+  // categories that the field no longer has come last
   expect(textsOf('.tavrin-category-item')).toEqual(['Home', 'Garden', 'Gone']);
   expect(textsOf('.tavrin-badge-control-number, .tavrin-badge-control-date, .tavrin-badge-count')).toEqual([
     '4',
@@ -88,12 +88,12 @@ test('shows the title, and of the first fields that fit those with a value', asy
   expect(textsOf('.tavrin-badge-heading mark')).toEqual(['bread']);
 });
 
-test('an empty field within the number is not replaced by the next one', async () => {
+test('an empty field within the maximum number is not replaced by the next one', async () => {
   const { textsOf } = await show({ Categories_categories: [1] }, 'max-list-elements="3"');
   expect(textsOf('.tavrin-category-item')).toEqual([]);
 });
 
-test('a card that is drawn again keeps its elements, with the new values in the order of the fields', async () => {
+test('a redrawn card reuses its elements, with the new values in field order', async () => {
   const { card, change, textsOf } = await show({ Categories_categories: [1, 2], Date_date: '2024-05-01' });
   const [date] = card().find('.tavrin-badge-control-date');
   const [home] = card().find('.tavrin-category-item');
@@ -106,13 +106,13 @@ test('a card that is drawn again keeps its elements, with the new values in the 
   ]);
   expect(card().find('.tavrin-badge-control-date')[0]).toBe(date);
   expect(date.title).toMatch(/^Day: .*2023/);
-  // until it is measured again
+  // it stays hidden until it is measured again
   expect(date.className).toContain('tavrin-badge-value--dropped');
   expect(card().find('.tavrin-category-item').get()).toEqual([home]);
   expect(home.title).toBe('Garden');
 });
 
-test('a day that does not say so has no time either', async () => {
+test('an all-day date has no time, even if its flag is missing', async () => {
   const value = { Date_date: '2024-05-01' };
   expect((await show(value)).textsOf('.tavrin-badge-control-date')).toEqual([expect.not.stringMatching(/:/)]);
   release();
@@ -121,9 +121,9 @@ test('a day that does not say so has no time either', async () => {
 
 test.each<[path: string, expected: string[]]>([
   ['000001.000012', ['1.12.']],
-  // it would look like a number of something
+  // at the top level, the path would look like a count
   ['000001', []],
-])('where no tasks are counted, the place in the tree is shown: %s', async (path, expected) => {
+])('without a task count, the path of the entry is shown: %s', async (path, expected) => {
   const tree = makeElement('Subentries', { elementData: { showPath: true } });
   const { textsOf } = await show({ Subentries_path: path }, '', { fields: [title, tree] });
   expect(textsOf('.tavrin-badge-control-subentries')).toEqual(expected);
@@ -140,13 +140,13 @@ test.each<[name: string, attributes: string, values: Record<string, unknown>, ex
   expect(card().hasClass('tavrin-badge-image-is-available')).toBe(false);
 });
 
-test('an occurrence that is not stored does not turn into the entry that it repeats', async () => {
+test('a virtual occurrence does not turn into the entry that it repeats', async () => {
   const { change, textsOf } = await show({ occurrence: { ruleId: 1, sequence: 2 } });
   change({ changed: [makeEntry(1, { displayString: 'Buy milk' })] });
   expect(textsOf('.tavrin-badge-heading')).toEqual(['Buy bread']);
 });
 
-test('the buttons come when the pointer does, with the content of the host', async () => {
+test("hover buttons appear on hover, with the host's content", async () => {
   const { card, digest, mayEdit$ } = await show({}, '', {
     content: '<tavrin-badge-hover-buttons-right><button>Indent</button></tavrin-badge-hover-buttons-right>',
   });
@@ -166,7 +166,7 @@ test('the buttons come when the pointer does, with the content of the host', asy
   expect(titles()).toEqual([]);
 });
 
-test('the first click rule that applies decides', async () => {
+test('the first matching click rule applies', async () => {
   const openEntryModal = vi.fn(() => Promise.resolve());
   const { card, injector, onOpen, entry, digest } = await show({}, 'open-as-modal="{{::isModal}}"', {
     provide: { EntryService: { openEntryModal } },
@@ -197,14 +197,14 @@ test('the first click rule that applies decides', async () => {
   expect(onOpen).toHaveBeenCalledTimes(1);
 });
 
-test('a card without an address of its own opens too', async () => {
+test('a card without a URL opens too', async () => {
   const { card, onOpen, entry } = await show({}, 'parent-element="parent"', { scope: { parent: labels } });
   expect(card().attr('href')).toBe('');
   card()[0].click();
   expect(onOpen.mock.calls).toEqual([[{ openAsModal: false, listEntry: entry }]]);
 });
 
-test('the title is edited in place and stored once, as it was typed; tags set categories and leave the title', async () => {
+test('the title is edited in place and saved once, as typed; tags set categories and are removed from the title', async () => {
   const { card, dispatched, entry } = await show({ Textfield_text: 'Use &lt;b&gt;', displayString: 'Use &lt;b&gt;' });
   const edit = async (keys: string) => {
     card().trigger('tavrin-badge-go-into-title-edit-mode');
@@ -229,7 +229,7 @@ test('the title is edited in place and stored once, as it was typed; tags set ca
     },
   ]);
 
-  // the user goes back to the page before
+  // the user navigates back
   card().trigger('tavrin-badge-go-into-title-edit-mode');
   card().find('.tavrin-inline-edit-input').text('Bread');
   release();
@@ -237,7 +237,7 @@ test('the title is edited in place and stored once, as it was typed; tags set ca
   expect(dispatched[1]).toMatchObject({ payload: { [`${title.uuid}_text`]: 'Bread' } });
 });
 
-test('a new title stands as soon as pages hear of it, however long the store takes to write it down', async () => {
+test('a new title shows as soon as the change is published, even if storing it takes longer', async () => {
   const { card, change, entry, injector, textsOf } = await show();
   injector.get('TavrinStore').dispatch = () => new Promise<never>(() => {}) as any;
   card().trigger('tavrin-badge-go-into-title-edit-mode');
@@ -250,7 +250,7 @@ test('a new title stands as soon as pages hear of it, however long the store tak
   expect(card().find('.tavrin-inline-edit-input').length).toBe(0);
 });
 
-test('an edit begun before the fields are known comes with them, unless the user has gone on', async () => {
+test('an edit requested before the fields are loaded starts afterwards, unless the user has moved on', async () => {
   const { injector } = cardKit(elements);
   const [first, second] = [1, 2].map((id) => makeEntry(id, { displayString: 'Buy bread', Textfield_text: 'Buy bread' }));
   const badges = ['first', 'second'].map((entry) => `<tavrin-badge list="list" list-entry="${entry}"></tavrin-badge>`);
@@ -268,7 +268,7 @@ test('an edit begun before the fields are known comes with them, unless the user
   expect(cards.eq(0).find('.tavrin-inline-edit-input').length).toBe(0);
 });
 
-test('who only reads edits no title and assigns nobody', async () => {
+test('users with read access can neither edit titles nor assign anybody', async () => {
   const words = 'Buy {{ 1 + 1 }} loaves';
   const { card, mayEdit$, dispatched, digest, textsOf } = await show({ displayString: words, Textfield_text: words });
   mayEdit$.setValue(false);
@@ -280,7 +280,7 @@ test('who only reads edits no title and assigns nobody', async () => {
   expect(textsOf('.tavrin-badge-heading')).toEqual([words]);
 });
 
-test('of a formatted title the words are edited, not the tags', async () => {
+test('editing a formatted title shows its text without the tags', async () => {
   const { card, dispatched } = await show({ Textfield_text: '<b>Bread</b> &amp; jam', Textfield_textType: 'html' });
   card().trigger('tavrin-badge-go-into-title-edit-mode');
   const input = card().find('.tavrin-inline-edit-input');
@@ -290,7 +290,7 @@ test('of a formatted title the words are edited, not the tags', async () => {
   await vi.waitFor(() => expect(dispatched).toMatchObject([{ payload: { [`${title.uuid}_text`]: 'Bread &amp; honey' } }]));
 });
 
-test('a change on its way is shown when it takes longer than a second, its arrival at once', async () => {
+test('a pending change is shown after one second, its completion immediately', async () => {
   const { card, setQueue, entry, digest } = await show();
   const isMarked = () => {
     digest();
@@ -300,13 +300,13 @@ test('a change on its way is shown when it takes longer than a second, its arriv
   expect(isMarked()).toBe(false);
   await expect.poll(isMarked, { timeout: 5000 }).toBe(true);
   expect(card().find('.tavrin-badge-synchronization-indicator .tvi-upload-to-cloud-o').length).toBe(1);
-  // the next change is on its way when everything arrives
+  // the next change is already pending when the first ones complete
   setQueue({ identifiers: { uuid: entry.uuid, listId: 1 }, error: null });
   setQueue();
   expect(isMarked()).toBe(false);
 });
 
-test('a dropped person is assigned once, and alone where the field takes one', async () => {
+test('a dropped person is assigned once, and replaces the others if the field takes only one', async () => {
   const persons = makeElement('Persons', { elementData: { multiple: false } });
   const getOrCreatePersonElementForList = () => Promise.resolve(persons);
   const { card, dispatched, digest } = await show({}, '', {
@@ -332,7 +332,7 @@ test('a dropped person is assigned once, and alone where the field takes one', a
   expect(card().find('[user-id]').length).toBe(1);
 });
 
-test('a hundred cards follow their list once and let go of everything', async () => {
+test('a hundred cards share one subscription to their list, and release everything', async () => {
   const kit = cardKit(elements);
   const entries = Array.from({ length: 100 }, (_, index) => makeEntry(index + 1, { displayString: `Entry ${index + 1}` }) as ListEntry);
   const drawn = draw(

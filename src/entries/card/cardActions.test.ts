@@ -5,7 +5,7 @@ import { makeElement, makeEntry, makeUuid } from '../../shared/testing/listFixtu
 import { cardKit, list } from '../testing/cardKit';
 import { makeCardActions } from './cardActions';
 
-test('selected entries join the stored children, of which the card may know only some', async () => {
+test('selected entries are added to the stored children, even if the card knows only some of them', async () => {
   const tree = makeElement('Subentries');
   const stored = makeEntry(1, { Subentries_references: [makeUuid(1), makeUuid(2)] });
   const { injector, dispatched } = cardKit([tree], {

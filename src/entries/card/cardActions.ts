@@ -11,7 +11,7 @@ interface Options {
   endTitleEdit(): void;
 }
 
-/** What the menu around a card does with its entry. The store reports the actions that fail. */
+/** Actions of the card's menu. The store reports those that fail. */
 export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Options) {
   const TavrinStore = $injector.get('TavrinStore');
   const CollectionService = $injector.get('CollectionService');
@@ -29,7 +29,7 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
       : undefined;
   const getChildren = (entry: ListEntry) => (subentriesElement && getEntryValue(entry, subentriesElement, 'references')) ?? [];
 
-  /** Without the entry itself and its ancestors, which would make a cycle. */
+  /** Excludes the entry itself and its ancestors, which would create a cycle. */
   function getChildrenToAdd(entry = listEntry) {
     if (!subentriesElement || selection.getSelectAllFlag({ listId })) return [];
     const excluded = [entry.uuid, ...(getEntryValue(entry, subentriesElement, 'parents') ?? [])];
@@ -92,7 +92,7 @@ export function makeCardActions({ $injector, list, listEntry, endTitleEdit }: Op
 
     shouldAddSelectedEntriesAsChildrenActionBeShown: () => getChildrenToAdd().length > 0,
     async addSelectedEntriesAsChildren() {
-      // The card may not know all children, and those that it leaves out would lose their parent.
+      // The card may not know all children, and the missing ones would lose their parent. So load the stored entry first.
       const stored = TavrinStore.entries({ listId }).loadViaUUID({ uuids: [listEntry.uuid] });
       const [current = listEntry] = await Promise.resolve(stored).catch((): ListEntry[] => []);
       const added = getChildrenToAdd(current);

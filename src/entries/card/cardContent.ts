@@ -5,10 +5,10 @@ import { type CardScope, currentValueOf } from './cardScope';
 import { now$ } from './clock';
 import { fitValues } from './fitValues';
 
-/** Milliseconds. */
+/** In milliseconds. */
 const restBeforeTelling = 100;
 
-/** Draws a card from what it shows now. Made once for all cards. */
+/** Draws the content of cards. Created once for all cards. */
 export function makeCardContent($injector: Injector) {
   const CollectionService = $injector.get('CollectionService');
   const ListFilterService = $injector.get('ListFilterService');
@@ -27,7 +27,7 @@ export function makeCardContent($injector: Injector) {
       may-edit="mayEdit$"></tavrin-ui-task-checkbox></span>`,
   );
 
-  /** The fields whose values fit on the card. An empty one is not replaced by the next. */
+  /** Returns the fields whose values fit on the card. Empty fields are not replaced by the next ones. */
   function chooseElements(card: CardScope): ListElement[] {
     const listElements = card.listElements$.getValue();
     if (!listElements) return [];
@@ -70,14 +70,14 @@ export function makeCardContent($injector: Injector) {
     const [heading] = element;
     const { firstChild, childNodes } = heading;
     if (terms.length > 0) element.html(highlightMultiple(title, terms));
-    // other text costs the page much less than another node
+    // changing a text node's data is much cheaper than replacing the node
     else if (firstChild instanceof Text && childNodes.length === 1) firstChild.data = title;
     else element.text(title);
     const className = `tavrin-badge-heading ${TavrinBadgeDisplay.getClassNamesForPrimaryDisplayString(named)}`;
     if (heading.className !== className) heading.className = className;
   }
 
-  /** What few cards have: the done share of their checklists, and a picture. */
+  /** Draws the parts that few cards have: checklist progress and an image. */
   function drawExtras(card: CardScope, progress: { checked: number; total: number }) {
     const [root] = card.element;
     const place = (className: string, isShown: boolean, styles: object) => {
@@ -111,7 +111,7 @@ export function makeCardContent($injector: Injector) {
     }
   }
 
-  /** The card's own element: its link, its classes and the box that stands beside its content. */
+  /** Updates the card's root element: its link, its classes, and the checkbox beside its content. */
   function drawFrame(card: CardScope) {
     const [root] = card.element;
     const [, , position, isOneLine] = card.getLooks();
@@ -145,11 +145,11 @@ export function makeCardContent($injector: Injector) {
       oneLine: Boolean(isOneLine),
       splitElements: card.splitElements,
     });
-    // the host and others have classes of their own on it
+    // keep the classes that the host and other code have set
     const former = card.classNames;
     root.classList.remove(...former.filter((name) => !classNames.includes(name)));
     root.classList.add(...classNames.filter((name) => !former.includes(name)));
-    // a copy is as long as its values: the browser gives a list that has grown room for many more
+    // store a copy: browsers reserve spare capacity for arrays that have grown
     card.classNames = [...classNames];
     drawCheckbox(card, Boolean(taskData) && taskCheckboxPosition === 'fixed' && !isVirtualOccurrence);
   }
@@ -183,7 +183,7 @@ export function makeCardContent($injector: Injector) {
     fitValues(content[0]);
   }
 
-  /** For views that place cards by their height. */
+  /** Debounces the "rendered" event, for views that place cards by their height. */
   const timers = new Map<CardScope, ReturnType<typeof setTimeout>>();
   function tell(card: CardScope) {
     timers.delete(card);
@@ -192,7 +192,7 @@ export function makeCardContent($injector: Injector) {
     if (listEntryUuid && element[0].isConnected) card.$emit(rendered, { listId: card.list$.getValue().id, listEntryUuid, element });
   }
 
-  /** Cards to be drawn in the next digest, whatever else changes before it: true for those whose content has changed too. */
+  /** Cards to draw in the next digest. The value is true if the content has changed too. */
   const waiting = new Map<CardScope, boolean>();
   function draw(card: CardScope) {
     const isContentOld = waiting.get(card);

@@ -26,7 +26,7 @@ type Value = { listElement: ListElement; listEntry: ListEntry };
 type Progress = { checked: number; total: number };
 type Named = { list?: List | null; listEntry: ListEntry; listElements?: readonly ListElement[] | null };
 
-/** What a card shows of its entry, by pure questions: the card's template and its values ask them. */
+/** Pure functions that decide what a card shows of its entry. Used by the card's template and its values. */
 interface CardDisplay {
   getAttributesForBadgeElement(parameters: {
     list?: List | null;
@@ -87,7 +87,7 @@ declare module '../../framework/injectables' {
   }
 }
 
-/** Their values lie on a tint of their own. */
+/** Fields whose values have a tinted background. */
 const categoriesOnTint = new Set<ElementCategoryName>([
   'Textfield',
   'Number',
@@ -101,7 +101,7 @@ const categoriesOnTint = new Set<ElementCategoryName>([
   'Files',
 ]);
 
-/** What the entry holds for the field under the suffix. */
+/** Returns the entry's value for the field and suffix. */
 export const valueOf = ({ listElement, listEntry }: { listElement: ListElement; listEntry: ListEntry }, suffix: string): any =>
   (listEntry as Record<string, any>)[`${listElement.uuid}_${suffix}`];
 
@@ -219,7 +219,7 @@ module('tavrin.ui').factory(
         },
 
         getTextfieldDisplayString(value) {
-          // a field that the card's host has made up brings its own text
+          // fields that the host has made up bring their own text
           if ('fixedText' in value.listElement) return String(value.listElement.fixedText);
           const text: string = valueOf(value, 'text') ?? '';
           if (!text) return '';
@@ -233,7 +233,7 @@ module('tavrin.ui').factory(
 
         getDateDisplayString({ showOnlyTime = false, ...value }) {
           const [date, endDate, duration] = ['date', 'endDate', 'duration'].map((suffix) => valueOf(value, suffix));
-          // a day has no time, also where the mark that says so is missing
+          // all-day dates have no time, even if the flag `hasTime` is missing
           const hasTime = valueOf(value, 'hasTime') !== false && !isDayDate(date);
           if (!date) return '';
           if (!endDate && !duration && !showOnlyTime) return humanize(date, hasTime);

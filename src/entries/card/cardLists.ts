@@ -6,28 +6,31 @@ import { ChangeCallbackMixin, type ChangeCallbacks } from '../../shared/utils/ch
 import { renumber } from '../../shared/utils/entries/renumbering';
 import type { TaskData } from '../../shared/utils/entries/tasks';
 
-/** What all cards of one list follow together. */
+/** State that all cards of a list share. */
 export interface CardList {
   list$: Observable<List>;
-  /** Null until they have arrived. */
+  /** Null until the fields have loaded. */
   listElements$: ReadOnlyObservableValue<ListElement[] | null>;
   taskData$: ReadOnlyObservableValue<TaskData | null>;
   selectionModeIsActive$: ReadOnlyObservableValue<boolean>;
-  /** False as soon as it is known that the user only reads. */
+  /** False as soon as the user is known to have read access only. */
   mayEdit$: ReadOnlyObservableValue<boolean>;
 }
 
 interface ListChange {
   cardList: CardList;
-  /** Makes the entry that a card shows into the one of now; of one that was removed into its last state. Absent where the list itself has changed. */
+  /**
+   * Returns the current version of the entry that a card shows, or the last one if the entry was removed. Undefined if the list
+   * itself has changed.
+   */
   toCurrent?: (shown: ListEntry) => ListEntry;
 }
 
 interface CardLists {
-  /** Release the answer when the card goes. */
+  /** Returns the shared state. Release it when the card is destroyed. */
   follow(list: List): CardList;
   release(cardList: CardList): void;
-  /** One subscription for all cards: they are too many for one each. */
+  /** One subscription for all cards, since there are too many for one each. */
   onChange: ChangeCallbacks<ListChange>['onChange'];
 }
 
@@ -37,7 +40,7 @@ declare module '../../framework/injectables' {
   }
 }
 
-/** A view shows hundreds of cards of one list. The list, its fields and its changes are followed once for all of them. */
+/** Follows each list, its fields and its changes once for all of its cards, since a view shows hundreds of them. */
 module('tavrin.ui').factory(
   'CardLists',
   inject(
@@ -46,7 +49,7 @@ module('tavrin.ui').factory(
       const followed = new Map<number, { cardList: CardList; cards: number; end: () => void }>();
       const { onChange, triggerChange } = ChangeCallbackMixin<ListChange>();
 
-      /** Of the running edition; a list that only others know is read as its owner does. */
+      /** Returns the task fields of the running edition. Lists that only other editions know are read as their own edition does. */
       function getTaskData(list: List, listElements: ListElement[] | null): TaskData | null {
         if (!listElements) return null;
         const tags = list.resourceTags ?? [];
@@ -107,9 +110,9 @@ module('tavrin.ui').factory(
         ];
         TavrinStore.whenEcMapReady
           .then(() => TavrinStore.elements({ listId }).load())
-          // what was pushed meanwhile is newer
+          // fields that were pushed in the meantime are newer
           .then((elements) => listElements$.getValue() ?? setElements(elements))
-          .catch(() => {}); // the cards show their titles
+          .catch(() => {}); // without fields, the cards show only their titles
 
         return {
           cardList,

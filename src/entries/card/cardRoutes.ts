@@ -3,7 +3,7 @@ import type { CardScope } from './cardScope';
 
 const isEntryState = ({ name }: { name: string }) => name.endsWith('.entry');
 
-/** Whoever closes an entry sees which card it was. */
+/** Highlights the card of an entry that has just been closed. */
 export function followCardRoutes($injector: Injector, cards: Iterable<CardScope>) {
   const className = 'tavrin-badge--background-transition';
 

@@ -5,16 +5,16 @@ import type { QueuedAction } from '../../shell/contracts';
 import type { CardList } from './cardLists';
 import type { TitleEdit } from './titleEdit';
 
-/** Of the host's settings those that may change. */
+/** The host's settings that can change. */
 type Looks = [maxListElements: any, imagePosition: string | undefined, checkboxPosition: string | undefined, isOneLine: unknown];
 
 /**
- * What the parts of a card share: its scope. There may be hundreds on a screen, so it holds plain values, and functions that need
- * them take the card: an observable or a function of its own has only what someone follows.
+ * The scope of a card, which its parts share. There may be hundreds of cards on a screen, so the scope holds plain values, and
+ * shared functions take the card as a parameter. Only what is followed gets an observable.
  */
 export interface CardScope extends angular.IScope, CardList {
   element: JQLite;
-  /** As the host wrote them: `contracts/card.ts` lists them. */
+  /** The attributes as written by the host; see `contracts/card.ts`. */
   attributes: angular.IAttributes;
   transclude: angular.ITranscludeFunction;
   getLooks(): Looks;
@@ -28,15 +28,15 @@ export interface CardScope extends angular.IScope, CardList {
   queuedActions: QueuedAction[];
   image: { state: 'none' | 'loading' | 'loaded' | 'failed'; wanted?: string; source?: string };
 
-  /** What was drawn last. */
+  /** The values drawn last. */
   splitElements: ListElement[];
   classNames: readonly string[];
   followTime?: (now: any) => void;
   checkbox?: { element: JQLite; scope: angular.IScope };
 
-  /** There from the first hover on. */
+  /** Created on the first hover. */
   taskCheckboxPosition$?: Observable<string>;
-  /** There from the first hover or edit on. */
+  /** Created on the first hover or edit. */
   titleEdit?: TitleEdit;
   badgeIsInEditMode$?: Observable<boolean>;
   getTitleEdit(): TitleEdit;
@@ -44,21 +44,21 @@ export interface CardScope extends angular.IScope, CardList {
 
 const nothing: never[] = [];
 
-/** Made once for all cards. */
+/** Creates the function that sets up card scopes. Created once for all cards. */
 export function makeCardScopes($injector: Injector) {
   const $parse = $injector.get('$parse');
   const ObservableValue = $injector.get('ObservableValue');
   const CardLists = $injector.get('CardLists');
   const observe = $injector.get('tavgularObserveExpression');
 
-  /** Reads the inputs, on the scope around the card. */
+  /** Reads the card's attributes, evaluated on the scope around the card. */
   return function setUp(card: CardScope, attributes: angular.IAttributes, redraw: (card: CardScope) => void) {
     const currentOf = (name: string) => {
       const value = $parse(attributes[name])(card.$parent);
       return ObservableValue.isObservable(value) ? value.getValue() : value;
     };
     const { list$, listElements$, taskData$, selectionModeIsActive$, mayEdit$ } = CardLists.follow(currentOf('list'));
-    // one by one: the browser keeps an object that is filled by `Object.assign` in a much larger form
+    // assign them one by one: after `Object.assign` browsers store the object in a form that needs much more memory
     card.list$ = list$;
     card.listElements$ = listElements$;
     card.taskData$ = taskData$;
@@ -76,14 +76,14 @@ export function makeCardScopes($injector: Injector) {
     card.classNames = nothing;
 
     const { maxListElements, imagePosition, checkboxPosition, oneLine } = attributes;
-    // as one expression, which follows an observable once that several of them name
+    // combine them into one expression, so that an observable used by several of them is followed once
     const looks = [maxListElements, imagePosition, checkboxPosition, oneLine === '' ? 'true' : oneLine];
     const expression = `[${looks.map((text) => `(${text || 'undefined'})`).join()}]`;
     card.getLooks = observe(card.$parent, expression, () => redraw(card));
   };
 }
 
-/** A host's setting that may hold an observable. */
+/** Returns the current value of a host's setting, which may be an observable. */
 export function currentValueOf(value: any) {
   return (value as ReadOnlyObservableValue<unknown> | undefined)?.getValue ? value.getValue() : value;
 }

@@ -34,13 +34,15 @@ interface CardValuesState {
   iconClassForUserTag: string;
   showCommentCount: boolean;
   showOnlyTime: boolean;
-  /** The titles of the nested entries, not how many are done. */
+  /** Shows the titles of the subentries instead of the number of completed ones. */
   showSubentries?: boolean;
   maxReferences: number;
   now: Moment;
 }
 
-/** Puts the values into the element. The answer brings what depends on the time up to date; without such a value there is none. */
+/**
+ * Draws the values into the element. Returns a function that updates the values that depend on the current time, if there are any.
+ */
 type DrawCardValues = (element: Element, state: CardValuesState) => ((now: Moment) => void) | undefined;
 
 declare module '../../framework/injectables' {
@@ -53,8 +55,8 @@ const initialsClass = 'tavrin-badge-initials';
 const text = (content: string) => span('tavrin-badge-element-content', {}, content);
 
 /**
- * A view draws thousands of values: they are put together by hand, where a template would need a case for each kind of field in
- * each of them.
+ * Draws the values of a card. Views draw thousands of them, so this builds the elements directly: a template would need a case for
+ * each field type in every value.
  */
 module('tavrin.ui').factory(
   'drawCardValues',
@@ -70,7 +72,7 @@ module('tavrin.ui').factory(
           title: `${user.displayname} (${user.username})`,
           key: source ? `${user.id} ${initials} ${source}` : String(user.id),
           complete(profile: HTMLElement) {
-            // it can be dragged onto another card
+            // people can be dragged onto another card
             profile.setAttribute('user-id', String(user.id));
             if (!source) return;
             const picture = document.createElement('img');
@@ -110,7 +112,7 @@ module('tavrin.ui').factory(
       const drawers: Partial<Record<ElementCategoryName, Draw>> = {
         Textfield(value) {
           const shown = display.getTextfieldDisplayString(value);
-          // markup without a word in it
+          // the markup contains no text
           return shown.trim() ? [text(shown)] : [];
         },
         Number: (value) => [text(display.getNumberDisplayString(value))],
@@ -133,7 +135,7 @@ module('tavrin.ui').factory(
         Categories(value) {
           const { listElement: element, listEntry } = value;
           return display.getSortedCategoryIds({ element, listEntry }).flatMap((categoryId) => {
-            // one that the field has lost is still known to the entry
+            // the entry still has the data of categories that were removed from the field
             const known: PredefinedCategory | undefined = valueOf(value, 'categories_sort')?.find(({ id }: any) => id === categoryId);
             const name = display.getCategoryDisplayString({ element, categoryId }) || known?.name;
             if (!name) return [];
@@ -151,7 +153,7 @@ module('tavrin.ui').factory(
           const path: string | null = valueOf(value, 'path');
           const isShown = taskData ? valueOf(value, 'references')?.length > 0 : path?.includes('.');
           if (!isShown) return [];
-          // without tasks to count, the place in the tree: of an entry at the top it would look like a number of something
+          // Without tasks to count, show the entry's path. Not at the top level, where it would look like a count.
           const shown = taskData ? display.getDisplayStringForSubTasks({ ...value, taskData }) : formatSubentryPath(path);
           return [icon('tvi tvi-subitems'), text(shown)];
         },
@@ -159,7 +161,7 @@ module('tavrin.ui').factory(
         Hierarchy: (value) => [text(display.getHierarchyDisplayString(value))],
       };
 
-      /** A small sign with a number, for what is not a field. */
+      /** An icon with a number, for data that is not a field. */
       const count = (classNames: string, content: string, title: string) =>
         span('tavrin-badge-count', { title }, icon(classNames), content);
 
@@ -215,7 +217,7 @@ module('tavrin.ui').factory(
         filled.forEach(({ listElement, elementcategory, parts }, index) => {
           const { name } = elementcategory;
           const value = span('', { key: `${name} ${listElement.uuid}` }, ...parts);
-          // chips and people have titles of their own
+          // categories and people have titles of their own
           if (name !== 'Categories' && name !== 'Persons') value.title = `${listElement.name}: ${readText(value)}`;
           const last = index === filled.length - 1;
           const tell = (time: Moment) => {

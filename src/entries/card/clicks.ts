@@ -4,14 +4,14 @@ import type { Injector } from '../../framework/injectables';
 import type { ListEntry } from '../../shared/records';
 import type { CardScope } from './cardScope';
 
-/** These handle their own clicks. */
+/** Elements that handle their own clicks. */
 const controls = '.tavrin-badge-checkbox, .tavrin-badge-hover-buttons, .tavrin-user-tags-control';
 
-/** What a click on a card does: it opens the entry or changes the selection. Made once for all cards. */
+/** Handles clicks on cards, which open the entry or change the selection. Created once for all cards. */
 export function makeCardClicks($injector: Injector, openImage: (card: CardScope) => void) {
   const $parse = $injector.get('$parse');
 
-  /** Tells the host. The answer is whether the card opens the entry itself. */
+  /** Notifies the host. Returns whether the card has to open the entry itself. */
   function tellHost({ $parent, attributes }: CardScope, args: { openAsModal: boolean; listEntry: ListEntry }) {
     const { noActionOnOpen, onOpen } = attributes;
     const opensItself = noActionOnOpen === undefined || ![true, 'true', ''].includes($parse(noActionOnOpen || 'true')($parent));
@@ -22,7 +22,7 @@ export function makeCardClicks($injector: Injector, openImage: (card: CardScope)
   function open(card: CardScope, listEntry: ListEntry) {
     const { shortId, uuid } = listEntry;
     if (!tellHost(card, { openAsModal: false, listEntry })) return;
-    // at once, not when it has opened: the next key is meant for it
+    // select the entry right away instead of after opening: the next key press is meant for it
     $injector.get('CollectionServiceSelectedEntries').replaceSelection({
       listId: card.list$.getValue().id,
       selectedUuids: [uuid],
@@ -41,7 +41,7 @@ export function makeCardClicks($injector: Injector, openImage: (card: CardScope)
     ignoreCancel($injector.get('EntryService').openEntryModal({ list: card.list$.getValue(), listEntry, reloadListEntry: true }));
   }
 
-  /** What a repetition promises becomes an entry when somebody wants to open it. */
+  /** Creates the entry of a virtual occurrence when the user opens it. */
   async function createOccurrence(card: CardScope, { occurrence }: ListEntry) {
     try {
       await $injector.get('TavrinConfirmService').confirm({
@@ -55,13 +55,13 @@ export function makeCardClicks($injector: Injector, openImage: (card: CardScope)
       const path = `lists/${card.list$.getValue().id}/recurrence/rules/${ruleId}/occurrences`;
       open(card, (await $injector.get('TavrinRest').post(path, { sequence })) as ListEntry);
     } catch {
-      // cancelled, or told by the client's own error handling: the card stays as it is
+      // cancelled, or already reported by the client's error handling: the card stays as it is
     }
   }
 
   return function onClick(card: CardScope, event: MouseEvent) {
     if (event.defaultPrevented) return undefined;
-    // the card is a link for the browser's own menu; it goes there itself
+    // the card is a link only for the browser's context menu; clicks are handled here
     event.preventDefault();
     if (isReleaseOfGesture(event, $injector.get('TavrinGlobalEventService')) || card.badgeIsInEditMode$?.getValue()) return undefined;
 

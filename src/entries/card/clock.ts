@@ -5,7 +5,7 @@ const tickMilliseconds = 10_000;
 let followers = 0;
 let timer: ReturnType<typeof setInterval> | undefined;
 
-/** The time by which all cards tell what is due. It stands still while there is no card. */
+/** The current time for the due dates of all cards. The clock stops while there are no cards. */
 export const now$ = ObservableValue(moment());
 
 export function keepClockRunning(): () => void {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { chooseFitting } from './fitValues';
 
-// label, date, person, note, second label
+// category, date, person, note, second category
 const values = [
   { width: 50, importance: 5 },
   { width: 60, importance: 7 },

@@ -1,15 +1,15 @@
 interface MeasuredValue {
   width: number;
-  /** Higher stays longer. */
+  /** Values with a higher importance are kept longer. */
   importance: number;
 }
 
 const gap = 4;
-/** Between the title and the values. */
+/** Gap between the title and the values, in pixels. */
 const titleGap = 8;
 export const droppedClass = 'tavrin-badge-value--dropped';
 
-/** From the least important to the most; whatever is not named here ranks as `*`. */
+/** Selectors from the least to the most important. Everything else ranks as `*`. */
 const ranking = [
   '.tavrin-badge-control-textfield',
   '.tavrin-badge-control-link',
@@ -27,14 +27,17 @@ function getImportance(value: Element) {
   return index === -1 ? ranking.indexOf('*') : index;
 }
 
-/** Which values stay. Among equals the earlier field wins; nothing less important takes the place of a value that had to go. */
+/**
+ * Returns which values are kept. Among equally important values the earlier field wins. A dropped value is never replaced by a less
+ * important one.
+ */
 export function chooseFitting(values: readonly MeasuredValue[], room: number): boolean[] {
   const byImportance = [...values.keys()].sort((one, other) => values[other].importance - values[one].importance);
   const stays = values.map(() => false);
   let left = room + gap;
   for (const index of byImportance) {
     const needed = values[index].width + gap;
-    // one that is too wide for the whole card must not take all others with it
+    // skip a value that is too wide for the whole card, instead of dropping all others with it
     if (needed > room + gap) continue;
     if (needed > left) break;
     stays[index] = true;
@@ -50,20 +53,20 @@ function measure({ target: content, contentRect }: ResizeObserverEntry) {
   const values = [...container.children];
   if (!content.parentElement?.classList.contains('tavrin-badge--one-line')) return { values, stays: values.map(() => true) };
   range.selectNodeContents(title);
-  // a long title gets half of the card
+  // a long title gets at most half of the card
   const room = Math.max(contentRect.width / 2, contentRect.width - range.getBoundingClientRect().width - titleGap);
   const measured = values.map((value) => ({ width: value.getBoundingClientRect().width, importance: getImportance(value) }));
   return { values, stays: chooseFitting(measured, room) };
 }
 
-// It runs after the layout and before the paint. All cards are read before any is changed, so that this costs one more layout.
+// Runs after layout and before paint. All cards are measured before any is changed, so this causes only one more layout.
 const observer = new ResizeObserver((changes) => {
   for (const { values, stays } of changes.map(measure)) {
     values.forEach((value, index) => void value.classList.toggle(droppedClass, !stays[index]));
   }
 });
 
-/** Hides the values that a one-line card has no room for: before the next paint, and whenever its width changes. */
+/** Hides the values that do not fit on a one-line card, before the next paint and whenever the card's width changes. */
 export function fitValues(content: Element) {
   observer.unobserve(content);
   observer.observe(content);

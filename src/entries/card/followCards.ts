@@ -11,12 +11,14 @@ interface Drawing {
   loadImage(card: CardScope): void;
 }
 
-/** What services know of a card's entry: looked up for each new entry, and again when the service tells of a change. */
+/**
+ * Data that other services have about a card's entry. It is read for each new entry, and again when the service reports a change.
+ */
 type Known = 'notificationCount' | 'userTags' | 'reminders' | 'isSelected';
 
 const isEmptyList = (value: unknown) => Array.isArray(value) && value.length === 0;
 
-/** Follows what cards depend on: once for all cards, from the first to the last. */
+/** Subscribes to everything that cards depend on, once for all cards, while there are any. */
 export function makeCardFollower($injector: Injector, { redraw, redrawFrame, loadImage }: Drawing) {
   const CardLists = $injector.get('CardLists');
   const ListFilterService = $injector.get('ListFilterService');
@@ -63,7 +65,7 @@ export function makeCardFollower($injector: Injector, { redraw, redrawFrame, loa
           continue;
         }
         const shown = card.listEntry$.getValue();
-        // a virtual occurrence shares the UUID of the entry that it repeats, and must not turn into that entry
+        // virtual occurrences share the UUID of the entry that they repeat, but must not be replaced by it
         const entry = utils.isVirtualOccurrence(shown) ? shown : toCurrent(shown);
         if (entry !== shown) card.listEntry$.setValue(entry);
       }
@@ -75,11 +77,11 @@ export function makeCardFollower($injector: Injector, { redraw, redrawFrame, loa
     selection.onChange(again('isSelected')),
     TavrinStore.onQueueChange(forAll(queue.update)),
     ListFilterService.highlightedFilterStrings$.onChange(forAll(redraw)),
-    // outside lists the first card with markdown has it fetched
+    // outside the list page, the first card with Markdown triggers loading the Markdown renderer
     TextfieldControlService.isMarkdownReady$.onChange(forAll(redraw)),
     keepClockRunning(),
     now$.onChange((now, last) => {
-      // "Today" is another day now
+      // the relative dates ("Today") have changed
       const isNewDay = last && !now.isSame(last, 'day');
       for (const card of cards) {
         if (isNewDay) redraw(card);

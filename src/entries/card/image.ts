@@ -5,7 +5,7 @@ import type { CardScope } from './cardScope';
 
 const heightOfImage = 300;
 
-/** The card's picture: the last one in the list's first field for files. Made once for all cards. */
+/** Loads the card's image: the last one in the list's first file field. Created once for all cards. */
 export function makeCardImages({ $injector, redraw }: { $injector: Injector; redraw: (card: CardScope) => void }) {
   const files = $injector.get('TavrinFileService');
 
@@ -36,7 +36,7 @@ export function makeCardImages({ $injector, redraw }: { $injector: Injector; red
         relative: true,
       });
     const { image } = card;
-    // other changes of the entry leave the picture alone
+    // the image has not changed
     if (src === image.wanted && image.state !== 'failed') return;
     image.wanted = src;
     if (!src) return setState(card, 'none');

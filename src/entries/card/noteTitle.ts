@@ -5,7 +5,10 @@ import { toNoteTitle } from '../../shared/utils/entries/noteTitle';
 const isAtTop = (entry: Partial<ListEntry>) =>
   Object.entries(entry).some(([key, value]) => key.endsWith('_parents') && Array.isArray(value) && value.length === 0);
 
-/** The text of a page or block as the outline shows it, on one line. An entry carries the titles of what it refers to. */
+/**
+ * Returns the text of a page or block as shown in the outline, on one line. Entries carry the titles of the entries that they refer
+ * to.
+ */
 export function getNoteTitle(title: string, entry: Partial<ListEntry>, markdownToPlain: (markdown: string) => string): string {
   if (isAtTop(entry)) return title;
   const referenced = Object.entries(entry).flatMap(([key, value]) =>
@@ -14,7 +17,9 @@ export function getNoteTitle(title: string, entry: Partial<ListEntry>, markdownT
   return toNoteTitle(title, { titleOf: (uuid) => referenced.find((candidate) => candidate.uuid === uuid)?.displayString, markdownToPlain });
 }
 
-/** What `getNoteTitle` reads. A page leaves out the names of its blocks, which may be thousands. */
+/**
+ * Returns only the values that `getNoteTitle` reads. For pages this leaves out the names of their blocks, which may be thousands.
+ */
 export function pickTitleValues(entry: Partial<ListEntry>): Partial<ListEntry> {
   const suffix = isAtTop(entry) ? '_parents' : '_references_sort';
   return pickBy(entry, (_value, key) => key.endsWith(suffix));

@@ -5,7 +5,7 @@ interface Size {
 
 const gap = 5;
 
-/** Beside the card where there is room, else above or below it; never outside the window. */
+/** Places the actions beside the card if there is room, otherwise above or below it, and always inside the window. */
 export function placeActions(card: Size & { top: number; left: number }, actions: Size, app: Size) {
   const right = card.left + card.width;
   const within = (top: number) => Math.max(0, Math.min(top, app.height - actions.height));

@@ -1,10 +1,10 @@
 import type { TavrinStore } from '../../shell/contracts';
 import type { CardScope } from './cardScope';
 
-/** Milliseconds until an entry with a change on its way shows it: most changes arrive sooner. */
+/** Delay in milliseconds before an entry shows that a change is pending. Most changes are sent sooner. */
 const patienceForQueue = 1000;
 
-/** A change on its way is shown when it takes long; that it has arrived is shown at once. Made once for all cards. */
+/** Shows pending changes after a delay, and their completion immediately. Created once for all cards. */
 export function makeQueueFollower(TavrinStore: TavrinStore, redraw: (card: CardScope) => void) {
   const timers = new Map<CardScope, ReturnType<typeof setTimeout>>();
   const read = (card: CardScope) => {

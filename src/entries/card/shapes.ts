@@ -1,24 +1,24 @@
 import { droppedClass } from './fitValues';
 
-/** What an element is to look like. A card that is drawn again keeps its elements and changes only what differs. */
+/** Describes an element to draw. A redrawn card reuses its elements and changes only the differences. */
 export interface Shape {
   tag: 'span' | 'i';
   className: string;
   title: string;
   style: Record<string, string> | undefined;
   content: readonly (Shape | string)[];
-  /** An element serves only shapes with the same key. */
+  /** Elements are reused only for shapes with the same key. */
   key: string | undefined;
-  /** Completes a new element with what stays as long as its key. */
+  /** Completes a new element with everything that depends only on the key. */
   complete: ((element: HTMLElement) => void) | undefined;
   element?: HTMLElement;
-  /** Of the content. */
+  /** The DOM nodes of the content. */
   nodes: ChildNode[];
 }
 
 type Options = Partial<Pick<Shape, 'title' | 'style' | 'key' | 'complete'>>;
 
-/** Texts stay texts: nothing that people wrote becomes markup. */
+/** Creates an element whose texts become text nodes, so user input is never parsed as markup. */
 export const span = (className: string, { title = '', style, key, complete }: Options, ...content: Shape['content']): Shape => ({
   tag: 'span',
   className,
@@ -34,7 +34,7 @@ export const icon = (className: string): Shape => ({ ...span(className, {}), tag
 
 export const readText = (shape: Shape | string): string => (typeof shape === 'string' ? shape : shape.content.map(readText).join(''));
 
-/** A value that had no room stays hidden: whether it has now is measured later. */
+/** A dropped value stays hidden until it is measured again. */
 export function setClassName(shape: Shape, className: string) {
   shape.className = className;
   const { element } = shape;
@@ -70,7 +70,7 @@ function change(node: ChildNode, old: Shape | string | undefined, part: Shape | 
   part.nodes = drawShapes(element, before, part.content);
 }
 
-/** Brings the content of the element from what it was to what it is to be. The answer is its nodes. */
+/** Updates the element's content from the previous shapes to the new ones. Returns the nodes of the content. */
 export function drawShapes(element: Element, before: Pick<Shape, 'content' | 'nodes'> | undefined, content: Shape['content']): ChildNode[] {
   if (!before && content.length === 0) return [];
   const spare: (Shape | string | undefined)[] = before ? [...before.content] : [];

@@ -17,7 +17,7 @@ import { makeTitleEdit } from './titleEdit';
 
 const firstPointer = ['mouseenter', 'focusin'];
 
-/** What all cards do, made with the first of them: a card has no functions of its own for it. */
+/** Creates the functions that all cards share, with the first card. */
 function makeCards($injector: Injector) {
   const events = $injector.get('TavrinBadgeEvents');
   const CardLists = $injector.get('CardLists');
@@ -40,7 +40,7 @@ function makeCards($injector: Injector) {
     return this.titleEdit;
   }
 
-  /** Most cards are never pointed at. */
+  /** Created on the first hover, since most cards are never hovered. */
   function showButtons(card: CardScope) {
     const titleEdit = card.getTitleEdit();
     const { list$, listElements$, listEntry$, taskData$, badgeIsInEditMode$, mayEdit$, transclude } = card;
@@ -58,8 +58,8 @@ function makeCards($injector: Injector) {
     redrawFrame(card);
   }
 
-  // Natively and for all cards together: jQuery keeps a record for each listener of each element. The template's link has an address
-  // from the start for the same reason: on one without, the framework listens too.
+  // One native listener is shared by all cards, because jQuery keeps a record for each listener of each element. For the same
+  // reason the link in the template has an `href` from the start: AngularJS adds a listener to links without one.
   const onClick = (event: Event) => {
     const card = byElement.get(event.currentTarget as Element);
     if (card) inDigest(card, () => void clickCard(card, event as MouseEvent));
@@ -106,7 +106,7 @@ function makeCards($injector: Injector) {
 
     link(card: CardScope) {
       const { attributes, element, transclude } = card;
-      // hosts may write it with an expression in braces, which has its value only now
+      // hosts may interpolate this attribute, so its value is only available now
       card.openAsModal = isAttributeTruthy(attributes, 'openAsModal');
       if ((transclude as any).isSlotFilled('prepend')) {
         const attach = (content?: JQLite) => {
@@ -120,7 +120,7 @@ function makeCards($injector: Injector) {
       card.$on(events.setEditStatus, setEditStatus);
       follower.add(card);
       onScopeEnd(card, () => {
-        // whoever still holds the element, as the last press does, must not hold the card and its list with it
+        // code that still refers to the element must not keep the card and its list in memory
         byElement.delete(element[0]);
         follower.remove(card);
         endDrawing(card);
@@ -132,7 +132,7 @@ function makeCards($injector: Injector) {
   };
 }
 
-/** The entry card: see `contracts/card.ts` for what it takes and tells. */
+/** The entry card. See `contracts/card.ts` for its attributes and events. */
 module('tavrin.ui').directive(
   'tavrinBadge',
   inject(['$injector'], ($injector) => {
@@ -151,7 +151,7 @@ module('tavrin.ui').directive(
         additionalControls: '?tavrinUiListRow',
         additionalHoverButtonsRight: '?tavrinBadgeHoverButtonsRight',
       },
-      // without a controller, which the framework would keep in a record of the element
+      // no controller: AngularJS would store it in a data record of the element
       link: {
         pre: (scope, element, attributes, _controller, transclude) =>
           getCards().start(scope as CardScope, element, attributes, transclude!),

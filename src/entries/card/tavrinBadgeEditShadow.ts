@@ -19,7 +19,7 @@ interface Bindings {
 
 const margin = 15;
 
-/** Moves the card into the container, at the same place of the window. */
+/** Moves the card into the container, at the same position in the window. */
 function liftCard(card: HTMLElement, container: HTMLElement) {
   const { top, left, width, height } = card.getBoundingClientRect();
   Object.assign(container.style, {
@@ -36,7 +36,7 @@ function liftCard(card: HTMLElement, container: HTMLElement) {
   const distance = top - last;
   return {
     putBack: () => placeholder.replaceWith(card),
-    /** Others may add and remove what stands above it. Returns whether the card has moved. */
+    /** Follows the card's original position, since content above it can be added or removed. Returns whether the card has moved. */
     followPlace() {
       const current = placeholder.isConnected ? placeholder.getBoundingClientRect().top : last;
       if (current === last) return false;
@@ -47,7 +47,7 @@ function liftCard(card: HTMLElement, container: HTMLElement) {
   };
 }
 
-/** A card whose title is being edited, lifted above the page, with the actions on its entry beside it. */
+/** Shows a card above the page while its title is edited, with the actions of its entry beside it. */
 module('tavrin.ui').component('tavrinBadgeEditShadow', {
   templateUrl: '/templates/viewModi/badge/badge-edit-shadow',
   controllerAs: 'badgeEditShadowController',
@@ -99,12 +99,12 @@ module('tavrin.ui').component('tavrinBadgeEditShadow', {
       });
       overlay.setAttribute('keep-dialogs-open-on-click', '');
 
-      /** Typing goes to the title, wherever the last click has left the focus. */
+      /** Directs typing to the title, even if the last click has moved the focus elsewhere. */
       function followInput(actions: HTMLElement) {
         const keys = $injector.get('TavrinGlobalEventService');
         const listeners = new AbortController();
         const { signal } = listeners;
-        // a paste has no key: the editor takes it, and leaves out its format
+        // pasting without a key press is handled by the editor, which removes the formatting
         keys.requestExclusiveKeyListenerAccess(events.namespace, ({ key }) => Boolean(key) && key !== 'Enter' && key !== 'Escape');
 
         function onKeyDown(event: KeyboardEvent) {
@@ -121,7 +121,7 @@ module('tavrin.ui').component('tavrinBadgeEditShadow', {
         actions.addEventListener('mousedown', () => editor.setKeepOpen(true), { signal });
         card.addEventListener('focusin', () => editor.setKeepOpen(false), { signal });
         overlay.addEventListener('mousedown', ({ target }) => target === overlay && endTitleEdit(), { signal });
-        // before the action: a duplicate must have the title as it was just typed
+        // save the title before the action runs, so that a duplicate gets the new one
         const onClick = ({ target }: Event) => (target as Element).closest('[close-inline-edit-on-click]') && endTitleEdit();
         overlay.addEventListener('click', onClick, { signal, capture: true });
         onScopeEnd($scope, () => {
@@ -135,7 +135,7 @@ module('tavrin.ui').component('tavrinBadgeEditShadow', {
         const container = document.createElement('div');
         container.className = classes.badgeContainer;
         overlay.prepend(container);
-        // an element that is moved loses the focus, which would end the edit
+        // moving an element removes its focus, which would end the edit
         editor.setKeepOpen(true);
         const lifted = liftCard(card, container);
         editor.focus();
@@ -149,7 +149,7 @@ module('tavrin.ui').component('tavrinBadgeEditShadow', {
           });
           Object.assign(actions.style, { top: `${top}px`, left: `${left}px` });
         }
-        // rows come one by one, as their permissions are known
+        // the rows appear one by one as their permissions are loaded
         const sizes = new ResizeObserver(moveActions);
         sizes.observe(actions);
         let nextFrame = requestAnimationFrame(function follow() {

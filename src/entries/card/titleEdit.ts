@@ -21,7 +21,7 @@ const inlineEditAttributes = {
 
 function addInlineEdit($injector: Injector, scope: CardScope) {
   const heading = scope.element.find('.tavrin-badge-heading').first();
-  // what people wrote must not be compiled as a template
+  // user input must not be compiled as a template
   const title = heading.contents().detach();
   $injector.get('$compile')(heading.attr(inlineEditAttributes))(scope);
   heading.append(title);
@@ -36,8 +36,8 @@ interface Options {
 }
 
 /**
- * Editing the title where it stands, with the card's menu around it; and what is dropped or pasted onto the card meanwhile. Made
- * when a card first needs it.
+ * Edits the title in place, with the card's menu around it, and handles what is dropped or pasted onto the card. Created when a
+ * card first needs it.
  */
 export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options) {
   const { list$, listEntry$, listElements$, element, transclude } = scope;
@@ -46,7 +46,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
   const TavrinStore = $injector.get('TavrinStore');
   const events = $injector.get('TavrinBadgeEvents');
   addInlineEdit($injector, scope);
-  /** The next edit starts without the menu. */
+  /** Whether the next edit starts without the menu. */
   let skipsMenu = false;
   let closeMenu: (() => void) | undefined;
 
@@ -64,7 +64,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     return TavrinStore.dispatch(TavrinStore.entry({ uuid, listId: list$.getValue().id }).update(values));
   };
 
-  /** Pages hear of a change before it is stored, which takes longer the more the user has just done. */
+  /** Resolves when the change has been published. Storing it can take much longer if the user has made many changes. */
   function whenShown(title: unknown) {
     const key = keyOfTitle();
     let end = () => {};
@@ -74,7 +74,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     return { shown, end };
   }
 
-  /** The card rises over the page, with its actions beside it. */
+  /** Lifts the card above the page, with its actions beside it. */
   function openMenu() {
     if (closeMenu) return;
     const tags = $injector.get('TavrinUserTagsService');
@@ -93,12 +93,12 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
       `<tavrin-badge-edit-shadow list="list" list-entry="listEntry" badge-dom-element="badgeDomElement"
           transclude-additional-controls="transcludeAdditionalControls" user-tags="userTags$"
           user-tags-addon="userTagsAddon$"></tavrin-badge-edit-shadow>`,
-      // in the page before it is linked: it measures itself
+      // insert it into the page before linking, since it measures itself
     )(menuScope, (clone) => void clone?.appendTo(document.body));
     menu[0].animate({ opacity: [0, 1] }, fadeMilliseconds);
     closeMenu = () => {
       closeMenu = undefined;
-      // after the click that has ended the edit has reached its action
+      // wait until the click that has ended the edit has reached its action
       setTimeout(() => {
         menuScope.$destroy();
         menu.css({ pointerEvents: 'none', opacity: 0 });
@@ -122,7 +122,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
           if (badgeIsInEditMode$.getValue()) inDigest(scope, openMenu);
         });
       }
-      // the pointer selects text now
+      // let the pointer select text
       element.removeClass('tavrin-undraggable-link');
     } else {
       element.addClass('tavrin-undraggable-link');
@@ -134,7 +134,9 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
 
   const findInlineEdit = (): InlineEditHandle | undefined => element.find('[tavrin-inline-edit]').data('tavrinInlineEditApi');
 
-  /** Titles show before the fields of their list have arrived: an edit begins with these, unless the user goes on with something else. */
+  /**
+   * Titles are shown before the fields of their list are loaded. An edit waits for the fields, and is dropped if the user moves on.
+   */
   function whenFieldsAreKnown(start: () => void) {
     if (listElements$.getValue()) return start();
     const { uuid } = listEntry$.getValue();
@@ -156,7 +158,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     whenFieldsAreKnown(() => {
       skipsMenu = true;
       start();
-      // a refused edit leaves nothing behind for the next one
+      // a rejected edit must not affect the next one
       skipsMenu = false;
     });
 
@@ -174,7 +176,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
       files,
     });
   }
-  // uploads tell of their failures, a user without the right to create the field sees that nothing comes
+  // failed uploads are reported already, and users who may not create the field see that nothing happens
   const attachPasted = (files: readonly File[]) => void uploadFilesForEntry(files).catch((error) => console.info(error));
 
   async function assignUser(user: User) {
@@ -186,7 +188,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     } catch {
       return; // the user may not create fields
     }
-    // scrolled away meanwhile, the card shows another entry
+    // the card has been scrolled away, and shows another entry now
     if (listEntry$.getValue().uuid !== uuid) return;
     const [key, displayKey] = [entryValueKey(persons, 'persons'), entryValueKey(persons, 'persons_sort')] as const;
     const listEntry: Record<string, any> = listEntry$.getValue();
@@ -194,13 +196,13 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     if (ids.includes(user.id)) return;
     const kept = persons.elementData?.multiple === false ? -1 : 0;
     const changed = { [key]: [...ids, user.id].slice(kept), [displayKey]: [...(listEntry[displayKey] ?? []), user].slice(kept) };
-    // shown at once; the store's own record follows
+    // show the change immediately; the stored record follows
     listEntry$.setValue({ ...listEntry$.getValue(), ...changed });
     update({ [key]: changed[key] });
   }
 
   onScopeEnd(scope, () => {
-    // the page is left, or the card scrolled far away, in the middle of a word: what was written counts
+    // the user has left the page or scrolled the card far away while typing: save the text
     if (badgeIsInEditMode$.getValue()) findInlineEdit()?.end();
     setEditState(false);
   });
@@ -221,11 +223,11 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     uploadFilesForEntry,
 
     onInlineEditStart() {
-      // a finger opens the entry; a new one, such as a node of a mind map, is named at once
+      // on phones a tap opens the entry, but new entries (such as nodes of a mind map) can be named right away
       if ((isOnMobile && !skipsMenu) || !isAllowed()) return false;
       setEditState(true);
       const { [keyOfTitle()]: text, [`${keyOfTitle()}Type`]: textType } = listEntry$.getValue() as Record<string, any>;
-      // a formatted title is edited as it is read, or its tags would become words
+      // formatted titles are edited as plain text, otherwise their tags would become text
       return { value: textType === textTypes.HTML ? toPlainText(text ?? '', textType) : (text ?? '') };
     },
 

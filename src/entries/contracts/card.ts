@@ -32,21 +32,27 @@
  */
 export type CardImagePosition = 'none' | 'left' | 'right' | 'top';
 
-/** What a card tells and what it can be told. Its root has the class "tavrin-badge", `list-entry-uuid` and `list-id`. */
+/**
+ * Events that a card sends and receives. Its root element has the class "tavrin-badge" and the attributes `list-entry-uuid` and
+ * `list-id`.
+ */
 export interface TavrinBadgeEvents {
-  /** Told upwards 100 ms after the content has changed, with `listId`, `listEntryUuid` and `element`: measure it again. */
+  /**
+   * Emitted 100 ms after the content has changed, with `listId`, `listEntryUuid` and `element`, so that hosts can measure the card
+   * again.
+   */
   readonly rendered: 'tavrin-badge-rendered';
-  /** To the card's scope, with an entry: show this one. */
+  /** Sent to the card's scope with an entry, to show that entry. */
   readonly rerender: 'tavrin-badge-rerender';
-  /** Told upwards with true or false. */
+  /** Emitted with true or false. */
   readonly titleEditModeChanged: 'tavrin-badge-title-edit-mode-changed';
-  /** Told upwards with the state, the entry, the list and the card's element. */
+  /** Emitted with the state, the entry, the list and the card's element. */
   readonly editStatusChanged: 'tavrin-badge-edit-status-changed';
-  /** To the card's scope or as an event of its element: edit the title. */
+  /** Sent to the card's scope, or triggered on its element, to edit the title. */
   readonly goIntoTitleEditMode: 'tavrin-badge-go-into-title-edit-mode';
-  /** To the card's scope, with a boolean. */
+  /** Sent to the card's scope with a boolean. */
   readonly setEditStatus: 'tavrin-badge-set-edit-status';
-  /** To the card's scope when its element is kept for later. */
+  /** Sent to the card's scope when its element is detached for later reuse. */
   readonly detached: 'tavrin-detached-from-dom-for-later-reuse';
 }
 

@@ -3,16 +3,16 @@ import type { Checklist, List, ListElement, ListEntry, RecurrenceRule, Uuid, Wor
 import type { DialogHandle } from '../../ui/contracts';
 import type { FilterOrTree, SetValueResult } from '../../workspaces/contracts';
 
-/** A date as the user picks it: date objects, texts or values of the date library. */
+/** A date as picked by the user: date objects, strings or Moment.js values. */
 export interface EntryDate {
   date: any;
   hasTime: boolean;
   endDate?: any;
-  /** A number, a blank and a unit. */
+  /** A number and a unit, separated by a blank. */
   duration?: string | null;
 }
 
-/** A file on the phone that is to be attached to a new entry. */
+/** A file on the phone to attach to a new entry. */
 export interface EntryFile {
   uri: string;
   fileName: string;
@@ -26,7 +26,7 @@ export interface GlobalAddEntryParameters {
   showListSelection?: boolean;
   recentLists?: readonly List[] | ReadOnlyObservableValue<readonly List[]>;
   getWorkspacesWithLists?: () => readonly WorkspaceWithLists[];
-  /** Observables are used themselves: the caller sees what the user does. */
+  /** Observables are used directly, so the caller sees what the user enters. */
   text$?: string | ObservableValue<string>;
   date$?: EntryDate | ObservableValue<EntryDate>;
   files$?: EntryFile[] | ObservableValue<EntryFile[]>;
@@ -40,13 +40,13 @@ export interface GlobalAddEntryParameters {
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Asks how a field is to be duplicated. */
+    /** Asks how to duplicate a field. */
     CopyElementDialog: (parameters: { listElement: ListElement }) => DialogHandle<{
       newElementParams: { name: string };
       copyEntryValues: boolean;
     }>;
 
-    // of the lazy module "tavrin.dialogs"
+    // In the lazy module "tavrin.dialogs".
     EntryDetailsDialog: (parameters: {
       list: List;
       listEntry: Partial<ListEntry>;
@@ -57,7 +57,7 @@ declare module '../../framework/injectables' {
       collapsed?: boolean;
       scrollDownInitially?: boolean;
     }) => DialogHandle;
-    /** The entry details of editions that lay an entry out as a task. */
+    /** The entry details in editions that show entries as tasks. */
     TaskDetailsDialog: Injectables['EntryDetailsDialog'];
     GlobalAddEntryDialog: (parameters?: GlobalAddEntryParameters) => DialogHandle<ListEntry>;
     MoveEntriesDialog: (parameters: {

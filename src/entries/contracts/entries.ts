@@ -5,30 +5,30 @@ import type { DialogHandle, Drake } from '../../ui/contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
-/** The list by one of its first three names. */
+/** The list can be passed under any of the first three names. */
 export type CreateEntryDialogParameters = {
   list$?: Observable<List>;
   list?: List;
   listId?: number;
   listElements$?: Observable<ListElement[]>;
   listElements?: readonly ListElement[];
-  /** Values that the new entry starts with. */
+  /** Initial values of the new entry. */
   entryPrototype?: Partial<ListEntry>;
-  /** The new entry gets the values that the filter asks for. */
+  /** The new entry gets the values that this filter requires. */
   filterTree?: FilterTree | null;
 };
 
 export interface EntryService {
-  /** Opens the edition's entry details; settles when they close. */
+  /** Opens the entry details of the running edition. Settles when they close. */
   openEntryModal(parameters: {
     list: List;
     listEntry: Partial<ListEntry>;
     reloadListEntry?: boolean;
     replyToActivity?: object | null;
-    /** Begins with the cursor in the title, while that is empty. */
+    /** Starts with the cursor in the title if the title is empty. */
     editTitle?: boolean;
   }): angular.IPromise<any>;
-  /** True: take the archived entries out of the references to them. */
+  /** Resolves to true if archived entries are to be removed from the references to them. */
   openDeprecationConfirmationForEntriesContainingReferences(parameters: {
     list: List;
     listEntriesTotal?: number;
@@ -41,7 +41,7 @@ export interface EntryService {
 }
 
 export interface GlobalAddEntryService {
-  /** One dialog at a time. */
+  /** Opens only one dialog at a time. */
   openDialog(parameters?: {
     selectedList?: List | null;
     showListSelection?: boolean;
@@ -65,7 +65,7 @@ export interface TavrinRecentListEntriesService {
   clearRecentListEntries(): angular.IPromise<any>;
 }
 
-/** Actions on the selected entries of the list page, as `SelectedEntriesLogic` makes them. */
+/** Actions on the selected entries of the list page. Created by `SelectedEntriesLogic`. */
 export interface SelectedEntries {
   list$: Observable<List | null>;
   count$: Observable<number>;
@@ -93,9 +93,9 @@ export interface RecurrenceService {
   isValidFrequency(frequency: unknown): boolean;
   isValidDateTimeStart(date: unknown): boolean;
   getFrequencyForUnit(unit: string): RecurrenceRule['frequency'] | undefined;
-  /** 1 (Monday) to 7. */
+  /** Returns 1 (Monday) to 7 (Sunday). */
   getISOWeekday(unit: string): number;
-  /** In the order of the user's week. */
+  /** Returns the weekdays in the order of the user's locale. */
   getWeekdays(): { unit: string; iso: number; short: string; long: string }[];
   getRecurrenceRule(parameters: OfRule): angular.IPromise<RecurrenceRule>;
   createRecurrenceRule(parameters: {
@@ -107,13 +107,13 @@ export interface RecurrenceService {
   deleteRecurrenceRule(parameters: OfRule & { deprecateEntries?: boolean }): angular.IPromise<any>;
   createOccurrenceForSequence(parameters: OfRule & { sequence: number }): angular.IPromise<ListEntry>;
   deleteOccurrence(parameters: OfRule & { occurrenceId: number }): angular.IPromise<any>;
-  /** Spelled so by every caller. */
+  /** The misspelled name is kept because all callers use it. */
   stringifyRecurreceRule(rule: RecurrenceRule): string;
   getNextOccurrenceMoment(rule: RecurrenceRule, from: any, included: boolean): angular.IPromise<any>;
   getRecurrenceDialog(parameters: { list: List; rule: RecurrenceRule; entry: ListEntry }): angular.IPromise<DialogHandle>;
 }
 
-/** The recurrence of one entry, as `ListEntryRecurrenceLogic` makes it. */
+/** The recurrence of one entry. Created by `ListEntryRecurrenceLogic`. */
 export interface ListEntryRecurrence {
   rule$: Observable<RecurrenceRule | null>;
   ruleIsLoading$: Observable<boolean>;
@@ -128,17 +128,17 @@ export interface ListEntryRecurrence {
 }
 
 export interface SubentriesDragAndDropParameters {
-  /** In the order in which they are drawn. */
+  /** In display order. */
   listEntries$: Observable<ListEntry[]>;
   subentriesElement$: Observable<ListElement | null | undefined>;
   availableWidth$: Observable<number>;
-  /** The entry whose subentries are shown; none: the whole tree. */
+  /** The entry whose subentries are shown. The whole tree is shown if it is missing. */
   parentListEntry$?: Observable<ListEntry | null | undefined>;
   directionOfWriting$?: Observable<string>;
   getListEntryForDomElement(element: Element): ListEntry | null | undefined;
   applyInsetToDomElementClone(parameters: {
     clone: Element;
-    /** In pixels, as in "32px". */
+    /** A CSS length in pixels, such as "32px". */
     inset: string;
     insetPerLevel: number;
     dndTargetDepth: number;
@@ -153,7 +153,7 @@ export interface SubentriesDragAndDropParameters {
   paddingLeft?: number;
 }
 
-/** Dragging of nested entries, as `SubentriesDragAndDropLogic` makes it. */
+/** Drag-and-drop of nested entries. Created by `SubentriesDragAndDropLogic`. */
 export interface SubentriesDragAndDrop {
   dndListEntry$: Observable<ListEntry | null>;
   dndTargetDepth$: Observable<number | null>;
@@ -176,7 +176,7 @@ export interface SubentriesDragAndDrop {
   destroy(): void;
 }
 
-/** What a drop of the directive `tavrin-list-entries-dnd` tells. */
+/** The event that the directive `tavrin-list-entries-dnd` sends on a drop. */
 export interface ListEntriesDropEvent {
   listEntryIdentifier: string | undefined;
   listEntryElement: Element;
@@ -189,13 +189,13 @@ export interface ListEntriesDropEvent {
 }
 
 export interface ListEntriesDndConfig {
-  /** None: the element itself. */
+  /** Defaults to the element itself. */
   containerSelector?: string | null;
   listEntryElementSelector: string;
   listEntryElementHandleSelector?: string;
-  /** "list-entry-uuid" by default. */
+  /** Defaults to "list-entry-uuid". */
   listEntryIdentifierAttribute?: string;
-  /** Options of the drag-and-drop kit. */
+  /** Options of the drag-and-drop library. */
   dragConfig?: Record<string, any>;
   getMinDropzoneHeightDuringDragAndDrop?: () => number;
   onDragInstanceReady?: (parameters: { dragInstance: any }) => void;
@@ -215,15 +215,15 @@ declare module '../../framework/injectables' {
       entry$: Observable<ListEntry | null | undefined>;
     }) => ListEntryRecurrence;
     SubentriesDragAndDropLogic: (parameters: SubentriesDragAndDropParameters) => SubentriesDragAndDrop;
-    /** An entry for the printer. */
+    /** Renders an entry for printing. */
     exportListEntryToHtml: (parameters: {
       list: List;
       listEntry: ListEntry;
       options?: { includeComments?: boolean };
     }) => angular.IPromise<string>;
-    /** By the name of the category: a value for the printer. */
+    /** Functions that render a value for printing, by element category. */
     ElementsHTMLTemplates: { readonly [category: string]: ((parameters: any) => string | PromiseLike<string>) | undefined };
-    /** The panel with entries of many lists. */
+    /** The side panel with entries of many lists. */
     GlobalEntriesSidepanel: (parameters: {
       restrictToListIds$: ObservableValue<number[] | null>;
       virtualFilter$: ObservableValue<FilterTree | null>;

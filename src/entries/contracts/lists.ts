@@ -4,21 +4,21 @@ import type { CardImagePosition } from './card';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
-/** What the host of `tavrin-grouped-list-entries` can do with it: see its `api` attribute. */
+/** Functions for the host of `tavrin-grouped-list-entries`, passed through its `api` attribute. */
 export interface GroupedListEntriesApi {
   listsById$: Observable<Readonly<Record<number, List>>>;
   listElementsPerList$: Observable<Readonly<Record<number, ListElement[]>> | null>;
-  /** Those that are loaded, in order. */
+  /** The loaded entries, in order. */
   listEntries$: Observable<ListEntry[]>;
   forceRerender(): void;
-  /** Everything that the view would show, also what is not loaded yet. */
+  /** Exports all entries of the view, including those that are not loaded yet. */
   exportAsPDF(options: {
     title: string;
     filterListElements(parameters: { list: List; listElements: ListElement[] }): readonly ListElement[];
   }): Promise<Blob>;
 }
 
-/** How `tavrin-grouped-list-entries` adds entries; everything may be left out. */
+/** Settings for adding entries in `tavrin-grouped-list-entries`. All are optional. */
 export interface AddItemControlConfig {
   initialList?: List;
   createListEntryPrototype?: (parameters: { list: List; text: string; indexInBuffer: number }) => unknown;
@@ -30,14 +30,14 @@ export interface AddItemControlConfig {
   workspaces?: ObservableValue<any> | readonly any[];
 }
 
-/** Names by which hosts find the line in which entries are added. */
+/** Class names and keys by which hosts find the row for adding entries. */
 export interface TavrinAddItemControlInterface {
   readonly classes: {
     readonly editMode: 'tavrin-add-item-control-edit-mode';
     readonly listEntryCreationInProgress: 'tavrin-add-item-control-listentry-creation-in-progress';
   };
   readonly events: { readonly namespace: 'tavrin-add-item-control' };
-  /** Under this key its element holds an object with `setSelectedList`. */
+  /** The element's data has an object with `setSelectedList` under this key. */
   readonly data: { readonly api: 'tavrin-add-item-control-api' };
 }
 
@@ -66,18 +66,18 @@ export interface ScrollableBadgesChildConfig {
     splitElementsFilter?: (parameters: { listElement: ListElement }) => boolean;
     checkboxPosition?: 'fixed' | 'hover' | 'none';
     maxListElements?: number | 'MAX';
-    /** "right" by default. */
+    /** Defaults to "right". */
     imagePosition?: CardImagePosition;
     oneLine?: boolean;
     openAsModal?: boolean;
   }>;
-  /** Of rows that have not been measured, in pixels. */
+  /** Estimated height of rows that have not been measured, in pixels. */
   itemHeight?: number;
 }
 
 export interface TavrinScrollableBadgesInterface {
   readonly classes: { readonly scrollableBadges: string; readonly scrollContainer: string };
-  /** Trigger `rerender` on the column's element after a new array or new totals. */
+  /** Trigger `rerender` on the column's element after replacing the array or the totals. */
   readonly events: { readonly namespace: string; readonly rerender: 'command:tavrin-scrollable-badges-rerender' };
 }
 

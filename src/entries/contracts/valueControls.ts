@@ -9,35 +9,35 @@ export type ControlMode = ControlModi[keyof ControlModi];
 
 export interface ControlOptions {
   handlesVertical: boolean;
-  /** The control takes the Enter key itself. */
+  /** Whether the control handles the Enter key itself. */
   handlesEnter: boolean | ((event: any) => boolean);
-  /** False: a click selects the control but starts no edit. */
+  /** If false, a click selects the control but does not start an edit. */
   hasEditMode: boolean;
   setToReadWhenKeyboardWillHideOnIOS: boolean;
   [more: string]: unknown;
 }
 
-/** What a value control of the entry details gets and what it offers to whoever drives it. */
+/** The scope of a value control in the entry details: its inputs, and the functions that control it. */
 export interface ValueControlScope extends angular.IScope {
   ControlModi: ControlModi;
   controlMode$: ObservableValue<ControlMode>;
   controlOptions: ControlOptions;
-  /** Saves the edit when something has changed. */
+  /** Saves the edit if the value has changed. */
   update?(): unknown;
-  /** Brings the stored value back. */
+  /** Restores the stored value. */
   reset?(event?: any): unknown;
   focusMe?(): void;
   [more: string]: any;
 }
 
-/** The modes of value controls, and the one control of the entry details that is selected or edited. */
+/** The modes of value controls, and the control of the entry details that is selected or edited. */
 export interface EntryServiceArrowNavigation {
   readonly ControlModi: ControlModi;
-  /** Under this key the element of a control holds the control's scope. */
+  /** The control's element has its scope in its data under this key. */
   readonly DATA_SCOPE: 'control-scope';
-  /** Only the entry details set it. */
+  /** Set only by the entry details. */
   selectedControl: JQLite | null;
-  /** Every value control calls this when it is linked. */
+  /** Called by every value control when it is linked. */
   initControl(scope: angular.IScope, element: JQLite, options?: Partial<ControlOptions>): void;
 }
 

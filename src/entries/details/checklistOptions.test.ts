@@ -40,7 +40,7 @@ async function open(values: Partial<Checklist> = {}) {
 }
 const row = (name: string) => kit.rows().find((text) => text.includes(name))!;
 
-test('a checklist keeps what was changed in the meantime, and is written only when something is different', async () => {
+test('a checklist keeps the changes made in the meantime, and is saved only if something is different', async () => {
   const unchanged = await open();
   unchanged.dialog.submit();
   await kit.closed();
@@ -61,7 +61,7 @@ test('a checklist keeps what was changed in the meantime, and is written only wh
   expect(given.outcome).toHaveProperty('reason');
 });
 
-test('only a checklist with items is deleted after a question', async () => {
+test('only a checklist with items is deleted after a confirmation', async () => {
   isConfirmed = false;
   const kept = await open();
   kit.clickRow(row('BUTTONS.DELETE'));

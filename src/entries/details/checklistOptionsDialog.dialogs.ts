@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 
 const reasonToDelete = 'checklist-options-dialog-delete';
 
-/** Name and looks of one checklist of an entry, and the ways in which it ends. */
+/** Edits the options of a checklist: its name, and whether checked items are hidden. It can also be deleted or converted to subentries. */
 lazyModule('tavrin.dialogs').factory(
   'ChecklistOptionsDialog',
   inject(

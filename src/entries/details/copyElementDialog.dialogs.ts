@@ -3,7 +3,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
-/** The values of these are made by the service. */
+/** Types of fields whose values are created by the server, so they cannot be copied. */
 const categoriesWithoutCopies = new Set<string | undefined>(['Formula', 'Files']);
 
 lazyModule('tavrin.dialogs').factory(
@@ -29,7 +29,7 @@ lazyModule('tavrin.dialogs').factory(
         this.duplicateElement = () => $dialog.submit();
         $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) => {
           if (!isSubmit) reject(reasonToClose);
-          // a field without a name cannot be made
+          // a field needs a name
           else if (name$.getValue().trim())
             resolve({ newElementParams: { name: name$.getValue().trim() }, copyEntryValues: copyEntryValues$.getValue() });
         });

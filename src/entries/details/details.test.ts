@@ -27,7 +27,7 @@ const makeInjector = (provide: Parameters<typeof testInjector>[0] extends { prov
     },
   });
 
-/** Two fields of an entry, each of which notes what is asked of it. */
+/** Shows two fields of an entry, which record the calls that they receive. */
 function showControls({ hasPermissions = () => Promise.resolve(true), entry = {} as object, handlesEnter = false as unknown } = {}) {
   const injector = makeInjector({ TavrinStore: { currentUser: () => ({ hasPermissions }) } });
   const calls: string[] = [];
@@ -87,7 +87,7 @@ test('a click that ends the edit and closes the details saves once', async () =>
   expect(calls).toEqual(['update a']);
 });
 
-test('a click elsewhere while an ended edit is being saved opens the next one', async () => {
+test('a click on another field while the last edit is being saved opens that field next', async () => {
   const { click, modes, press, scopes, injector } = showControls();
   let saved = () => {};
   const isSaved = new Promise<void>((resolve) => {
@@ -104,7 +104,7 @@ test('a click elsewhere while an ended edit is being saved opens the next one', 
   await expect.poll(modes).toEqual(['read', 'edit']);
 });
 
-test('Enter keeps what was typed, Escape gives it up first; some controls take Enter themselves', async () => {
+test('Enter saves the input, Escape discards it first; some controls handle Enter themselves', async () => {
   const handlesEnter = vi.fn(() => undefined as unknown);
   const { click, modes, calls, press, injector } = showControls({ handlesEnter });
   const open = async () => {
@@ -124,7 +124,7 @@ test('Enter keeps what was typed, Escape gives it up first; some controls take E
   expect(calls).toEqual(['update a', 'reset a', 'update a']);
 });
 
-test('Tab keeps what was typed; a field that somebody removes during its edit does not hold up the others', async () => {
+test('Tab saves the input; a field that somebody else removes during its edit does not block the others', async () => {
   const { click, modes, calls, element, scopes } = showControls();
   click('.a p');
   await expect.poll(modes).toEqual(['edit', 'read']);
@@ -151,7 +151,7 @@ test.each([
   expect(modes()).toEqual(['read', 'read']);
 });
 
-test('a click on the page closes docked details, but not one beside a menu above them', () => {
+test('a click on the page closes docked details, but not if it is beside a menu above them', () => {
   const injector = makeInjector({ AuthenticationService: {}, TavrinStore: {}, TavrinConfirmService: {} });
   const isClosing = () =>
     injector.get('EntryService').shouldCloseEntryDetailsOnClickOutsideInInlineMode({ event: { target: document.body } as never });
@@ -163,7 +163,7 @@ test('a click on the page closes docked details, but not one beside a menu above
   menu.remove();
 });
 
-test('archiving entries that others refer to is asked in their number, and can be given up', async () => {
+test('archiving entries with references asks with the right plural form, and can be cancelled', async () => {
   const confirm = vi.fn((_question: any) => Promise.resolve(true) as Promise<boolean>);
   const injector = makeInjector({
     AuthenticationService: {},
@@ -171,12 +171,12 @@ test('archiving entries that others refer to is asked in their number, and can b
     TavrinConfirmService: { confirm: (question: any) => injector.get('$q').when(confirm(question)) },
   });
   const ask = async (counts: object) => {
-    const answer = injector
+    const opened = injector
       .get('EntryService')
       .openDeprecationConfirmationForEntriesContainingReferences({ list: {} as any, ...counts })
       .catch((reason) => `rejected: ${reason}`);
     const timer = setInterval(() => injector.get('$rootScope').$digest());
-    const result = await answer;
+    const result = await opened;
     clearInterval(timer);
     return [confirm.mock.lastCall![0].text.split('.').pop(), result];
   };

@@ -1,4 +1,4 @@
-/** What the entry details and the task details share: their options, keys, comments, recurrence and reminders. */
+/** Shared logic of the entry details and the task details: options, keys, comments, recurrence and reminders. */
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
@@ -30,7 +30,7 @@ export type DetailsParameters = ReturnType<typeof validateParameters<ReturnType<
 const { NONE, COMMENTS, SYSTEM_MESSAGES } = activityTypes.FILTER;
 const mode = activityModes.LIST_ENTRY;
 
-/** The controller gets `FieldControls`, `initialListElements` and `initialListEntry`. */
+/** The controller gets `FieldControls`, `initialListElements` and `initialListEntry` injected. */
 export function createDetailsDialog(
   $injector: Injector,
   options: Parameters<Injectables['EntryDetailsDialog']>[0],
@@ -48,7 +48,7 @@ export function createDetailsDialog(
     : parameters.listEntry;
 
   return $injector.get('TavrinUiDialogService').createDialog({
-    // not shown: it names the dialog for screen readers
+    // not visible, but names the dialog for screen readers
     title: unescapeHtml(listEntry.displayString ?? '') || list.name,
     showHeader: false,
     isForm: false,
@@ -77,16 +77,16 @@ interface Details {
   $element: JQLite;
   $dialog: DialogPage;
   parameters: DetailsParameters;
-  /** The key of the template with the fields, which stand between the title and the comments. */
+  /** The key of the template for the fields, which are shown between the title and the comments. */
   fieldsTemplate: string;
   list$: ReadOnlyObservableValue<List>;
   listElements$: ReadOnlyObservableValue<ListElement[]>;
   listEntry$: ReadOnlyObservableValue<ListEntry>;
-  /** Offered unless the organization hides system activities; the first is the fallback. */
+  /** The filters to offer, unless the organization hides system activities. The first one is the default. */
   activityFilters: readonly number[];
 }
 
-/** Apart from `shortcuts`, the result belongs on the dialog's scope. */
+/** Except for `shortcuts`, the result belongs on the dialog's scope. */
 export function setUpDetails({
   $injector,
   $scope,
@@ -114,12 +114,12 @@ export function setUpDetails({
 
   const shortcuts = $injector.get('TavrinShortcutLogic')(
     `entry-details-${$scope.$id}`,
-    // Docked, the arrow keys belong to the view beside the details.
+    // When the details are docked, the arrow keys belong to the view beside them.
     () => ($dialog.docked$.getValue() && getCurrentKey()?.startsWith('Arrow') ? null : 'detailsViewPopupOrModalScope'),
     () => true,
     (action, event) => {
       if (action.type === 'SWITCH_ITEM') {
-        // a field that has just got the focus gets the keys a moment later
+        // a field that has just received the focus gets the keys a moment later
         if ($dialog.docked$.getValue() || event.target?.matches?.(':read-write')) return;
         const entry = listEntry$.getValue();
         const next = action.direction === -1 ? CollectionService.getPreviousEntry(entry) : CollectionService.getNextEntry(entry);
@@ -149,7 +149,7 @@ export function setUpDetails({
       $scope,
       $dialog.docked$.onChange((isDocked, wasDocked) => {
         if (isDocked || !wasDocked) return;
-        // the window that the dialog has now got asks for the keys too: the details stand above it
+        // the dialog has got its own window, which requests the keys as well: request them again, since the details are above it
         $timeout(() => {
           if (!$scope.$root) return;
           shortcuts.releaseExclusiveKeyAccess();
@@ -193,7 +193,7 @@ export function setUpDetails({
   const scrolling = followScrolling({ $scope, ObservableValue, chatInputLogic });
   const { isAtEnd, scrollDown, showScrollDownButton$ } = scrolling;
   const showNewActivitiesIndicator$ = ObservableValue(false);
-  // at the end there is nothing new below
+  // the end has been reached, so there is nothing new below
   onScopeEnd(
     $scope,
     showScrollDownButton$.onChange((isShown) => !isShown && showNewActivitiesIndicator$.setValue(false)),
@@ -202,7 +202,7 @@ export function setUpDetails({
   onScopeEnd(
     $scope,
     chatInputLogic.onCommentCreated((comment) => {
-      // among the changes it would not show
+      // the filter "changes only" would hide the new comment
       if (selectedActivityFilter$.getValue() === SYSTEM_MESSAGES) updateFilterSettings(NONE);
       $timeout(() => {
         if (selectedActivityFilter$.getValue() === COMMENTS) scrollDown(true);
@@ -253,7 +253,7 @@ export function setUpDetails({
       const comments = activities.filter(({ type }) => type === activityTypes.TYPE.COMMENT);
       const isByMe = ({ userId }: Activity) => userId === AuthenticationService.getCurrentUserId();
       if (comments.length === 0 || comments.some(isByMe)) return;
-      // who reads the newest comment goes on with the next one
+      // a user who is reading the newest comment sees the next one right away
       if (isAtEnd()) $timeout(() => scrollDown(true));
       else if (showScrollDownButton$.getValue()) showNewActivitiesIndicator$.setValue(true);
     },

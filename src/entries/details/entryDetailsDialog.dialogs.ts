@@ -65,7 +65,7 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
 
       $dialog.setCloseHandler(({ reasonToClose, isSubmit, resolve, reject }) => {
         if (reasonToClose === $dialog.reasonsToClose.stateChange && !closeOnStateChange) return;
-        // the key takes back what was typed into the control
+        // Escape discards the input of the control instead of closing the dialog
         if (reasonToClose === $dialog.reasonsToClose.escKeyPress && isControlEdited()) return;
         if (isSubmit) resolve();
         else reject(reasonToClose);
@@ -90,7 +90,7 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
         TavrinStore.elements({ listId }).subscribe(
           ({ elements, added }) => {
             listElements$.setValue(chooseElements(elements));
-            // so that the entry has the keys of the new fields
+            // reload the entry, so that it has values for the new fields
             if (added?.length) void reload();
           },
           { catchUp: true },
@@ -149,7 +149,7 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
         $scope,
         TavrinFileService.onFilesPasted((files) => {
           if (controls.selectedControl || !shortcuts.hasKeyListenerAccess()) return;
-          // whoever uploads tells of failures
+          // the upload service reports failures
           uploadFilesForEntry(files).catch((error) => console.info(error));
         }),
       );
@@ -210,7 +210,7 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
     },
   );
 
-/** One entry with everything that belongs to it. */
+/** The entry details: all fields of an entry, its comments and its activity. */
 lazyModule('tavrin.dialogs').factory(
   'EntryDetailsDialog',
   inject(['$injector', 'TavrinTitleService'], ($injector, TavrinTitleService) => {

@@ -14,8 +14,8 @@ type Control = ValueControlScope & { listEntry$: { getValue(): ListEntry }; list
 const isOnIos = () => /iPad|iPhone|iPod/.test(navigator.userAgent);
 
 /**
- * On the element of the entry details: turns clicks and keys into the modes of the value controls in it. One control at a time
- * is edited; leaving it saves, Enter accepts, Escape gives up.
+ * Turns clicks and keys in the entry details into the modes of the value controls. Only one control is edited at a time. Leaving it
+ * or pressing Enter saves the value, and Escape discards it.
  */
 lazyModule('tavrin.dialogs').directive(
   'entryEventHandling',
@@ -63,14 +63,14 @@ lazyModule('tavrin.dialogs').directive(
           },
         );
 
-        /** The edit that is over and still being saved. */
+        /** The last edit, while it is being saved. */
         let ending: { selected: Element; isSaved: Promise<void> } | undefined;
-        /** Clicked during that: the next to be edited. */
+        /** The control that was clicked in the meantime, to be edited next. */
         let next: JQLite | undefined;
 
         async function setToRead(selected?: JQLite | null) {
           if (!selected) return;
-          // a click beside the details may end the edit and close them as well: it is saved once
+          // clicking beside the details may end the edit and close the details as well, so make sure to save only once
           if (ending?.selected === selected[0]) return void (await ending.isSaved);
           const current = { selected: selected[0], isSaved: saveAndRest(selected) };
           ending = current;
@@ -78,12 +78,12 @@ lazyModule('tavrin.dialogs').directive(
           if (ending === current) ending = undefined;
         }
 
-        /** Its edit is saved first: nobody ever sees a control at rest with input that is not saved. */
+        /** Saves the edit before the control returns to read mode, so that it never shows unsaved input as if it were stored. */
         async function saveAndRest(selected: JQLite) {
           const control = scopeOf(selected);
           if (!control) return;
           if (control.controlMode$.getValue() === EDIT || !control.controlOptions.hasEditMode) {
-            // the control tells of its own failures
+            // the control reports its own failures
             await $q.when($q((resolve) => resolve(control.update?.()))).catch(() => {});
           }
           control.controlMode$.setValue(READ);
@@ -97,7 +97,7 @@ lazyModule('tavrin.dialogs').directive(
           keys.releaseExclusiveKeyAccess();
         }
 
-        /** What was typed into a control whose field or entry somebody else has removed. */
+        /** Offers the unsaved input of a control whose field or entry somebody else has removed. */
         function giveBack(selected: JQLite, name: string) {
           const isEdited = scopeOf(selected)?.controlMode$.getValue() === EDIT && ending?.selected !== selected[0];
           const text = isEdited ? readTypedTexts(selected[0]).join('\n') : '';
@@ -118,7 +118,7 @@ lazyModule('tavrin.dialogs').directive(
           if (!control || control.listEntry$.getValue()?.deprecated_at || control.controlMode$.getValue() === EDIT) return;
           if (controls.selectedControl) {
             if (ending?.selected !== controls.selectedControl[0]) {
-              // the first click elsewhere only finishes the edit
+              // the first click elsewhere only ends the edit
               void setToRead(controls.selectedControl);
               return;
             }
@@ -132,11 +132,11 @@ lazyModule('tavrin.dialogs').directive(
           const mayEdit = await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] });
           if (!mayEdit || (scope as any).$$destroyed) return;
 
-          // another click may have been faster
+          // another click may have selected a control in the meantime
           if (controls.selectedControl && controls.selectedControl[0] !== chosen[0]) void setToRead(controls.selectedControl);
           controls.selectedControl = chosen;
           keys.requestExclusiveKeyAccess();
-          // somebody removes the field: an edit that is gone must not keep the keys and the next click
+          // if somebody else removes the field, its edit must not keep the keys and the next click
           onScopeEnd(control, () => {
             if (!hasEnded && controls.selectedControl?.[0] === chosen[0]) giveBack(chosen, control.listElement$.getValue().name);
             forget(chosen);
@@ -165,7 +165,7 @@ lazyModule('tavrin.dialogs').directive(
 
         const leaveControl = () => void setToRead(controls.selectedControl);
 
-        /** Tab goes on to the next field: what was typed is kept, as after a click. Editors that write tabs keep the focus. */
+        /** Tab saves the value and moves on to the next field. Editors that accept tabs keep the focus. */
         function onTab(event: any) {
           const selected = controls.selectedControl?.[0];
           if (event.key !== 'Tab' || !selected?.contains(event.target)) return;
@@ -181,7 +181,7 @@ lazyModule('tavrin.dialogs').directive(
         });
         page.on(name('beforeunload'), leaveControl);
         if (tavrinIsOnMobile) {
-          // a phone ends pages that are out of sight, without a word
+          // phones may close pages in the background without notice, so save now
           onScopeEnd(
             scope,
             TavrinGlobalEventService.documentIsVisible$.onChange((isVisible) => isVisible || leaveControl()),
@@ -201,7 +201,7 @@ lazyModule('tavrin.dialogs').directive(
           const selected = controls.selectedControl;
           if (!selected) return;
           giveBack(selected, displayString ?? '');
-          // there is nothing left to save it in
+          // there is no entry or field left to save the value in
           scopeOf(selected)?.controlMode$.setValue(READ);
           forget(selected);
         });

@@ -3,7 +3,7 @@ import { draw, testInjector } from '../../framework/testing';
 import type { ListEntry } from '../../shared/records';
 import { followEntry } from './followEntry';
 
-test('a response that a change has overtaken does not put back the old values', async () => {
+test('a response that was overtaken by a change does not restore the old values', async () => {
   const { scope, release } = draw(testInjector({ modules: [] }), '<p></p>');
   const entry = (displayString: string) => ({ displayString }) as ListEntry;
   const responses: ((entry: ListEntry) => void)[] = [];
@@ -22,7 +22,7 @@ test('a response that a change has overtaken does not put back the old values', 
   await expect.poll(() => responses.length).toBe(2);
   expect(listEntry$.getValue()).toEqual(entry('second'));
 
-  // asked for again during the load: that response may lack what the second request is for
+  // requested again during the load: the first response may lack what the second request is for
   void reload();
   responses[1](entry('second'));
   await expect.poll(() => responses.length).toBe(3);

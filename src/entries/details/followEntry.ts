@@ -7,7 +7,10 @@ interface EntryModel {
   subscribe(callback: (entry: ListEntry) => void, options: { catchUp: true }): () => void;
 }
 
-/** The entry as it changes, and a way to load what no event has brought, such as the values of a new field. */
+/**
+ * Follows an entry, and returns a function that reloads it. Needed for data that arrives without an event, such as the values of a
+ * new field.
+ */
 export function followEntry(scope: angular.IScope, model: EntryModel, initial: ListEntry) {
   const listEntry$ = ObservableValue<ListEntry>(initial);
   let isReloading = false;
@@ -32,11 +35,11 @@ export function followEntry(scope: angular.IScope, model: EntryModel, initial: L
       while (isOutdated) {
         isOutdated = false;
         const loaded = await model.load();
-        // The response may have been read before a change that has arrived meanwhile.
+        // The response may have been read before a change that has arrived in the meantime.
         if (!isOutdated) listEntry$.setValue(loaded);
       }
     } catch (error) {
-      console.info(error); // what is shown stays
+      console.info(error); // keep showing the current data
     }
     isReloading = false;
   }

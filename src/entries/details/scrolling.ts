@@ -3,7 +3,7 @@ import type { ObservableValueFactory } from '../../binding/contracts';
 import { computed } from '../../binding/screen';
 
 const animationMilliseconds = 200;
-/** So near the end counts as at the end. */
+/** Closer to the end than this, in pixels, counts as being at the end. */
 const nearEnd = 50;
 const spaceAboveRow = 50;
 
@@ -13,7 +13,7 @@ interface Needs {
   chatInputLogic: Pick<ChatInput, 'enrichments$' | 'replyTo$' | 'audioRecorder$'>;
 }
 
-/** Where the details of an entry are scrolled to, and the ways to their ends. */
+/** Follows the scroll position of an entry's details, and scrolls to their top or end. */
 export function followScrolling({ $scope, ObservableValue, chatInputLogic }: Needs) {
   const scrollTop$ = ObservableValue(0);
   const scrollContainer$ = ObservableValue<JQLite | null>(null);

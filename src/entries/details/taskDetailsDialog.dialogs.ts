@@ -15,7 +15,7 @@ import { createDetailsDialog, type DetailsParameters, setUpDetails } from './det
 import { findTaskFields, proposeReminderDate, type TaskFieldTags } from './taskLayout';
 
 const { NONE, COMMENTS } = activityTypes.FILTER;
-/** These upload a pasted file themselves. */
+/** Elements that upload pasted files themselves. */
 const ownPasteHandlers = '.cm-editor, tavrin-chat-comment-input';
 
 const makeController = (parameters: DetailsParameters) =>
@@ -74,7 +74,7 @@ const makeController = (parameters: DetailsParameters) =>
       onScopeEnd(
         $scope,
         $injector.get('TavrinFileService').onFilesPasted((files) => {
-          // a control that is being edited holds the keys
+          // a control that is being edited has the key listener access
           const isMeant = shortcuts.hasKeyListenerAccess() || $element[0].contains(document.activeElement);
           // the upload service reports failures
           if (isMeant && !document.activeElement?.closest(ownPasteHandlers))
@@ -82,7 +82,7 @@ const makeController = (parameters: DetailsParameters) =>
         }),
       );
 
-      /** The new field opens for editing as soon as its control is drawn. */
+      /** Opens the new field for editing as soon as its control is drawn. */
       function editTagsWhenDrawn() {
         function edit() {
           const control = $element[0].querySelector<HTMLElement>(`[element-uuid="${fields$.getValue().tags?.uuid}"] .tavrin-control`);
@@ -108,7 +108,7 @@ const makeController = (parameters: DetailsParameters) =>
           await TavrinStore.dispatch(create);
           editTagsWhenDrawn();
         } catch {
-          // the store has reported it
+          // the store has reported the failure
         } finally {
           isCreatingTags = false;
         }
@@ -148,7 +148,7 @@ const makeController = (parameters: DetailsParameters) =>
     },
   );
 
-/** An entry laid out as a task: due date, reminder, assignees, tags, one checklist, notes and files, then its other fields. */
+/** Shows an entry as a task: due date, reminder, assignees, tags, one checklist, notes and files, then its other fields. */
 lazyModule('tavrin.dialogs').factory(
   'TaskDetailsDialog',
   inject(

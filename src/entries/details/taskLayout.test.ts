@@ -12,7 +12,7 @@ it.each([
   expect(proposeReminderDate(dueDate, moment('2025-03-12T12:00'))?.format('DD HH:mm')).toBe(expected);
 });
 
-it('findTaskFields takes the fields of another edition, but not its tags', () => {
+it('findTaskFields accepts the fields of another edition, except its tags', () => {
   const elements = ['title', 'tags'].map((tag) => ({ name: tag, resourceTags: [{ appType: 'corvano', tag }] }) as ListElement);
   const { title, tags } = findTaskFields(elements, { title: 'title', tags: 'tags' }, 'pemmo');
   expect([title?.name, tags]).toEqual(['title', undefined]);

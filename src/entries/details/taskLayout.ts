@@ -4,7 +4,7 @@ import { findByResourceTag } from '../../shared/utils/entries/tasks';
 
 export type TaskFieldTags = Partial<Record<'title' | 'dueDate' | 'notes' | 'assignments' | 'files' | 'tags', string>>;
 
-/** The fields of a task count whichever edition has tagged them, except its tags. */
+/** Finds the fields of a task, even if another edition has tagged them. Only its tags are excluded. */
 export function findTaskFields(elements: readonly ListElement[], tags: TaskFieldTags, appType: AppType) {
   const find = (tag: string | undefined, more = {}) => (tag ? findByResourceTag(elements, { tag, ...more }) : undefined);
   return {
@@ -17,7 +17,7 @@ export function findTaskFields(elements: readonly ListElement[], tags: TaskField
   };
 }
 
-/** The morning of the due day, unless that day is over. */
+/** Returns the morning of the due date, unless that day is over. */
 export function proposeReminderDate(dueDate: string | null | undefined, now: Moment): Moment | undefined {
   const day = dueDate ? moment(dueDate).startOf('day') : undefined;
   return day && !day.isBefore(now, 'day') ? day.hour(9) : undefined;

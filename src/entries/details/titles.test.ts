@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { makeTitles } from './titles';
 
-test('the title is that of the newest details, and in the end that of the page', () => {
+test('the title is that of the newest details, and that of the page once all are closed', () => {
   const service: any = {
     currentTitle: 'List',
     setTitle: (...parts: string[]) => Object.assign(service, { currentTitle: parts.join(' | ') }),
@@ -9,7 +9,7 @@ test('the title is that of the newest details, and in the end that of the page',
   const open = makeTitles(service);
   const first = open();
   first.show('A', 'List');
-  // the next entry opens while the first one is still leaving
+  // the next entry opens while the first one is still closing
   const second = open();
   second.show('B', 'List');
   first.end();

@@ -1,11 +1,11 @@
 import type { TavrinTitleService } from '../../shell/contracts';
 
 /**
- * The browser's title while details are open: that of the newest ones. Those that follow each other overlap for a moment, so
- * each remembers no title of its own to go back to.
+ * Sets the browser's title while details are open, to that of the newest ones. When one entry replaces another, both are open for a
+ * moment, so details cannot simply restore the title that they found.
  */
 export function makeTitles(service: TavrinTitleService) {
-  /** Of the details that are open, the newest last. */
+  /** The open details, newest last. */
   const open: { title?: string }[] = [];
   let titleOfPage = '';
 
@@ -20,7 +20,7 @@ export function makeTitles(service: TavrinTitleService) {
       },
       end() {
         open.splice(open.indexOf(own), 1);
-        // the next page may have its own already
+        // the next page may have set its own title already
         if (service.currentTitle === own.title) service.setTitle(open.at(-1)?.title ?? titleOfPage);
       },
     };

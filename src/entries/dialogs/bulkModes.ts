@@ -1,6 +1,6 @@
 import type { ElementCategory, ElementCategoryName, ListElement } from '../../shared/records';
 
-/** The kinds of fields that can be set in bulk. */
+/** Types of fields that can be set in bulk. */
 export const settableCategories: readonly (ElementCategoryName | undefined)[] = [
   'Textfield',
   'Number',
@@ -21,18 +21,18 @@ const modes = [
   { mode: 'empty', flag: 'canSet', label: 'BULK_OPERATIONS.TABS.EMPTY', valueLabel: '' },
 ] as const;
 
-/** What is saved to empty a field. One that is either ticked or not is never empty. */
+/** Values that clear a field. Checkboxes have none, since they are never empty. */
 const emptyValues: Partial<Record<ElementCategoryName, unknown>> = {
   ...{ Textfield: '', Link: '', Number: null, Date: null },
   ...{ Categories: [], References: [], Persons: [] },
 };
 export const getEmptyValue = (name: ElementCategoryName | undefined) => name && emptyValues[name];
 
-/** Nothing was entered yet. */
+/** Returns whether nothing has been entered yet. */
 export const isBlank = (value: unknown) =>
   value === undefined || value === null || (typeof value === 'string' && !value.trim()) || (Array.isArray(value) && value.length === 0);
 
-/** All modes, each with whether the field rules it out. */
+/** Returns all modes, and for each whether it is disabled for the field. */
 export function getBulkModes(element: Pick<ListElement, 'elementData'> | undefined, category: Partial<ElementCategory> | undefined) {
   const name = category?.name;
   const holdsOne = ['Categories', 'References', 'Persons'].includes(name ?? '') && element?.elementData?.multiple === false;

@@ -1,7 +1,7 @@
 import { countBy } from 'lodash-es';
 import type { ElementMapping, Uuid } from '../../shared/records';
 
-/** Source fields that are newer than the stored mapping, or whose target has gone. */
+/** Returns the source fields that are newer than the stored mapping, or whose target no longer exists. */
 export function findElementsInQuestion({
   suggestionsMap,
   suggestionsMap_updated_at: storedAt,
@@ -17,7 +17,7 @@ export function findElementsInQuestion({
     .map(({ uuid }) => uuid);
 }
 
-/** Source fields that share their target with another one. */
+/** Returns the source fields that share their target with another one. */
 export function findDoubleTargets(map: ElementMapping['suggestionsMap']): Uuid[] {
   const uses = countBy(Object.values(map));
   return Object.entries(map).flatMap(([source, target]) => (target && uses[target] > 1 ? source : []));

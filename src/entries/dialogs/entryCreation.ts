@@ -9,7 +9,7 @@ import type { EntryDate, EntryFile, GlobalAddEntryParameters } from '../contract
 
 export const isDateSet = ({ date }: EntryDate) => Boolean(date) && moment(date).isValid();
 
-/** The steps of the add-entry dialog that need no screen. */
+/** The logic of the add-entry dialog that does not depend on its UI. */
 export function makeEntryCreation($injector: Injector, options: GlobalAddEntryParameters) {
   const AuthenticationService = $injector.get('AuthenticationService');
   const ListElementGenerator = $injector.get('ListElementGenerator');
@@ -27,7 +27,7 @@ export function makeEntryCreation($injector: Injector, options: GlobalAddEntryPa
       return findListToFill([...lists.filter((list) => list.shortId === shortId), ...lists]);
     }
     const cache = $injector.get('WorkspacesAndListsLiveCache');
-    // The list that was opened last may be gone, which must not keep the dialog shut.
+    // The most recent list may have been deleted, which must not keep the dialog from opening.
     const recent = shortId ? await cache.getList({ shortId }).catch(() => undefined) : undefined;
     return findListToFill([...(recent && !recent.deprecated_at ? [recent] : []), ...(await cache.getLists())]);
   }
@@ -50,7 +50,7 @@ export function makeEntryCreation($injector: Injector, options: GlobalAddEntryPa
       return list;
     },
 
-    /** The title wins over the caller's defaults, the date over both; the filter only fills what is still empty. */
+    /** The title overrides the caller's defaults, and the date overrides both. The filter only fills empty fields. */
     async buildEntry({ list, text, date }: { list: List; text: string; date: EntryDate }): Promise<NewEntry> {
       const listElements = await TavrinStore.elements({ listId: list.id }).load();
       const primary = listElements.find(({ isPrimary }) => isPrimary);
@@ -79,7 +79,7 @@ export function makeEntryCreation($injector: Injector, options: GlobalAddEntryPa
         files.map(async ({ uri, fileName: name, mimetype: type }) => {
           const file = await $injector.get('TavrinMobileFileService').readFileAsBlob({ uri, name, type });
           const upload = model.uploadFile({ uuid: utils.createUUID(), file, elementUUID: element.uuid });
-          // A failed upload stays in the queue with its error, to be retried from the entry's details.
+          // A failed upload stays in the queue with its error, and can be retried from the entry's details.
           await TavrinStore.dispatch(upload, { manualErrorHandling: true, priority: -1 }).catch(console.warn);
         }),
       );

@@ -37,7 +37,7 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
       const isAddingFile$ = ObservableValue(false);
       async function addFile(pick: () => PromiseLike<PickedFile | undefined>) {
         isAddingFile$.setValue(true);
-        // A device picker also rejects when the user closes it.
+        // File pickers of the device also reject when the user closes them.
         const file = await pick().then(undefined, console.info);
         isAddingFile$.setValue(false);
         if (file)
@@ -68,7 +68,7 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
         const values = await buildEntry({ list, text, date: entryDate$.getValue() }).catch((error) => reportFailure(error, list));
         if (!values) return;
         const entry = await TavrinStore.dispatch<ListEntry>(TavrinStore.entry({ listId: list.id, uuid: values.uuid }).create(values));
-        // The uploads go on in the store's queue, where the entry's details show them.
+        // The uploads continue in the store's queue, and the entry's details show them.
         uploadAndAddFilesToEntry({ list, entry, files: entryFiles$.getValue() }).catch((error) => reportFailure(error, list));
         close(entry);
       });
@@ -132,7 +132,7 @@ const makeController = (options: GlobalAddEntryParameters, resolve: { initialLis
     },
   );
 
-/** Creates one entry from a title, a date and, in the phone app, files, in a list that the user or the caller chooses. */
+/** Creates an entry from a title, a date and, in the phone app, files. The user or the caller chooses the list. */
 lazyModule('tavrin.dialogs').factory(
   'GlobalAddEntryDialog',
   inject(['$injector', 'TavrinUiDialogService', 'appConfig'], ($injector, TavrinUiDialogService, appConfig) => (options = {}) => {
@@ -141,7 +141,7 @@ lazyModule('tavrin.dialogs').factory(
     const resolve = { initialList: makeEntryCreation($injector, options).loadInitialList() };
     return TavrinUiDialogService.createDialog<ListEntry>({
       templateUrl: appConfig.get('GlobalAddEntryDialog.templateUrl') ?? '/lazy-modules/tavrin.dialogs/tavrin-global-add-entry-dialog',
-      // For screen readers; the header names the chosen list's word for an entry.
+      // For screen readers. The visible header uses the list's own name for an entry.
       title: $injector.get('$translate').instant('LIST_ENTRIES.ADD'),
       isForm: true,
       submitOnEnter: true,

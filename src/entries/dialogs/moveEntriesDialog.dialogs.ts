@@ -22,7 +22,7 @@ interface Move {
   list: List;
   copyEntries: boolean;
   shouldMoveAll: boolean;
-  /** With `shouldMoveAll`, those that stay. */
+  /** With `shouldMoveAll`, these are the entries that stay. */
   listEntryUuids: Uuid[];
   filter?: FilterOrTree | null;
 }
@@ -38,7 +38,7 @@ function getEntryNames($injector: Injector, list: List) {
   return { entryName: getListEntryNameForList({ list, plural: false }), entryNamePlural: getListEntryNameForList({ list, plural: true }) };
 }
 
-/** What is chosen, and what would go to the archive because it is below that. */
+/** Returns the chosen entries, and the subentries that would be archived because their parents leave the list. */
 async function findThoseLeftBehind($injector: Injector, move: Move) {
   const { list, shouldMoveAll, listEntryUuids, copyEntries } = move;
   const filter = getFilterTree(move);
@@ -72,7 +72,7 @@ async function send($injector: Injector, move: Move, target: List, suggestionsMa
     .get('$translate')
     .instant(textId, { count: entries.length, list: target.name, ...getEntryNames($injector, list) });
   $injector.get('ToastService').create({ type: 'success', message, showOkayButton: true, timeout: 3000 });
-  // the next synchronization catches up
+  // the next synchronization will catch up
   TavrinStore.triggerListSynchronization({ listId: target.id }).then(undefined, (error) => console.info(error));
   return entries;
 }
@@ -87,7 +87,7 @@ const makeController = (move: Move, submitButtonText: string) =>
       const mapping$ = ObservableValue<ElementMapping | null>(null);
       const inQuestion$ = ObservableValue<Uuid[]>([]);
       const isMappingVisible$ = ObservableValue(false);
-      /** Undefined until it is known. */
+      /** Undefined until it has loaded. */
       const leftBehind$ = ObservableValue<Awaited<ReturnType<typeof findThoseLeftBehind>> | undefined>(undefined);
       const takesSubentriesAlong$ = ObservableValue(true);
       const note$ = ObservableValue<'MAPPING_CHANGED' | 'TARGET_USED_TWICE' | 'LOADING_FAILED' | 'SUBENTRIES_UNKNOWN' | null>(null);
@@ -133,7 +133,7 @@ const makeController = (move: Move, submitButtonText: string) =>
           const others = workspaces.flatMap(({ lists }) => lists).filter(({ id }) => id !== list.id);
           return others.find(({ id }) => id === last?.id) ?? others[0];
         })
-        // the user chooses one
+        // let the user choose one
         .catch(() => null)
         .then((target) => {
           if (latestRequest === 0) void setTargetList(target);
@@ -143,7 +143,7 @@ const makeController = (move: Move, submitButtonText: string) =>
         (mapping?.sourceListElements ?? [])
           .filter(({ elementcategory }) => {
             const category = $injector.get('TavrinStore').getEcMap()[elementcategory];
-            // what moves together stays below each other without being asked
+            // entries that are moved together keep their hierarchy, so this field needs no target
             return !category?.isStatic && category?.name !== 'Subentries';
           })
           .map((source) => ({
@@ -212,7 +212,7 @@ const makeController = (move: Move, submitButtonText: string) =>
     },
   );
 
-/** Moves or copies entries into another list, field by field. */
+/** Moves or copies entries to another list, and maps their fields. */
 lazyModule('tavrin.dialogs').factory(
   'MoveEntriesDialog',
   inject(

@@ -6,7 +6,7 @@ import type { ListElement } from '../../shared/records';
 import type { SetValueResult } from '../../workspaces/contracts';
 import { type BulkMode, getBulkModes, getEmptyValue, isBlank, settableCategories } from './bulkModes';
 
-/** Asks which field of many entries is to change, and how. It changes nothing itself. */
+/** Asks which field of several entries to change, and how. The caller makes the change. */
 lazyModule('tavrin.dialogs').factory(
   'SetValueDialog',
   inject(
@@ -53,7 +53,7 @@ lazyModule('tavrin.dialogs').factory(
             const [value$, replaceWith$] = [ObservableValue<unknown>(null), ObservableValue<unknown>(null)];
             const isDisabled$ = computed($scope, [selectedBulkAction$, value$, replaceWith$], ({ disabled, mode }, value, replaceWith) => {
               if (disabled || mode === 'empty') return disabled;
-              // Only "Empty" empties a field. A number that cannot be read is undefined.
+              // Only the mode "Empty" clears a field. An invalid number is undefined.
               return mode === 'replace' ? value === undefined || isBlank(replaceWith) : isBlank(value);
             });
 

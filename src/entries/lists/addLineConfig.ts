@@ -14,7 +14,7 @@ type PerList<Value> = ReadOnlyObservableValue<Record<number, Value> | null>;
 interface Options {
   scope: angular.IScope;
   $injector: Injector;
-  /** What the host wants; without it there is no line. */
+  /** Settings of the host. Without them there is no row for adding entries. */
   config$?: ReadOnlyObservableValue<Partial<AddItemControlConfig> | null | undefined>;
   lists$: ReadOnlyObservableValue<List[]>;
   listsById$: ReadOnlyObservableValue<Record<number, List>>;
@@ -25,7 +25,7 @@ interface Options {
   getFilter(parameters: { list: List; listElements: ListElement[] }): FilterTree;
 }
 
-/** The line in which new entries are typed: for which lists it is there, and how an entry comes to match the filter. */
+/** Decides for which lists the row for adding entries is shown, and how new entries get values that match the filter. */
 export function makeAddLineConfig(options: Options) {
   const { scope, $injector, config$, lists$, listsById$, listElementsPerList$, createPermissions$ } = options;
   const { initialLoadInProgress$, sources$, getFilter } = options;
@@ -46,14 +46,14 @@ export function makeAddLineConfig(options: Options) {
     scope,
     [config$, createPermissions$, initialLoadInProgress$],
     (config: AddItemControlConfig | null | undefined, permissions, isLoading) => {
-      const answers = Object.values(permissions ?? {});
-      const mayCreate = permissions && (answers.length === 0 || answers.includes(true));
+      const allowed = Object.values(permissions ?? {});
+      const mayCreate = permissions && (allowed.length === 0 || allowed.includes(true));
       if (!mayCreate || !config || isLoading) return null;
       const initialList =
         listsById$.getValue()[sources$.getValue()[0]?.listId] ??
         lists$.getValue()[0] ??
         liveCache.workspaces$.getValue().find(({ lists }) => lists.length > 0)?.lists[0];
-      // a new user has no list yet
+      // new users have no list yet
       if (!config.initialList && !initialList) return null;
       return {
         initialList,

@@ -6,7 +6,10 @@ import { makeCardColumn, type Slots } from './cardColumn';
 const entry = (sortOrder: number, more: Partial<ListEntry> = {}) =>
   ({ uuid: `e${sortOrder}`, listId: 1, sortOrder, created_at: '2020-01-01T00:00:00Z', ...more }) as ListEntry;
 
-/** A column over the stored entries, of which the first `loaded` are there. Titles "hidden" and "foreign" fail the two checks. */
+/**
+ * Creates a column over the stored entries, of which the first `loaded` are loaded. The titles "hidden" and "foreign" fail the two
+ * checks.
+ */
 function setUp(sortOrders: number[], { loaded = sortOrders.length, isArchive = false } = {}) {
   const stored = sortOrders.map((sortOrder) => entry(sortOrder));
   const slots: Slots = stored.slice(0, loaded);
@@ -37,7 +40,7 @@ function setUp(sortOrders: number[], { loaded = sortOrders.length, isArchive = f
   return { column, stored, totals, shown: () => Array.from(slots, (slot) => slot?.uuid ?? '_').join(' ') };
 }
 
-describe('a column of cards', () => {
+describe('makeCardColumn', () => {
   test('counts an added and a removed entry once, and entries outside the filter only as valid', () => {
     const { column, totals, shown } = setUp([1, 3]);
     const added = [
@@ -61,7 +64,7 @@ describe('a column of cards', () => {
     expect([shown(), totals]).toEqual(['e2 e1', { rows: 2, filtered: 2, valid: 2 }]);
   });
 
-  test('leaves an entry added in a gap to the range load, also one that is under way', async () => {
+  test('leaves entries that are added in a gap to the range load, even while it is running', async () => {
     const { column, stored, totals, shown } = setUp([1, 2, 4], { loaded: 1 });
     const loading = column.loadRange({ start: 0, end: 25 });
     stored.splice(2, 0, entry(3));
@@ -80,7 +83,7 @@ describe('a column of cards', () => {
     expect([shown(), totals]).toEqual(['e1 e2 e4', { rows: 3, filtered: 3, valid: 3 }]);
   });
 
-  test('of an archive takes in removed entries and ignores new ones and those of other lists', () => {
+  test('in the archive, adds removed entries and ignores new ones and those of other lists', () => {
     const { column, totals, shown } = setUp([1, 3, 5], { loaded: 2, isArchive: true });
     column.onRemoved([entry(2, { deprecated_at: 'x' })]);
     column.onAdded([entry(1), entry(8, { created_at: new Date().toISOString() }), entry(9, { listId: 2 })]);

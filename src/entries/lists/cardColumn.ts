@@ -1,6 +1,9 @@
 import type { ListEntry, Uuid } from '../../shared/records';
 
-/** By display position, with holes where nothing is loaded yet. The host owns the array; the column changes it in place. */
+/**
+ * The entries by display position, with holes where nothing is loaded yet. The host owns the array, and the column changes it in
+ * place.
+ */
 export type Slots = (ListEntry | undefined)[];
 
 export interface CardColumnHost {
@@ -9,11 +12,11 @@ export interface CardColumnHost {
   loadListEntries(range: { skip: number; limit: number }): PromiseLike<ListEntry[]>;
   isListEntryValid(listEntry: ListEntry): boolean;
   matchesFilter(listEntry: ListEntry): boolean;
-  /** -1: at the end. */
+  /** Returns -1 for the end. */
   findIndex(listEntry: ListEntry): number;
-  /** `matchesFilter` false: only the total of valid entries has changed, no row. */
+  /** If `matchesFilter` is false, only the total of valid entries has changed, and no row. */
   onTotalChanged(amount: number, matchesFilter: boolean): void;
-  /** A column of archived entries takes in what the list loses. */
+  /** Whether the column shows archived entries. It then adds the entries that are removed from the list. */
   isArchive: boolean;
   listId: number | undefined;
 }
@@ -22,23 +25,26 @@ export interface CardColumnRows {
   add(index: number): void;
   remove(index: number): void;
   update(index: number, listEntry: ListEntry): void;
-  /** Draws the visible rows again, with the host's present total. */
+  /** Redraws the visible rows with the host's current total. */
   redraw(): void;
-  /** Ranges that were requested before no longer name the same entries. */
+  /** Discards the ranges requested so far, since their positions no longer refer to the same entries. */
   forgetRanges(): void;
 }
 
-/** An entry that was just created also arrives as "added", but it has not left the archive. */
+/**
+ * Restoring an entry and creating one both arrive as "added". Entries younger than this were created, so they have not left the
+ * archive.
+ */
 const NEW_ENTRY_AGE_MS = 5000;
 
-/** Keeps a partly loaded, ordered array of entries in step with the store's events, and counts each entry once. */
+/** Updates a partly loaded, ordered array of entries from the store's events, and counts each entry once. */
 export function makeCardColumn(host: CardColumnHost, rows: CardColumnRows) {
   const { isArchive } = host;
   const added = new Set<Uuid>();
   const removed = new Set<Uuid>();
-  /** Added where nothing is loaded yet: the range load will bring them. */
+  /** Entries added where nothing is loaded yet. The range load will return them. */
   const waiting = new Set<Uuid>();
-  /** Rises whenever positions shift, which outdates the ranges that are being loaded. */
+  /** Incremented whenever positions shift, which makes the ranges that are being loaded outdated. */
   let version = 0;
 
   function shifted() {
@@ -64,7 +70,7 @@ export function makeCardColumn(host: CardColumnHost, rows: CardColumnRows) {
     waiting.delete(uuid);
   }
 
-  /** Both ends belong to the range. */
+  /** Both `start` and `end` are included. */
   async function loadRange({ start, end }: { start: number; end: number }): Promise<Slots> {
     const total = host.getFilteredTotal();
     const limit = Math.min(end + 1, total) - start;
@@ -80,7 +86,8 @@ export function makeCardColumn(host: CardColumnHost, rows: CardColumnRows) {
       slots[start + offset] = entry;
       waiting.delete(entry.uuid);
     });
-    // An edited entry that was not loaded counts as new, although it may have been there: its spare row goes again.
+    // An edited entry that was not loaded is counted as new, although it may have been there already. In that case its spare row is
+    // removed again.
     const spare = start + limit === total ? Math.min(limit - entries.length, added.size) : 0;
     if (spare > 0) {
       slots.length = Math.min(slots.length, total - spare);
@@ -123,7 +130,8 @@ export function makeCardColumn(host: CardColumnHost, rows: CardColumnRows) {
     putAt(index, isInGap ? undefined : entry);
     markAdded(entry);
     shifted();
-    // Before the row, whose range is cut at the total. A scroller that is built only now has the row already.
+    // Report the total before adding the row, because the row's range is limited by the total. A scroller that is created by this
+    // report already includes the row.
     report(1, true);
     rows.add(index);
   }
@@ -136,7 +144,7 @@ export function makeCardColumn(host: CardColumnHost, rows: CardColumnRows) {
     rows.remove(index);
   }
 
-  /** The entry stood somewhere in a gap, so all positions behind the first gap are unknown now. */
+  /** The entry was somewhere in a gap, so all positions after the first gap are unknown now. */
   function removeUnloaded(count: number) {
     const slots = host.getSlots();
     const firstGap = slots.findIndex((entry) => !entry);
@@ -186,7 +194,7 @@ export function makeCardColumn(host: CardColumnHost, rows: CardColumnRows) {
     loadRange,
     onAdded: isArchive ? takeOut : takeIn,
     onRemoved: isArchive ? takeIn : takeOut,
-    /** An entry that only leaves the filter keeps its row, so that it does not vanish under the user's edit. */
+    /** An entry that no longer matches the filter keeps its row, so that it does not disappear while the user edits it. */
     onChanged(entries: readonly ListEntry[]) {
       for (const entry of entries) {
         if (!host.isListEntryValid(entry)) {
@@ -195,13 +203,13 @@ export function makeCardColumn(host: CardColumnHost, rows: CardColumnRows) {
         } else if (host.matchesFilter(entry)) insertOrUpdate(entry);
       }
     },
-    /** The host has a new array and new totals, which count everything that has happened so far. */
+    /** Called when the host has a new array and new totals, which include all changes so far. */
     restart() {
       waiting.clear();
       shifted();
     },
 
-    // During a drag the scroller moves its rows by itself.
+    // During a drag, the scroller moves its rows itself.
     dragWithin(from: number, to: number) {
       putAt(to, host.getSlots().splice(from, 1)[0]);
       shifted();

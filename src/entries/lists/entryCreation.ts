@@ -7,16 +7,16 @@ interface Options {
   $injector: Injector;
   scope: angular.IScope;
   parent: { entry: ListEntry; element: ListElement } | null;
-  /** What the host gives a new entry before it is matched with the filter. */
+  /** Returns the host's initial values for a new entry, before those for the filter are added. */
   createPrototype(args: { list: List; text: string; indexInBuffer: number }): object | PromiseLike<object>;
   readFilter(list: List): PromiseLike<FilterTree | null>;
   onProgress(difference: 1 | -1): void;
   onCreated(entry: ListEntry): void;
-  /** With the text that the user typed. */
+  /** Called with the text that the user typed. */
   onFailed(text: string): void;
 }
 
-/** Makes an entry out of a text, such that the list's filter shows it. */
+/** Creates an entry from a text, with values that match the list's filter. */
 export function makeEntryCreation(options: Options) {
   const { $injector, scope, parent, createPrototype, readFilter, onProgress, onCreated, onFailed } = options;
   const $q = $injector.get('$q');
@@ -48,7 +48,7 @@ export function makeEntryCreation(options: Options) {
     let isCounted = false;
     try {
       const filter = await $q.when(readFilter(selected));
-      // last, since it may put several new entries in order
+      // call this last, since it may define the order of several new entries
       const values = await $q.when(createPrototype({ list: selected, text, indexInBuffer }));
       const now = new Date().toISOString();
       const identity = { created_at: now, updated_at: now, uuid: utils.createUUID(), listId: selected.id };
@@ -62,7 +62,7 @@ export function makeEntryCreation(options: Options) {
       isCounted = true;
       const created = await dispatch(entry);
       onCreated(created);
-      // the entry is there, whether this can be told or not
+      // the entry has been created, even if this check fails
       reportIfFilterHides($injector, created, selected, filter).catch(console.warn);
       return created;
     } catch (error) {

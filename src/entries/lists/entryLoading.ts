@@ -10,7 +10,7 @@ import { type EntryRow, pageSize, planLoading } from './rows';
 import type { followSources, Source } from './sources';
 
 const pageSizeOfAll = 5000;
-/** More requests for everything at once than that are a fault, not a long list. */
+/** Limit for the number of requests when loading all entries. More than that are caused by a fault, not by a long list. */
 const maximalPages = 10;
 
 interface Options {
@@ -19,11 +19,11 @@ interface Options {
   sources$: ReadOnlyObservableValue<Source[]>;
   loaded: ReturnType<typeof followSources>;
   findScrollContainer(): JQLite;
-  /** Tells the user. */
+  /** Reports the failure to the user. */
   onFailed(): void;
 }
 
-/** Reads the entries page by page: from the start when the sources change, then those that the user scrolls to. */
+/** Loads the entries in pages: from the start when the sources change, and more as the user scrolls. */
 export function makeEntryLoading({ scope, $injector, sources$, loaded, findScrollContainer, onFailed }: Options) {
   const follow = (end: () => void) => onScopeEnd(scope, end);
   const initialLoadInProgress$ = ObservableValue(true);
@@ -37,7 +37,7 @@ export function makeEntryLoading({ scope, $injector, sources$, loaded, findScrol
   function fail(error: unknown): never {
     if (!isDestroyed) console.error(error);
     onFailed();
-    // it asks the user to sign in again if so; whether that check fails changes nothing here
+    // this asks the user to sign in again if the session has ended; a failure of the check itself does not matter here
     if ((error as { code?: string })?.code === TavrinErrorCodes.UNAUTHENTICATED.code)
       $injector.get('AuthenticationService').hasSessionEnded().then(noop, noop);
     throw error;
@@ -58,7 +58,7 @@ export function makeEntryLoading({ scope, $injector, sources$, loaded, findScrol
       } catch {
         hasFailed = true;
       }
-      // other entries, or another order: they are read from the start
+      // the entries or their order have changed: load them from the start
       findScrollContainer().scrollTop(0);
     }
     if (run !== reloads || isDestroyed) return;
@@ -83,14 +83,14 @@ export function makeEntryLoading({ scope, $injector, sources$, loaded, findScrol
     rows$: ReadOnlyObservableValue<EntryRow[]>;
     rowCount$: ReadOnlyObservableValue<number>;
   }
-  /** Pages come before the user reaches their rows. */
+  /** Loads pages before the user scrolls to their rows. */
   function loadWhatComesIntoView({ scroller, endOf, rows$, rowCount$ }: View) {
     let isPaging = false;
     async function loadVisibleRows() {
       if (isPaging) return;
       isPaging = true;
       try {
-        // Entries without a group give no rows: the pages grow until some come into view, or all entries are loaded.
+        // Entries without a group have no rows. So load larger pages until some rows come into view, or all entries are loaded.
         let [pagesForView, lastView, lastEnd] = [0, -1, -1];
         while (!entriesAreReloading$.getValue() && !loaded.isComplete() && !isDestroyed) {
           const { total, firstIndex: first, lastIndex: last } = scroller.viewport$.getValue().rows.partiallyVisible;
@@ -108,7 +108,7 @@ export function makeEntryLoading({ scope, $injector, sources$, loaded, findScrol
           else await loadPage(plan.limit, plan.skip);
         }
       } catch {
-        // the user has been told
+        // the failure has been reported to the user
       } finally {
         isPaging = false;
       }

@@ -10,7 +10,7 @@ interface PendingCreation {
   filter: FilterTree | null;
 }
 
-/** Gives new entries the tags that the list's filter asks for, once the server knows them. */
+/** Assigns the tags that the list's filter requires to new entries, once the server has created them. */
 export function makeFilterTags($injector: Injector, scope: angular.IScope) {
   const TavrinStore = $injector.get('TavrinStore');
   let pending: PendingCreation[] = [];

@@ -18,16 +18,16 @@ interface Options {
   lists$: ReadOnlyObservableValue<List[]>;
   sources$: ReadOnlyObservableValue<Source[]>;
   rows$: ReadOnlyObservableValue<EntryRow[]>;
-  /** In the order in which they are shown. */
+  /** In display order. */
   entries$: ReadOnlyObservableValue<ListEntry[]>;
   loaded: ReturnType<typeof followSources>;
   scroller: ReturnType<typeof makeRenderedRows>['scroller'];
-  /** Tells the user of a failure before it rejects. */
+  /** Reports failures to the user before it rejects. */
   loadPage(limit: number, skip: number): Promise<unknown>;
   isDestroyed(): boolean;
 }
 
-/** The keys that select and move the entries of a single list. */
+/** Handles the keys that select and move entries. Works only while a single list is shown. */
 export function makeKeyboardSelection(options: Options) {
   const { scope, $injector, element, isWanted, lists$, sources$, rows$, entries$, loaded, scroller, loadPage, isDestroyed } = options;
   const selection = $injector.get('CollectionServiceSelectedEntries');
@@ -37,16 +37,16 @@ export function makeKeyboardSelection(options: Options) {
 
   function select({ direction, amount, extend }: ShortcutAction, event: Event, list: List) {
     const selected = selection.getSelectedListEntryUuids({ listId: list.id });
-    // with all of them selected, these are the exceptions
+    // with "select all" active, the selected UUIDs are the exceptions
     if (selected.length > 1 || selection.getSelectAllFlag({ listId: list.id })) return;
     event.preventDefault();
     const isToTheEnd = amount === ShortcutService.AMOUNT_AS_MUCH_AS_POSSIBLE;
     const isFarAway = Number(direction) < 0 ? loaded.getSkipped() > 0 : !loaded.isAtEnd();
-    // the user has been told of a failure
+    // failures have been reported to the user
     if (isToTheEnd && isFarAway) return void selectFarEnd(Number(direction), list).catch(noop);
     const entries = entries$.getValue();
     let current = entries.findIndex(({ uuid }) => uuid === selected[0]);
-    // after a far jump the selected entry is not loaded: the keys go on from what is in view
+    // after a jump the selected entry may not be loaded: continue from the visible rows
     if (current === -1 && loaded.getSkipped() > 0) {
       current = scroller.viewport$.getValue().rows.completelyVisible.firstIndex - loaded.getSkipped() - 1;
     }
@@ -70,7 +70,7 @@ export function makeKeyboardSelection(options: Options) {
 
   async function selectFarEnd(direction: number, { id: listId }: List) {
     const skip = direction < 0 ? 0 : Math.max(0, loaded.total$.getValue() - pageSize);
-    // one more than there should be, so that the response shows the end
+    // request one more entry than there should be, so that the response reaches the end
     await loadPage(pageSize + 1, skip);
     const entry = entries$.getValue().at(direction < 0 ? 0 : -1);
     if (entry && !isDestroyed()) inDigest(scope, () => selectEntry(listId, entry.uuid));
@@ -91,13 +91,13 @@ export function makeKeyboardSelection(options: Options) {
 
   const hasShortcuts = !$injector.get('tavrinIsOnMobile') && isWanted;
   const onlyListId$ = computed(scope, [lists$], (lists) => (hasShortcuts && lists.length === 1 ? lists[0].id : null));
-  /** Where no key moves the selection, the cards stay links that Tab reaches one by one. */
+  /** If the keys do not move the selection, the cards stay links that can be reached one by one with Tab. */
   const selectionFocus$ = computed(scope, [onlyListId$], (listId): SelectionFocus | null =>
     listId === null
       ? null
       : {
           getCursor() {
-            // with all of them selected, these are the exceptions
+            // with "select all" active, the selected UUIDs are the exceptions
             if (selection.getSelectAllFlag({ listId })) return undefined;
             return selection.getSelectedListEntryUuids({ listId }).at(-1);
           },

@@ -5,7 +5,9 @@ import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListElement } from '../../shared/records';
 
-/** The fields of the lists and what the user may do in them, each per list id, and null until it is known. */
+/**
+ * Follows the fields of the lists and the user's permissions in them. Each is a record by list id, and null until it has loaded.
+ */
 export function followListFacts(
   scope: angular.IScope,
   $injector: Injector,
@@ -19,18 +21,18 @@ export function followListFacts(
   });
   const listElementsPerList$ = ObservableValue<Record<number, ListElement[]> | null>(null);
 
-  /** Per list id; the answer to an older question is dropped. */
+  /** Requests a value for each list. Responses to outdated requests are dropped. */
   function followPerList<Value>(ask: (list: List) => PromiseLike<Value>, take: (values: Record<number, Value>) => void) {
-    let asked = 0;
+    let requests = 0;
     async function refresh() {
-      asked += 1;
-      const question = asked;
+      requests += 1;
+      const request = requests;
       try {
         const lists = Object.values(listsById$.getValue());
         const values = await Promise.all(lists.map(async (list) => [list.id, await ask(list)] as const));
-        if (question === asked && !isDestroyed) inDigest(scope, () => take(Object.fromEntries(values)));
+        if (request === requests && !isDestroyed) inDigest(scope, () => take(Object.fromEntries(values)));
       } catch {
-        // told where it happened; the last answer stays
+        // the failure was reported where it happened; keep the last values
       }
     }
     follow(listsById$.stream(refresh));
@@ -42,13 +44,13 @@ export function followListFacts(
       return await TavrinStore.elements({ listId }).load();
     } catch (error) {
       console.error('Could not load listElements for', listId, error);
-      // without fields nothing is ever shown
+      // without the fields, no entry can be shown
       if (!listElementsPerList$.getValue()) onFailed();
       throw error;
     }
   }, listElementsPerList$.setValue);
 
-  // fields that change while their list is shown: filters, groups and the order may ask for them at once
+  // follow fields that change while their list is shown: filters, groups and sorting may need them immediately
   let endFields: (() => void)[] = [];
   const releaseFields = () => {
     for (const end of endFields.splice(0)) end();
@@ -72,7 +74,7 @@ export function followListFacts(
     (permission: 'createListEntries' | 'updateListEntries') =>
     ({ id: listId, workspaceId }: List) =>
       TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: [permission] });
-  // The user's role may change while the entries are shown.
+  // The user's role can change while the entries are shown.
   const ownAccesses = TavrinStore.accesses();
   follow(ownAccesses.subscribe(followPerList(mayIn('createListEntries'), createPermissions$.setValue)));
   follow(ownAccesses.subscribe(followPerList(mayIn('updateListEntries'), updatePermissions$.setValue)));

@@ -29,7 +29,10 @@ interface RowsController {
 }
 
 module('tavrin.viewModi')
-  /** The pane of the grouped entries: tells where it is scrolled to, and the heights of its rows. One observer serves them all. */
+  /**
+   * The scroll container of grouped entries. Reports its scroll position and the heights of its rows, with one observer for all of
+   * them.
+   */
   .directive(
     'tavrinGroupedListEntriesPane',
     inject([], () => ({
@@ -39,7 +42,8 @@ module('tavrin.viewModi')
         const onScroll = () => $scope.onScroll(pane);
         pane.addEventListener('scroll', onScroll, { passive: true });
 
-        // A row that the user has touched may have a menu open, or work running, that is about its entry: it never serves another.
+        // A row that the user has touched may have an open menu or pending work for its entry, so it is not reused for another
+        // entry.
         const markAsUsed = ({ target }: Event) => (target as Element).closest('[role="row"]')?.setAttribute('tav-no-recycle', '');
         for (const type of ['pointerdown', 'touchstart', 'focusin', 'drop'])
           pane.addEventListener(type, markAsUsed, { capture: true, passive: true });
@@ -48,7 +52,7 @@ module('tavrin.viewModi')
           const heights = changes.flatMap(({ target, borderBoxSize }) => {
             const row: EntryRow | undefined = angular.element(target as HTMLElement).data('row');
             const height = borderBoxSize[0].blockSize;
-            // 0: it is being dragged or has gone
+            // a height of 0 means that the row is being dragged or has been removed
             return row && height > 0 ? { row, height } : [];
           });
           $scope.onHeightsMeasured(heights);
@@ -65,7 +69,10 @@ module('tavrin.viewModi')
     })),
   )
 
-  /** A row with its card or its title. A row that has scrolled away serves the next entry: filling a card costs a fifth of making one. */
+  /**
+   * A row with a card or a group title. Rows that have scrolled out of view are reused for other entries: updating a card costs a
+   * fifth of creating one.
+   */
   .directive(
     'tavrinGroupedListEntriesRow',
     inject(['$compile', 'TavrinBadgeEvents', 'tavrinIsOnMobile'], ($compile, badgeEvents, tavrinIsOnMobile) => ({
@@ -73,7 +80,7 @@ module('tavrin.viewModi')
       require: '^tavrinGroupedListEntriesPane',
       compile() {
         const cardLinks = new Map<string, angular.ITemplateLinkingFunction>();
-        /** Cards read these as plain texts, and all cards of a list have the same. */
+        /** Cards read these attributes as plain strings, which are the same for all cards of a list. */
         function getCardLink({ checkboxMode, openAsModal }: { checkboxMode?: string; openAsModal?: boolean }) {
           const key = `${checkboxMode} ${openAsModal}`;
           let link = cardLinks.get(key);
@@ -89,7 +96,7 @@ module('tavrin.viewModi')
         const linkTitle = $compile(titleMarkup);
         const linkSwipeMenu = tavrinIsOnMobile ? $compile(swipeMenuMarkup) : undefined;
 
-        /** The menu comes with the first finger on the row, early enough to see that finger itself. */
+        /** Creates the swipe menu on the first touch of the row, early enough for the menu to receive that touch. */
         function prepareSwipeMenu(scope: any, element: JQLite) {
           let removeMenu: (() => void) | undefined;
           const add = () => {
@@ -130,8 +137,8 @@ module('tavrin.viewModi')
             if (element[0].style.height !== height) element[0].style.height = height;
             if (element[0].style.minHeight !== minHeight) element[0].style.minHeight = minHeight;
             element.attr({ 'list-entry-uuid': listEntry?.uuid ?? null, 'selection-key': listEntry?.uuid ?? null });
-            // What others add while the list is shown fades in. An animation of the style sheet would start again a moment later, when
-            // the rows are put in order.
+            // Fades in entries that others add while the list is shown. A CSS animation would restart a moment later, when the rows
+            // are sorted.
             if (scope.animationsAreActive$.getValue() && !matchMedia('(prefers-reduced-motion: reduce)').matches)
               element[0].animate({ opacity: [0, 1] }, 100);
             stopMeasuring();

@@ -90,7 +90,7 @@ async function showList(entries: ListEntry[], attributes = '', values: Record<st
 }
 const named = (...names: string[]) => names.map((displayString, index) => makeEntry(index + 1, { displayString, sortOrder: index }));
 
-test('entries stand in groups, and follow the store', async () => {
+test('entries are shown in groups, and follow the store', async () => {
   const groupBy = ({ listEntry }: { listEntry: ListEntry }) => {
     const isLong = listEntry.displayString.length > 3;
     return { id: isLong ? 'long' : 'short', title: isLong ? 'Long' : 'Short', sortOrder: isLong ? 1 : 0 };
@@ -105,27 +105,27 @@ test('entries stand in groups, and follow the store', async () => {
   await expect.poll(texts).toEqual(['Short', 'Tea', 'Oil', 'Rye']);
 });
 
-test('a tagged entry that moves, while the list still waits for other tagged ones, stays there', async () => {
+test('a tagged entry that moves while other tagged entries are being loaded stays in the list', async () => {
   const [bread, milk, oil] = named('Bread', 'Milk', 'Oil');
   const { texts, change, injector } = await showList([bread, milk, oil], '', { filter: { AND: { TERMS: [{ type: 'userTags' }] } } });
   await expect.poll(texts).toEqual(['Bread', 'Milk', 'Oil']);
   const store = injector.get('TavrinStore') as any;
   const { entries } = store;
-  const answers = new Map<number, (entry: ListEntry) => void>();
+  const responses = new Map<number, (entry: ListEntry) => void>();
   const loadEntryUsingAllId = ({ listEntryAllId: id }: { listEntryAllId: number }) =>
-    new Promise<ListEntry>((resolve) => answers.set(id, resolve));
+    new Promise<ListEntry>((resolve) => responses.set(id, resolve));
   store.entries = () => ({ ...entries(), loadEntryUsingAllId });
   const assignments = [bread, milk].map(({ id }) => ({ listId: 1, listEntryId: id, tagIds: [1] }));
   (injector.get('TavrinUserTagsService').tagAssignments$ as any).setValue(assignments);
-  await expect.poll(() => answers.size).toBe(2);
-  answers.get(bread.id)?.(bread);
+  await expect.poll(() => responses.size).toBe(2);
+  responses.get(bread.id)?.(bread);
   await Promise.resolve();
   change({ changed: [{ ...bread, sortOrder: 5 }] });
-  answers.get(milk.id)?.({ ...milk, sortOrder: 9 });
+  responses.get(milk.id)?.({ ...milk, sortOrder: 9 });
   await expect.poll(texts).toEqual(['Oil', 'Bread', 'Milk']);
 });
 
-test('a field that is added while the list is shown is there for its groups', async () => {
+test('a field that is added while the list is shown can be used for its groups', async () => {
   const groupBy = ({ listElements }: { listElements: unknown[] }) => ({ id: 1, title: `${listElements.length}` });
   const attributes = 'group-by="groupBy({ listElements: listElements })"';
   const { texts, changeFields } = await showList(named('Bread'), attributes, { groupBy });
@@ -134,7 +134,7 @@ test('a field that is added while the list is shown is there for its groups', as
   await expect.poll(texts).toEqual(['2', 'Bread']);
 });
 
-test('a list that cannot be loaded is not called empty, and its message leaves with it', async () => {
+test('a list that fails to load is not shown as empty, and its message disappears with it', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { element, digest, injector, scope } = await showList([], '', { isOutOfReach: true });
   const isShown = (part: string) => {
@@ -149,14 +149,14 @@ test('a list that cannot be loaded is not called empty, and its message leaves w
   vi.restoreAllMocks();
 });
 
-test('what the host says of the cards reaches them', async () => {
+test("the host's card settings are passed to the cards", async () => {
   const { element, texts } = await showList(named('Bread'), 'badge-config="{ openAsModal: true, checkboxMode: \'round\' }"');
   await expect.poll(texts).toEqual(['Bread']);
   const { openAsModal, attributes } = (element.find('.tavrin-badge') as any).isolateScope();
   expect([openAsModal, attributes.checkboxMode]).toEqual([true, 'round']);
 });
 
-test('of a long list only a part is drawn and loaded, and more when the user comes near', async () => {
+test('a long list is drawn and loaded in part, and more as the user scrolls', async () => {
   const entries = named(...Array.from({ length: 2000 }, (_, index) => `Entry ${index + 1}`));
   const { texts, element, questions } = await showList(entries);
   await expect.poll(texts).toContain('Entry 1');
@@ -170,7 +170,7 @@ test('of a long list only a part is drawn and loaded, and more when the user com
   expect(questions.length).toBeLessThan(5);
 });
 
-test('rows come into view although thousands of entries before them have no group', async () => {
+test('rows come into view even if thousands of entries before them have no group', async () => {
   const entries = named(...Array.from({ length: 6000 }, (_, index) => `Entry ${index + 1}`));
   const groupBy = ({ listEntry }: { listEntry: ListEntry }) => (listEntry.id > 5500 ? { id: 1 } : undefined);
   const { texts, questions } = await showList(entries, 'group-by="groupBy({ listEntry: listEntry })"', { groupBy });
@@ -178,7 +178,7 @@ test('rows come into view although thousands of entries before them have no grou
   expect(questions.length).toBeLessThan(10);
 });
 
-test('the arrow keys select, and lead into the line in which entries are added', async () => {
+test('the arrow keys select entries, and move the focus to the row for adding entries', async () => {
   const { texts, element, injector, digest } = await showList(
     named('One', 'Two', 'Three'),
     'add-item-control-config="addItemControlConfig$"',
@@ -192,7 +192,7 @@ test('the arrow keys select, and lead into the line in which entries are added',
   };
   const input = () => element.find('.tavrin-add-item-control .tavrin-ui-dynamic-input')[0];
   await expect.poll(input).toBeTruthy();
-  // the keys are handed over a turn after the list has come
+  // the key listeners are set up one turn after the list has loaded
   await expect.poll(() => press('ArrowDown')).toEqual([1]);
   expect(await press('End')).toEqual([3]);
   expect(await press('Home')).toEqual([1]);
@@ -252,7 +252,7 @@ test.each([
     ]);
 });
 
-test('nothing is dragged while a title is edited or the page is left, and again when the way there is refused', async () => {
+test('dragging is disabled while a title is edited or the page is being left, and enabled again if the navigation is rejected', async () => {
   const { texts, element, dispatched, injector } = await showList(named('One', 'Two', 'Three'), 'allow-drag-and-drop');
   await expect.poll(texts).toEqual(['One', 'Two', 'Three']);
   const $rootScope = injector.get('$rootScope');
@@ -273,7 +273,7 @@ test('nothing is dragged while a title is edited or the page is left, and again 
 test.each([
   ['goes there', '', [{ name: 'move', payload: { targetListId: 2, listEntryUuids: [makeUuid(1002)], suggestionsMap: { a: 'b' } } }]],
   ['stays after Escape', 'Escape', []],
-])('an entry that is carried to a list in the navigation %s', async (_name, key, expected) => {
+])('an entry that is dragged to a list in the navigation %s', async (_name, key, expected) => {
   const { texts, element, dispatched, injector } = await showList(named('One', 'Two', 'Three'), 'allow-drag-and-drop');
   const store = injector.get('TavrinStore') as any;
   const { entries } = store;
@@ -322,7 +322,7 @@ function showAddLine(provide = {}) {
   return { ...kit, ...drawn, input, created };
 }
 
-test('Enter adds at once, and the next entry can be typed while the first is on its way', async () => {
+test('Enter adds the entry immediately, and the next one can be typed while the first is being saved', async () => {
   const { input, created, dispatched } = showAddLine();
   await userEvent.click(input);
   await userEvent.keyboard('{Enter}Bread{Enter}Milk{Enter}');
@@ -331,7 +331,7 @@ test('Enter adds at once, and the next entry can be typed while the first is on 
   expect(dispatched[0]).toMatchObject({ name: 'create', payload: { listId: 1, uuid: dispatched[0].identifiers.uuid } });
 });
 
-test('what could not be added comes back, before what is being typed', async () => {
+test('text that could not be added is put back, before what is being typed', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const { input, injector, digest } = showAddLine();
   const refusals: (() => void)[] = [];
@@ -350,7 +350,7 @@ test('what could not be added comes back, before what is being typed', async () 
   vi.restoreAllMocks();
 });
 
-test('pasted lines become entries in their order; in the middle of a text they stay text', async () => {
+test('pasted lines become entries in their order; pasted into the middle of a text they stay text', async () => {
   const { input, created } = showAddLine();
   const paste = (text: string) => {
     const clipboardData = new DataTransfer();
@@ -359,7 +359,7 @@ test('pasted lines become entries in their order; in the middle of a text they s
   };
   await userEvent.click(input);
   paste('- one\n  and more\n- two\r\n- three');
-  // each goes to the top of the list: the last one first
+  // each entry is added at the top of the list, so the last one comes first
   await expect.poll(created).toEqual(['three', 'two', 'one\n  and more']);
   await userEvent.keyboard('x');
   paste('one\ntwo');
@@ -376,7 +376,7 @@ const dropFiles = (target: HTMLElement) => {
 test.each([
   ['', true, ['b.txt', 'a.txt'], [1, 1]],
   ['Plans', false, ['Plans'], [2]],
-])('dropped files become entries of their own, or one (typed: "%s")', async (typed, isOneEach, names, files) => {
+])('dropped files become one entry each, or a single one (typed: "%s")', async (typed, isOneEach, names, files) => {
   const uploadFilesForEntry = vi.fn((_parameters: { files: File[] }) => Promise.resolve([]));
   const { input, created } = showAddLine({
     TavrinConfirmService: { confirmAsBoolean: () => Promise.resolve(isOneEach) },
@@ -386,7 +386,7 @@ test.each([
   await userEvent.click(input);
   if (typed) await userEvent.keyboard(typed);
   dropFiles(input);
-  // the last one first: each goes to the top of the list
+  // the last one comes first, since each is added at the top of the list
   await expect.poll(created).toEqual(names);
   await expect.poll(() => uploadFilesForEntry.mock.calls.map(([{ files }]) => files.length)).toEqual(files);
   expect(created().length).toBe(names.length);
@@ -397,18 +397,21 @@ test.each([
   ['', false],
   ['Plans', true],
   ['Plans', false],
-])('of files that could not be added, only what was typed comes back, once (typed: "%s", an entry each: %s)', async (typed, isOneEach) => {
-  vi.spyOn(console, 'error').mockImplementation(() => {});
-  const { input, injector, digest } = showAddLine({
-    TavrinConfirmService: { confirmAsBoolean: () => Promise.resolve(isOneEach) },
-    ListElementGenerator: { getOrCreateFileElementForList: async () => makeElement('Files') },
-  });
-  (injector.get('TavrinStore') as any).dispatch = () => Promise.reject(new Error('refused'));
-  await userEvent.click(input);
-  if (typed) await userEvent.keyboard(typed);
-  dropFiles(input);
-  await vi.waitFor(() => expect(injector.get('ToastService').create).toHaveBeenCalled());
-  digest();
-  expect(input.textContent).toBe(typed);
-  vi.restoreAllMocks();
-});
+])(
+  'when dropped files cannot be added, only the typed text is put back, once (typed: "%s", one entry each: %s)',
+  async (typed, isOneEach) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    const { input, injector, digest } = showAddLine({
+      TavrinConfirmService: { confirmAsBoolean: () => Promise.resolve(isOneEach) },
+      ListElementGenerator: { getOrCreateFileElementForList: async () => makeElement('Files') },
+    });
+    (injector.get('TavrinStore') as any).dispatch = () => Promise.reject(new Error('refused'));
+    await userEvent.click(input);
+    if (typed) await userEvent.keyboard(typed);
+    dropFiles(input);
+    await vi.waitFor(() => expect(injector.get('ToastService').create).toHaveBeenCalled());
+    digest();
+    expect(input.textContent).toBe(typed);
+    vi.restoreAllMocks();
+  },
+);

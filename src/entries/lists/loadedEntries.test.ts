@@ -4,7 +4,7 @@ import type { ListEntry } from '../../shared/records';
 import { makeEntry } from '../../shared/testing/listFixture';
 import { type ChangedEntries, makeLoadedEntries } from './loadedEntries';
 
-/** A store of one list, ordered by hand, of which others change entries. Answers and news take their time. */
+/** A store with one manually sorted list, whose entries are changed by others. Responses and events are delayed. */
 function makeStore(count: number, delay: () => number = () => 0) {
   const stored = new Map(Array.from({ length: count }, (_, index) => [index, makeEntry(index, { sortOrder: index })]));
   const matches = (entry: ListEntry) => !(entry as any).hidden;
@@ -17,13 +17,13 @@ function makeStore(count: number, delay: () => number = () => 0) {
       questions.push({ skip, limit });
       await later(null);
       const all = read();
-      // a copy, as it stands when the store reads it
+      // return copies, as they are when the store reads them
       return later({ filteredTotal: all.length, listEntries: all.slice(skip, skip + limit).map((entry) => ({ ...entry })) });
     },
     getSorting: () => ({ functions: [({ sortOrder }) => sortOrder, ({ id }) => id], directions: ['asc', 'asc'] }),
     filter: (_listId, entries) => entries.filter(matches),
   });
-  // news come in the order in which things have happened
+  // events arrive in the order of the changes
   let news: Promise<unknown> = Promise.resolve();
   const tell = (changes: Omit<ChangedEntries, 'listId'>) => {
     news = news.then(() => later(null)).then(() => loaded.change({ listId: 1, ...changes }));
@@ -54,7 +54,7 @@ function makeStore(count: number, delay: () => number = () => 0) {
 
 const idsOf = (entries: readonly ListEntry[]) => entries.map(({ id }) => id);
 
-test('an entry that changes before its page has come is neither lost nor counted twice', async () => {
+test('an entry that changes before its page has loaded is neither lost nor counted twice', async () => {
   const store = makeStore(600);
   await store.loaded.reload(250);
   store.change(500, { displayString: 'changed' });
@@ -71,7 +71,7 @@ test('an entry that changes before its page has come is neither lost nor counted
   expect(store.loaded.isComplete()).toBe(true);
 });
 
-test('when everything is there, nothing is asked any more', async () => {
+test('nothing is requested any more once all entries are loaded', async () => {
   const store = makeStore(20);
   await store.loaded.reload(250);
   store.add(100, -1);
@@ -84,7 +84,7 @@ test('when everything is there, nothing is asked any more', async () => {
   expect(store.questions).toEqual([{ skip: 0, limit: 250 }]);
 });
 
-test('what changes or is new stands by id among those that sort alike', async () => {
+test('among entries with equal sort values, changed and new ones are sorted by id', async () => {
   const listEntries = [1, 2, 3].map((id) => makeEntry(id));
   const loaded = makeLoadedEntries({
     load: async () => ({ listEntries, filteredTotal: listEntries.length }),
@@ -98,7 +98,7 @@ test('what changes or is new stands by id among those that sort alike', async ()
   expect(loaded.entries$.getValue()).toEqual([...listEntries, first, second]);
 });
 
-test('answers to old questions are dropped', async () => {
+test('responses to outdated requests are dropped', async () => {
   const store = makeStore(600);
   await store.loaded.reload(250);
   const page = store.loaded.loadMore(250);
@@ -109,7 +109,7 @@ test('answers to old questions are dropped', async () => {
   expect([store.loaded.total$.getValue(), store.loaded.isComplete()]).toEqual([0, true]);
 });
 
-test.each([1, 2, 3, 4, 5, 6, 7, 8])('whatever others do while it loads, in the end it holds what the store holds (%i)', async (seed) => {
+test.each([1, 2, 3, 4, 5, 6, 7, 8])('changes during the load lead to the same entries as in the store (%i)', async (seed) => {
   let state = seed * 7919;
   const random = (limit: number) => {
     state = (state * 48271) % 2147483647;
@@ -144,7 +144,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('whatever others do while it loads, in the e
   loaded.destroy();
 });
 
-test('after a far jump the loaded range follows changes before, in and behind it', async () => {
+test('after a jump, the loaded range follows changes before, inside and after it', async () => {
   const store = makeStore(3000);
   const { loaded } = store;
   const expectSameAsStore = () => {

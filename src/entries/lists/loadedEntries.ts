@@ -5,7 +5,7 @@ import { type EntrySortingHandler, findPlaceInOrder, sortListEntries } from '../
 
 export interface EntryPage {
   listEntries: ListEntry[];
-  /** How many entries there are, loaded or not. */
+  /** The number of entries, loaded or not. */
   filteredTotal: number;
 }
 
@@ -18,60 +18,60 @@ export interface ChangedEntries {
 
 interface Options {
   load(range: { skip: number; limit: number }): PromiseLike<EntryPage>;
-  /** The order in which the store gives them. */
+  /** The order in which the store returns the entries. */
   getSorting(): EntrySortingHandler;
-  /** Those that the filter of their list lets through. */
+  /** Returns the entries that match the filter of their list. */
   filter(listId: number, entries: ListEntry[]): ListEntry[];
 }
 
-/** A page is asked for together with so many entries before it: they tell whether it fits on. */
+/** A page is requested with this many entries before it, which show whether it directly follows the loaded ones. */
 const overlap = 10;
-/** From so many on, sorting everything anew is faster than finding each one's place. */
+/** From this number of changes on, sorting all entries again is faster than finding the place of each one. */
 const manyAtOnce = 100;
 const recountMilliseconds = 200;
 
 const keysOf = (entry: ListEntry, { functions }: EntrySortingHandler) => functions.map((getKey) => getKey(entry));
 
 /**
- * The entries of a view that are here already: pages of the store from the start on, and among them whatever changes
- * meanwhile. What is loaded before `gapless` has no gap; behind it may stand entries that came as changes, before their page.
- * After a far jump the pages begin at `skipped` instead, so that nobody waits for all the entries on the way there.
- * Changes that come while the store answers are applied to its answer again, which may be older than they are.
+ * Holds the loaded entries of a view: pages of the store from the start on, updated with all changes in the meantime.
+ * The entries up to index `gapless` have no gaps. After it there may be entries that arrived as changes, before their page was
+ * loaded. After a jump the pages start at `skipped` instead, so that the user does not wait for all entries in between.
+ * A response may be older than the changes that arrived while it was being loaded, so these are applied to it again.
  */
 export function makeLoadedEntries({ load, getSorting, filter }: Options) {
   const entries$ = ObservableValue<ListEntry[]>([]);
   const total$ = ObservableValue(0);
   let gapless = 0;
-  /** How many entries stand before the first loaded one. It changes before `entries$` tells. */
+  /** The number of entries before the first loaded one. Updated before `entries$` notifies. */
   let skipped = 0;
-  /** Answers to questions from before the last reload are dropped. */
+  /** Incremented by each reload. Responses to requests from before the last reload are dropped. */
   let generation = 0;
   let runningPage: Promise<void> | undefined;
-  let openQuestions = 0;
+  let pendingRequests = 0;
   let journal: ChangedEntries[] = [];
 
   const isAtEnd = () => gapless === entries$.getValue().length && skipped + gapless >= total$.getValue();
   const isComplete = () => skipped === 0 && isAtEnd();
 
-  /** The answer, and what has changed since the question. Nothing when nobody waits for it any more. */
-  async function ask(range: { skip: number; limit: number }): Promise<{ page: EntryPage; meanwhile: ChangedEntries[] } | undefined> {
-    const asked = generation;
+  /** Returns the response and the changes since the request. Undefined if the response is outdated. */
+  async function request(range: { skip: number; limit: number }): Promise<{ page: EntryPage; meanwhile: ChangedEntries[] } | undefined> {
+    const current = generation;
     const known = journal.length;
-    openQuestions += 1;
+    pendingRequests += 1;
     try {
       const page = await load(range);
-      return asked === generation ? { page, meanwhile: journal.slice(known) } : undefined;
+      return current === generation ? { page, meanwhile: journal.slice(known) } : undefined;
     } finally {
-      openQuestions -= 1;
-      if (openQuestions === 0) journal = [];
+      pendingRequests -= 1;
+      if (pendingRequests === 0) journal = [];
     }
   }
 
   const recount = debounce(async () => {
-    const answer = await ask({ skip: 0, limit: 1 }).catch(() => undefined); // the next change counts again
-    if (!answer || isComplete()) return;
-    if (answer.meanwhile.length > 0) recount();
-    else total$.setValue(Math.max(answer.page.filteredTotal, skipped + entries$.getValue().length));
+    const response = await request({ skip: 0, limit: 1 }).catch(() => undefined); // the next change counts again
+    if (!response || isComplete()) return;
+    if (response.meanwhile.length > 0) recount();
+    else total$.setValue(Math.max(response.page.filteredTotal, skipped + entries$.getValue().length));
   }, recountMilliseconds);
 
   function apply({ listId, added, changed, removed }: ChangedEntries) {
@@ -94,7 +94,7 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
     const candidates = incoming.filter((entry) => !gone.has(entry.uuid) && !entry.deprecated_at);
     const matching = candidates.length > 0 ? filter(listId, candidates) : [];
     const sorting = getSorting();
-    // what sorts before the first loaded entry belongs to the skipped ones
+    // entries that sort before the first loaded one count as skipped
     const first = before.slice(0, 1);
     const isSkipped = (entry: ListEntry) =>
       skipped > 0 &&
@@ -119,40 +119,40 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
     skipped += movedUp;
     total$.setValue(Math.max(total$.getValue() + result.length + movedUp - before.length, skipped + result.length));
     entries$.setValue(result);
-    // others may have been counted or not
+    // changed entries that were not loaded may or may not have been included in the total
     if (!wasComplete && !wereLoaded) recount();
   }
 
-  /** Begins anew: at `skip`, or where the loaded entries began. */
+  /** Loads the entries again, from `skip` or from where the loaded entries began. */
   async function reload(limit: number, skip = skipped): Promise<void> {
     generation += 1;
     runningPage = undefined;
-    const answer = await ask({ skip, limit });
-    if (!answer) return;
-    const { listEntries, filteredTotal } = answer.page;
+    const response = await request({ skip, limit });
+    if (!response) return;
+    const { listEntries, filteredTotal } = response.page;
     const entries = uniqBy(listEntries, 'uuid');
-    // the list has shrunk
+    // the list has become shorter
     if (skip > 0 && entries.length === 0) return reload(limit, clamp(filteredTotal - limit, 0, skip - 1));
     gapless = entries.length;
     skipped = skip;
     total$.setValue(listEntries.length < limit ? skip + entries.length : filteredTotal);
     entries$.setValue(entries);
-    answer.meanwhile.forEach(apply);
+    response.meanwhile.forEach(apply);
   }
 
   async function loadPage(limit: number): Promise<void> {
     const skip = Math.max(0, gapless - overlap);
     const asked = limit + gapless - skip;
-    const answer = await ask({ skip: skipped + skip, limit: asked });
-    if (!answer) return;
+    const response = await request({ skip: skipped + skip, limit: asked });
+    if (!response) return;
 
-    const { listEntries, filteredTotal } = answer.page;
+    const { listEntries, filteredTotal } = response.page;
     const loaded = entries$.getValue();
     const known = new Set(loaded.map(({ uuid }) => uuid));
     const joined = new Set(loaded.slice(0, gapless).map(({ uuid }) => uuid));
     const fresh = uniqBy(listEntries, 'uuid').filter(({ uuid }) => !known.has(uuid));
     const isEnd = listEntries.length < asked;
-    // so much has come or gone before the page that something is missing between
+    // so many entries were added or removed before the page that it no longer follows the loaded ones directly
     const isTorn = gapless > 0 && !listEntries.some(({ uuid }) => joined.has(uuid));
     if (isTorn || (fresh.length === 0 && !isEnd)) {
       await reload(loaded.length + limit);
@@ -165,11 +165,11 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
     const entries = isInOrder ? all : sortListEntries(all, getSorting());
     const last = listEntries.at(-1)?.uuid;
     gapless = isEnd ? entries.length : entries.findIndex(({ uuid }) => uuid === last) + 1;
-    // changes among the skipped entries are not followed: at the end their number is known again
+    // changes among the skipped entries are not followed, but their number can be computed at the end of the list
     if (isEnd && skipped > 0) skipped = Math.max(1, filteredTotal - entries.length);
     total$.setValue(isEnd ? skipped + entries.length : Math.max(filteredTotal, skipped + entries.length));
     entries$.setValue(entries);
-    answer.meanwhile.forEach(apply);
+    response.meanwhile.forEach(apply);
   }
 
   return {
@@ -179,7 +179,7 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
     isAtEnd,
     getSkipped: () => skipped,
     reload,
-    /** One page at a time: whoever asks meanwhile waits for the same one. */
+    /** Loads one page at a time. Calls in the meantime return the promise of the running request. */
     loadMore(limit: number): Promise<void> {
       if (!runningPage) {
         const page = loadPage(limit).finally(() => {
@@ -190,7 +190,7 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
       return runningPage;
     },
     change(changes: ChangedEntries) {
-      if (openQuestions > 0) journal.push(changes);
+      if (pendingRequests > 0) journal.push(changes);
       apply(changes);
     },
     clear() {

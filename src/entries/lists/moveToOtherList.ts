@@ -9,7 +9,7 @@ const name = 'tavrin-move-entry-to-list';
 const targetClass = `${name}-target`;
 const feedback = (state: 'hovered' | 'pending' | 'success' | 'error') => `${targetClass}-${state}`;
 
-/** The bar above the page, in pixels: who carries an entry there wants to see the other lists. */
+/** Height of the area at the top of the page, in pixels, in which a dragged entry opens the navigation with the other lists. */
 const topZone = 50;
 /** In pixels. */
 const narrowCard = { width: 120, leftOfPointer: 30 };
@@ -25,8 +25,8 @@ interface Options {
 }
 
 /**
- * An entry that is carried over the navigation becomes small, and is dropped on another list. The return value tells whether
- * that is under way: what the drag itself reports then means nothing.
+ * Lets the user drag an entry over the navigation, where its card shrinks, and drop it on another list. Returns a function that
+ * tells whether this is in progress. The events of the normal drag must be ignored then.
  */
 export function followMovesToOtherLists({ $injector, dragInstance, findEntry, getScrollContainer, forceRerender }: Options): () => boolean {
   const $rootScope = $injector.get('$rootScope');
@@ -37,7 +37,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
   const { createUUID } = $injector.get('utils');
 
   let isOverNavigation = false;
-  /** Also while the drop is being dealt with. */
+  /** Stays true until the drop has been handled. */
   let isActive = false;
   let isCancelled = false;
   let isAnimated = false;
@@ -120,7 +120,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
     if (key === 'Escape') isCancelled = true;
   };
 
-  /** What is below the entry goes along, since it would be archived otherwise. False when the user does not want that. */
+  /** Moves the subentries too, since they would be archived otherwise. Returns false if the user cancels. */
   async function move(entry: ListEntry, targetList: List): Promise<boolean> {
     const below = await loadEntriesBelow($injector, { id: entry.listId }, [entry]);
     if (below.length > 0) {
@@ -181,7 +181,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
     const { dockMode, isOpen } = dialogs.getDockSettingsForKey('navigationPanel');
     isDocked = dockMode !== dialogs.dockModes.none && Boolean(isOpen);
     isCancelled = false;
-    // a finger has no way to the navigation without leaving the list
+    // on touch devices, the navigation cannot be reached without leaving the list
     window.addEventListener('mousemove', onMove);
     window.addEventListener('keydown', onKey, true);
   });
@@ -190,7 +190,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
   });
   dragInstance.on('dragend', (item: Element) => {
     window.removeEventListener('mousemove', onMove);
-    // the kit still has to hear of the key
+    // the drag-and-drop library still has to receive the key event
     setTimeout(() => {
       window.removeEventListener('keydown', onKey, true);
       const dropTarget = isCancelled ? undefined : target;
@@ -199,7 +199,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
       mirror = undefined;
       isActive = false;
       if (!wasActive) return;
-      // it was only carried past the rows
+      // put the entry back: it was only dragged across the rows
       forceRerender();
       if (dropTarget) void dropOn(dropTarget, item.getAttribute('list-entry-uuid'));
     });

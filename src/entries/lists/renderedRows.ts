@@ -15,16 +15,16 @@ interface Options {
   $injector: Injector;
   element: JQLite;
   rows$: ReadOnlyObservableValue<EntryRow[]>;
-  /** All rows, whether they are loaded or not. */
+  /** The number of rows, loaded or not. */
   rowCount$: ReadOnlyObservableValue<number>;
-  /** How many rows lie before the first loaded one. */
+  /** Returns the number of rows before the first loaded one. */
   getSkipped(): number;
 }
 
-/** Draws the rows near the viewport, which may each have a height of their own. */
+/** Draws the rows near the viewport. Each row can have its own height. */
 export function makeRenderedRows({ scope, $injector, element, rows$, rowCount$, getSkipped }: Options) {
   const follow = (end: () => void) => onScopeEnd(scope, end);
-  /** The index behind the last loaded row. */
+  /** Returns the index after the last loaded row. */
   const endOf = (rows: readonly EntryRow[]) => getSkipped() + rows.length;
   const rowHeight = $injector.get('tavrinIsOnMobile') ? 50 : 38;
   const heights = new Map<Uuid, number>();
@@ -37,7 +37,7 @@ export function makeRenderedRows({ scope, $injector, element, rows$, rowCount$, 
     viewportHeight$,
     columnWidth$: viewportWidth$,
     rowHeight$: ObservableValue(rowHeight),
-    // rows of one height need no sums
+    // no sums are needed if all rows have the same height
     rowHeights$: computed(scope, [rows$, heightsChanged$], (rows) =>
       heights.size > 0 || rows.some(({ type }) => type === 'title')
         ? new Array<number | undefined>(getSkipped()).concat(rows.map(heightOf))
@@ -52,7 +52,7 @@ export function makeRenderedRows({ scope, $injector, element, rows$, rowCount$, 
   const offsetTop$ = ObservableValue(0);
   let rendered: ReturnType<typeof findRenderedRows> | undefined;
   let isDragging = false;
-  // also when the host does the dragging, as a board does
+  // also called when the host handles the dragging itself, as boards do
   const setDragging = (isOn: boolean) => {
     isDragging = isOn;
   };
@@ -71,7 +71,7 @@ export function makeRenderedRows({ scope, $injector, element, rows$, rowCount$, 
       rows$.getValue().slice(Math.max(0, first - skipped), Math.max(0, last + 1 - skipped));
     const next = findRowsToRender();
     let rows = rowsOf(next);
-    // After a far jump the rows stay where they are until its page comes, which then fills them instead of making others.
+    // After a jump, the current rows stay until the page has loaded. They are then reused instead of creating new ones.
     if (rows.length === 0 && rendered) rows = rowsOf(rendered);
     else rendered = next;
     offsetTop$.setValue(scroller.getScrollTopForRow({ rowIndex: rows[0]?.index ?? 0 }));
@@ -89,7 +89,7 @@ export function makeRenderedRows({ scope, $injector, element, rows$, rowCount$, 
     });
   };
   for (const source of [rows$, heightsChanged$]) follow(source.onChange(renderSoon));
-  // scrolling among rows that are there costs no digest
+  // scrolling among rows that are already drawn needs no digest
   follow(scroller.viewport$.onChange(() => isEqual(findRowsToRender(), rendered) || renderSoon()));
   const forceRerender = () => inDigest(scope, () => renderRows({ isForced: true }));
 
@@ -97,27 +97,27 @@ export function makeRenderedRows({ scope, $injector, element, rows$, rowCount$, 
     scroller,
     endOf,
     forceRerender,
-    /** For the template. */
+    /** Used by the template. */
     shown: {
       visibleRows$,
       canvasHeight$: scroller.canvasHeight$,
       offsetTop$,
-      /** Where the rows end that are loaded; null when all are. */
+      /** The position where the loaded rows end. Null if all rows are loaded. */
       loadedHeight$: computed(scope, [rows$, rowCount$, heightsChanged$], (rows, rowCount) =>
         endOf(rows) < rowCount ? scroller.getScrollTopForRow({ rowIndex: endOf(rows) }) : null,
       ),
-      /** The height of the rows before the loaded ones. */
+      /** The total height of the rows before the loaded ones. */
       skippedHeight$: computed(scope, [rows$], () => getSkipped() * rowHeight),
       viewportWidth$,
       viewportHeight$,
       getStylesForRow: (row: EntryRow) => (row.type === 'title' ? { height: `${heightOf(row)}px` } : { minHeight: `${rowHeight}px` }),
 
-      /** The browser scrolls; what comes into view is drawn before it paints. */
+      /** Scrolling is native. Rows that come into view are drawn before the next paint. */
       onScroll(container: HTMLElement) {
         scroller.scrollTop$.setValue(container.scrollTop);
         if (isWaiting && !scope.$root.$$phase) scope.$digest();
       },
-      /** Each change moves all rows below: those that are measured together count as one. */
+      /** Each change moves all rows below, so rows that were measured together cause only one update. */
       onHeightsMeasured(measured: { row: EntryRow; height: number }[]) {
         const changed = measured.filter(
           ({ row, height }) => row.type === 'listEntry' && Math.abs((heightOf(row) ?? rowHeight) - height) >= 0.5,

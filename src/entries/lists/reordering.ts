@@ -13,15 +13,15 @@ const rowOf = (element: Element | null | undefined): EntryRow | undefined =>
 interface Options {
   $injector: Injector;
   rows$: ReadOnlyObservableValue<EntryRow[]>;
-  /** List id to whether the user may change its entries. */
+  /** By list id, whether the user may change the list's entries. */
   updatePermissions$: ReadOnlyObservableValue<Readonly<Record<number, boolean>> | null>;
   isDisabled: () => boolean;
   getScrollContainer: () => JQLite;
-  /** Puts the rows back where they belong. */
+  /** Puts the rows back in their places. */
   forceRerender: () => void;
 }
 
-/** Dragging an entry to another place of its group, or to another list. */
+/** Handles dragging an entry to another position in its group, or to another list. */
 export function makeReordering(options: Options): ListEntriesDndConfig {
   const { $injector, rows$, updatePermissions$, isDisabled, getScrollContainer, forceRerender } = options;
   const TavrinStore = $injector.get('TavrinStore');
@@ -43,7 +43,7 @@ export function makeReordering(options: Options): ListEntriesDndConfig {
         const isAboveFirstTitle = sibling !== null && sibling === target.firstElementChild && rows$.getValue()[0]?.type === 'title';
         if (isAboveFirstTitle && rowOf(sibling)?.index === 0) return false;
         let neighbour: Element | null | undefined = sibling;
-        // in front of a title is the end of the group above it
+        // dropping in front of a title means the end of the group above it
         if (!sibling) neighbour = target.lastElementChild;
         else if (rowOf(sibling)?.type === 'title') neighbour = sibling.previousElementSibling;
         return isEqual(rowOf(neighbour)?.groupId, rowOf(item)?.groupId);
@@ -54,7 +54,7 @@ export function makeReordering(options: Options): ListEntriesDndConfig {
       const row = rowOf(listEntryElement);
       if (!row?.listEntry || isGoingToOtherList()) return;
       const previous = rowOf(previousListEntryElement);
-      // above the first rendered row stand others: no anchor would mean the top of the list
+      // there are more rows above the first rendered one, and a move without an anchor would go to the top of the list
       if (!previous && (rowOf(listEntryElement.nextElementSibling)?.index ?? 0) > 1) return forceRerender();
       const anchor = previous && isEqual(previous.groupId, row.groupId) ? previous.listEntry : undefined;
       const { listId, uuid } = row.listEntry;
@@ -84,13 +84,13 @@ interface KeyboardOptions {
 
 let isRunning = false;
 
-/** Moves the selected entry by one place. */
+/** Moves the selected entry up or down by one position. */
 export async function reorderWithKeyboard({ $injector, list, orderBy, rows, selectedUuids, direction, event }: KeyboardOptions) {
   if (!isManualOrder(orderBy)) return;
   event.preventDefault();
   if (isRunning || selectedUuids.length !== 1) return;
   const index = rows.findIndex(({ listEntry }) => listEntry?.uuid === selectedUuids[0]);
-  // the entry's neighbours above are not loaded
+  // the previous entries are not loaded
   if (index === -1 || (index < 2 && rows[0].index > 0)) return;
   const { groupId } = rows[index];
 
@@ -111,7 +111,7 @@ export async function reorderWithKeyboard({ $injector, list, orderBy, rows, sele
     const model = TavrinStore.entry({ listId, uuid: selectedUuids[0] });
     await TavrinStore.dispatch(model.reorder({ beforeAnchorUuid: anchor?.listEntry?.uuid ?? null }));
   } catch {
-    // the store takes it back and tells the user
+    // the store has reverted the change and told the user
   } finally {
     isRunning = false;
   }

@@ -1,20 +1,20 @@
 import { sortBy } from 'lodash-es';
 import type { ListEntry } from '../../shared/records';
 
-/** What a host says of the group of an entry, or of a whole group. */
+/** The host's description of a group of entries. */
 export interface EntryGroupDescription {
   id: unknown;
-  /** Null: no row with a title. */
+  /** If null, the group has no title row. */
   title?: string | null;
   sortOrder?: number;
   listEntries?: readonly ListEntry[];
 }
 
-/** Entries that stand together. */
+/** A group with its entries. */
 export type EntryGroup = EntryGroupDescription & { sortOrder: number; listEntries: ListEntry[] };
 
 export interface EntryRow {
-  /** The entry's uuid, or the id of the group. */
+  /** The entry's UUID, or the id of the group. */
   key: unknown;
   type: 'title' | 'listEntry';
   title?: string | null;
@@ -23,10 +23,10 @@ export interface EntryRow {
   index: number;
 }
 
-/** Numbered groups come first where the order leaves a choice. */
+/** Groups with a number as id come first if their order is otherwise equal. */
 const numberOf = ({ id }: EntryGroup) => (Number.isInteger(id) && (id as number) >= 0 ? (id as number) : Number.POSITIVE_INFINITY);
 
-/** In the order of their `sortOrder`, else in that of their first entries. */
+/** Groups entries by `sortOrder`, or else in the order of their first entries. */
 export function groupEntries(
   listEntries: readonly ListEntry[],
   describe: (listEntry: ListEntry) => EntryGroupDescription | undefined,
@@ -45,7 +45,10 @@ export function groupEntries(
   return sortBy([...groups.values()], ['sortOrder', numberOf]);
 }
 
-/** `skipped` entries stand before the first one. Its group has begun among them, so its title is not shown again. */
+/**
+ * Builds the rows of the groups. If entries before the first one were skipped, its group began among them, so its title is not
+ * shown again.
+ */
 export function buildRows(groups: readonly EntryGroupDescription[], skipped = 0): EntryRow[] {
   const rows: EntryRow[] = [];
   for (const { id: groupId, title = null, listEntries = [] } of groups) {
@@ -59,19 +62,19 @@ export function buildRows(groups: readonly EntryGroupDescription[], skipped = 0)
 }
 
 interface Range {
-  /** Both ends belong to it. */
+  /** Both ends are included. */
   first: number;
   last: number;
 }
 
-/** The browser scrolls ahead of the script: so many rows always stand ready on both sides. */
+/** Number of extra rows on both sides of the viewport, since the browser scrolls before scripts can draw. */
 const rowsBeside = 8;
-/** Rows come in batches, since the browser paints all rows again whenever one is added. */
+/** Rows are added in batches, because the browser repaints all rows whenever one is added. */
 const batchSize = 10;
 
 /**
- * Which rows stand in the page: those in view and a few around them. With `keepsRendered` none goes, as a row that is being
- * dragged must stay.
+ * Returns the range of rows to render: the visible ones and a few around them. With `keepsRendered` no row is removed, since a row
+ * that is being dragged must stay.
  */
 export function findRenderedRows(visible: Range, rendered: Range | undefined, rowCount: number, { keepsRendered = false } = {}): Range {
   const within = (first: number, last: number) => ({ first: Math.max(0, first), last: Math.min(rowCount - 1, last) });
@@ -84,12 +87,12 @@ export function findRenderedRows(visible: Range, rendered: Range | undefined, ro
 }
 
 export const pageSize = 250;
-/** So many rows before an end of what is loaded the next page is requested: it is there when the user arrives. */
+/** The next page is requested this many rows before the end of the loaded ones, so that it is there when the user reaches it. */
 const rowsAhead = 150;
-/** Farther than this, the entries on the way are left out. */
+/** If the user jumps farther than this, the entries in between are not loaded. */
 const longestCatchUp = 1500;
 
-/** What must be loaded for the rows in view: more entries behind the loaded ones, a new range in their place, or nothing. */
+/** Returns what to load for the visible rows: more entries after the loaded ones, a new range that replaces them, or nothing. */
 export function planLoading(visible: Range, loaded: Range, rowCount: number): { limit: number; skip?: number } | undefined {
   const missing = Math.min(visible.last + rowsAhead, rowCount - 1) - loaded.last;
   const isAbove = loaded.first > Math.max(0, visible.first - rowsAhead / 3);

@@ -15,17 +15,17 @@ interface AddLine {
   focus(): void;
 }
 
-/** Several entries at once: one for each pasted line, or for each dropped file. */
+/** Creates several entries at once: one for each pasted line or dropped file. */
 export function makeSeveralEntries({ $injector, selectedList$, text$, createEntry, giveBack, tellFailure, focus }: AddLine) {
   const $translate = $injector.get('$translate');
   const AuthenticationService = $injector.get('AuthenticationService');
   const TavrinConfirmService = $injector.get('TavrinConfirmService');
   const utils = $injector.get('utils');
 
-  /** Which of several entries is made first, so that they stand in the order in which they were given. */
+  /** Returns the order in which to create several entries, so that the list shows them in their given order. */
   function getOrderOfCreation(given: readonly unknown[]): number[] {
     const indices = given.map((_one, index) => index);
-    // each new entry goes before the one before it, unless the user wants them at the end
+    // each new entry is placed before the previous one, unless the user has chosen to add them at the end
     return AuthenticationService.getUserSettings().defaultSortOrderForNewEntries === 'highest' ? indices : indices.reverse();
   }
 
@@ -51,7 +51,7 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
       entryName: utils.getListEntryNameForList({ list: selectedList$.getValue(), amount }),
     });
 
-  /** Asks whether pasted lines are to become an entry each, once they stand in the line. */
+  /** Asks whether to create an entry for each pasted line. The text is pasted into the input first. */
   async function splitPasted({ clipboardData }: ClipboardEvent) {
     const pasted = clipboardData?.getData('text/plain').replaceAll('\r\n', '\n');
     if (!pasted || clipboardData!.files.length > 0 || text$.getValue().trim() !== pasted.trim()) return;
@@ -114,7 +114,7 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
           }),
         );
       } catch (error) {
-        // once for all files
+        // report it once for all files
         giveBack(typed);
         throw error;
       }

@@ -8,7 +8,7 @@ import { type EntrySortingHandler, getListEntrySortingHandlerForSources } from '
 import { getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { type LoadedEntries, makeLoadedEntries } from './loadedEntries';
 
-/** A list whose entries are shown, with the host's filter and order for it. */
+/** A list whose entries are shown, with the host's filter and sorting for it. */
 export interface Source extends EntrySource {
   filter: FilterTree | Record<string, never>;
   orderBy: OrderTerm[];
@@ -20,11 +20,11 @@ interface Options {
   sources$: ReadOnlyObservableValue<Source[]>;
   listsById$: ReadOnlyObservableValue<Record<number, List>>;
   listElementsPerList$: ReadOnlyObservableValue<Record<number, ListElement[]> | null>;
-  /** Before a change of others is shown. */
+  /** Called before changes by others are shown. */
   onLiveChange(): void;
 }
 
-/** The entries of the sources, loaded in pages and kept current by what the store tells of each list. */
+/** Loads the entries of the sources in pages, and keeps them up to date with the store's events for each list. */
 export function followSources({ $injector, scope, sources$, listsById$, listElementsPerList$, onLiveChange }: Options): LoadedEntries {
   const TavrinStore = $injector.get('TavrinStore');
   const { currentUser } = $injector.get('AuthenticationService');
@@ -70,22 +70,22 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
     },
   });
 
-  /** Tags of the user are no change of the entry: the store is asked for those that got or lost one. */
+  /** Tag assignments do not change the entry itself, so this requests the entries that got or lost a tag. */
   function followTags({ listId }: Source) {
     const keyOf = ({ listEntryId }: TagAssignment) => listEntryId;
     return userTags.tagAssignments$.onChange((assignments, last = []) => {
       const ofList = (all: readonly TagAssignment[]) => all.filter((assignment) => assignment.listId === listId);
-      // an assignment that has gone counts too
+      // include removed assignments
       const changed = uniqBy(
         xorBy(ofList(assignments), ofList(last), ({ listEntryId, tagIds }) => `${listEntryId} ${tagIds}`),
         keyOf,
       );
       for (const assignment of changed) {
-        const answer: PromiseLike<ListEntry> = TavrinStore.entries({ listId }).loadEntryUsingAllId({ listEntryAllId: keyOf(assignment) });
-        // at once: while the others are on their way, the entry may change again
-        answer.then(
+        const response: PromiseLike<ListEntry> = TavrinStore.entries({ listId }).loadEntryUsingAllId({ listEntryAllId: keyOf(assignment) });
+        // apply each response immediately: the entry may change again while others are loading
+        response.then(
           (entry) => loaded.change({ listId, changed: [entry] }),
-          () => {}, // it has gone meanwhile
+          () => {}, // it has been removed in the meantime
         );
       }
     });
@@ -95,7 +95,7 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
   const release = () => {
     for (const end of ends.splice(0)) end();
   };
-  /** Follows the lists anew. The first page is the caller's. */
+  /** Replaces the subscriptions to the lists. The caller loads the first page. */
   function follow() {
     release();
     forgetSorting();

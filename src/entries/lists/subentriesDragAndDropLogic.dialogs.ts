@@ -30,7 +30,7 @@ const requiredNames = Object.keys(requiredParameters) as (keyof typeof requiredP
 interface Drag {
   row: Element;
   startX: number;
-  /** The logic collapsed the entry, so that its children move with it. */
+  /** Whether the entry was collapsed for the drag, so that its children move with it. */
   wasCollapsedForDrag: boolean;
   isCancelled: boolean;
   subscriptions: Unsubscribe[];
@@ -40,7 +40,10 @@ type OptionalElement = ListElement | null | undefined;
 const depthOf = (entry: ListEntry, element: OptionalElement) => subentryPathToDepth(getEntryValue(entry, element, 'path'));
 const hasChildren = (entry: ListEntry, element: OptionalElement) => Boolean(getEntryValue(entry, element, 'references')?.length);
 
-/** Dragging in a tree of entries: up and down chooses the neighbours, sideways the depth. The host draws the rows. */
+/**
+ * Handles dragging in a tree of entries: vertical movement selects the position, horizontal movement the depth. The host draws the
+ * rows.
+ */
 lazyModule('tavrin.dialogs').factory(
   'SubentriesDragAndDropLogic',
   inject(
@@ -65,7 +68,7 @@ lazyModule('tavrin.dialogs').factory(
 
         const entryOf = (row: Element | null) => (row && parameters.getListEntryForDomElement(row)) || undefined;
         const isFirstRow = (entry: ListEntry | null | undefined) => Boolean(entry) && listEntries$.getValue()[0]?.uuid === entry?.uuid;
-        /** The actual depth of rows that are not indented. */
+        /** Returns the actual depth of rows that are shown without indentation. */
         const getBaseDepth = (element: OptionalElement, parent: ListEntry | null | undefined) =>
           parent ? depthOf(parent, element) + (isFirstRow(parent) ? 0 : 1) : 0;
         const currentBaseDepth = () => getBaseDepth(subentriesElement$.getValue(), parentListEntry$.getValue());
@@ -109,7 +112,7 @@ lazyModule('tavrin.dialogs').factory(
           if (!drag || !entry) return;
           const [min, max] = [dndMinTargetDepth$.getValue() ?? 0, dndMaxTargetDepth$.getValue() ?? 0];
           const x = clientX$.getValue();
-          // The finger has left the screen: the depth stays for the drop.
+          // When the finger leaves the screen, the depth is kept for the drop.
           if (x === undefined && dndTargetDepth$.getValue() !== null) return;
           const movement = ((x ?? drag.startX) - drag.startX) * (directionOfWriting$.getValue() === 'rtl' ? -1 : 1);
           const desired = visualDepthOf(entry) + Math.round(movement / insetPerLevel);
@@ -131,7 +134,7 @@ lazyModule('tavrin.dialogs').factory(
             hasChildren(entry, element) &&
             !isListEntryCollapsed(entry.uuid);
           const subscriptions = [
-            // After the digest that draws the new rows: the range is read from them.
+            // Wait for the digest that draws the new rows, since the range is read from them.
             listEntries$.onChange(() => $timeout(updateRange)),
             TavrinStore.entry({ listId: entry.listId, uuid: entry.uuid }).subscribe(dndListEntry$.setValue),
             ObservableValue.onChange([dndListEntry$, clientX$, subentriesElement$, parentListEntry$, directionOfWriting$], updateTarget),
@@ -153,7 +156,9 @@ lazyModule('tavrin.dialogs').factory(
           );
         }
 
-        /** The kit also calls a release in place a cancel, but at another depth that is a move. */
+        /**
+         * The drag-and-drop library also reports a cancel if the row is dropped in place, but with another depth that is a move.
+         */
         function onCancel() {
           const entry = dndListEntry$.getValue();
           if (drag && entry) drag.isCancelled = getCurrentKeyCode() === ESC || dndTargetDepth$.getValue() === visualDepthOf(entry);
@@ -181,11 +186,11 @@ lazyModule('tavrin.dialogs').factory(
               elementAllId: element.uuid,
               connected: parent ? Boolean(getEntryValue(parent, element, 'connected')) : true,
             });
-            // The store reports a failure and takes the change back.
+            // The store reports the failure and reverts the change.
             await TavrinStore.dispatch(action).catch(console.warn);
           }
           if (ended.wasCollapsedForDrag) openCollapsedListEntry(entry.uuid);
-          // The next drag may have begun meanwhile.
+          // The next drag may have started in the meantime.
           if (drag) return;
           for (const state$ of [dndListEntry$, dndTargetDepth$, dndMinTargetDepth$, dndMaxTargetDepth$]) state$.setValue(null);
         }
@@ -211,7 +216,7 @@ lazyModule('tavrin.dialogs').factory(
             return toInset(isDragged ? dndTargetDepth : Math.min(getVisualDepthForListEntry(row), maxVisualDepth));
           },
 
-          /** Nothing goes above the row of the parent whose subtree is shown. */
+          /** If a subtree is shown, nothing can be dropped above the row of its parent. */
           dragConfigAccepts(row, target, _source, sibling) {
             const parent = parentListEntry$.getValue();
             return !isFirstRow(parent) || entryOf(row)?.uuid === parent?.uuid || sibling === null || sibling !== target.firstElementChild;

@@ -26,7 +26,7 @@ module('tavrin.viewModi')
     data: { api: 'tavrin-add-item-control-api' },
   })
 
-  /** The line at the head of lists in which new entries are typed, pasted or dropped. */
+  /** The row at the top of lists in which new entries are typed, pasted or dropped. */
   .component('tavrinAddItemControl', {
     templateUrl: '/templates/viewModi/tavrin-add-item-control',
     controllerAs: 'addItemControlController',
@@ -126,7 +126,7 @@ module('tavrin.viewModi')
           const lists = offeredLists();
           if (!lists.some(({ id }) => id === selectedList$.getValue()?.id)) setSelectedList(lists[0]);
         };
-        // a list that is not there, for instance a public one, stays as long as nothing else is offered
+        // a selected list that is not offered, such as a public one, is kept until others are offered
         onScopeEnd($scope, workspacesWithLists$.stream(chooseOfferedList));
 
         if (!selectedList$.getValue()) {
@@ -137,9 +137,9 @@ module('tavrin.viewModi')
 
         let creations = 0;
 
-        /** The texts that came back, with which the line begins. */
+        /** Texts that could not be saved and were put back at the start of the input. */
         let returned = '';
-        /** What was typed must not be lost. What is being typed goes on behind it. */
+        /** Puts back text that could not be saved, before what the user is typing now. */
         function giveBack(text: string) {
           if (!text) return;
           const present = text$.getValue();
@@ -177,7 +177,7 @@ module('tavrin.viewModi')
         const line = { $injector, selectedList$, text$, createEntry, giveBack, tellFailure, focus };
         const { splitPasted, createEntriesForFiles } = makeSeveralEntries(line);
 
-        /** Takes the text and the list at once: what the user does meanwhile belongs to the next entry. */
+        /** Reads the text and the list immediately: what the user does afterwards belongs to the next entry. */
         function save(parameters: { listEntryPrototype?: object; indexInBuffer?: number } = {}): Promise<ListEntry> | undefined {
           const { listEntryPrototype, indexInBuffer } = validateParameters(parameters, saveParameters);
           const text = text$.getValue();
@@ -248,7 +248,7 @@ module('tavrin.viewModi')
 
           onFocus() {
             hasFocus$.setValue(true);
-            // an empty line leaves the keys that move the selection to the list
+            // while the input is empty, the list handles the keys that move the selection
             TavrinGlobalEventService.requestExclusiveKeyListenerAccess(
               identifier,
               (event) => text$.getValue() !== '' || !keysOfLists.has(event?.keyCode),
@@ -267,19 +267,19 @@ module('tavrin.viewModi')
           onClickOutside(event: Event) {
             const isInDialog = (event.target as Element).closest?.('.tavrin-ui-dialog-window');
             if (isInDialog || isListSelectionDropdownOpen$.getValue()) return;
-            // this very click has put the focus here, as an "Add" button beside the line does
+            // this click itself has set the focus, for instance on an "Add" button beside the input
             if (focusedAt > event.timeStamp) return;
-            // a click on what can be neither selected nor focused, such as an entry just made, leaves the focus here
+            // clicking on something that cannot be focused, such as a new entry, does not blur the input
             findInput().filter(':focus').trigger('blur');
             if (text$.getValue()) return;
             setTimeout(() => $scope.$evalAsync(() => hasFocus$.getValue() || active$.setValue(false)), tavrinIsOnMobile ? 100 : 0);
           },
         });
         expose($scope, {
-          // it has the button then
+          // the accessory bar contains the button while it is visible
           accessoryBarIsVisible$: TavrinMobileService.accessoryBarIsVisible$,
           createEntriesForFiles,
-          /** The user has been told of failures. */
+          /** Failures have been reported to the user. */
           dropFiles: (files: readonly File[]) => void createEntriesForFiles(files).catch(() => {}),
         });
 
@@ -288,7 +288,7 @@ module('tavrin.viewModi')
           $scope.$evalAsync(() => active$.setValue(true));
         });
         $element.data(data.api, { setSelectedList });
-        // a control that goes with the focus in it
+        // the control may be removed while it has the focus
         onScopeEnd($scope, () => TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(identifier));
         onScopeEnd($scope, () => angular.element($element).removeData(data.api));
       },

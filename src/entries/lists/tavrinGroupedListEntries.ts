@@ -19,7 +19,7 @@ import { followSources, type Source } from './sources';
 
 const dataKey = 'tavrinGroupedListEntriesApi';
 
-/** Entries of one or several lists as one long column of cards, in groups where the host wants them. */
+/** Shows the entries of one or several lists as a long column of cards, grouped if the host wants it. */
 module('tavrin.viewModi').component('tavrinGroupedListEntries', {
   templateUrl: '/templates/viewModi/tavrin-grouped-list-entries',
   transclude: { placeholder: '?tavrinGroupedListEntriesPlaceholder', groupTitle: '?tavrinGroupedListEntriesGroupTitle' },
@@ -122,7 +122,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       });
 
       const failure = makeLoadFailure($scope, $injector, () =>
-        // the entries follow their fields
+        // loading the fields also loads the entries
         listElementsPerList$.getValue() ? loading.retry() : facts.reloadFields(),
       );
       function tellLoadingFailed() {
@@ -139,7 +139,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       if (bound.isReloading$) follow(entriesAreReloading$.stream((isReloading) => bound.isReloading$!.setValue(isReloading)));
       const updateSources = () => {
         sources$.setValue(buildSources());
-        // nothing to wait for
+        // there is nothing to load
         if (sources$.getValue().length === 0 && (listElementsPerList$.getValue() || lists$.getValue().length === 0)) void loading.reload();
       };
 
@@ -158,7 +158,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         },
       );
       const rows$ = computed([groups$], (groups) => buildRows(groups, loaded.getSkipped()));
-      /** Of the loaded entries, only those count that have a group. */
+      /** Among the loaded entries, only those with a group have a row. */
       const rowCount$ = computed([loaded.total$, rows$], (total, rows) => total - listEntries$.getValue().length + rows.length);
       const sortedListEntriesAfterGrouping$ = computed([rows$], (rows) => rows.flatMap(({ listEntry }) => listEntry ?? []));
       if (bound.onListEntriesChanged) {
@@ -177,7 +177,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         [initialLoadInProgress$, MobileStateTransitionService.inProgress$],
         (isLoading, isMoving) => !isLoading && !isMoving,
       );
-      // Nobody knows whether there are entries when they could not be loaded, or while those without a group are followed by others.
+      // The list may still have entries if loading has failed, or if only entries without a group have been loaded so far.
       const showPlaceholder$ = computed(
         [bound.showPlaceholder$, groups$, loading.hasLoadingFailed$, rowCount$],
         (isWanted, groups, hasFailed, rowCount) => (isWanted ?? true) && groups.length === 0 && !hasFailed && rowCount === 0,
@@ -254,7 +254,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
             text ??
             $translate.instant('NO_ENTRIES', SharedAppLogic.getEntryInterpolateParamsForList(lists.length === 1 ? lists[0] : null) as any),
         ),
-        /** The line for new entries stands right above; on touch devices it comes with a button. */
+        /** Whether the placeholder invites the user to type in the row above. On touch devices, that row has a button instead. */
         invitesToWrite$: computed(
           [addLine.addItemControlConfig$, bound.placeholderText$],
           (config, text) => config !== null && text === undefined && !tavrinIsOnMobile,

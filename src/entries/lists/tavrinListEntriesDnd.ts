@@ -22,7 +22,7 @@ const parameters = {
 
 const namespace = 'tavrinListEntriesDnd';
 
-/** Entry rows that can be dragged: whoever draws them says where to and what a drop means. */
+/** Makes entry rows draggable. The host defines the drop targets and handles the drop. */
 module('tavrin.viewModi').directive(
   'tavrinListEntriesDnd',
   inject(
@@ -88,7 +88,7 @@ module('tavrin.viewModi').directive(
           moves: (item, source, handle, sibling) =>
             !item.closest('.tavrin-ui-swipe-menu-container') &&
             !pageIsLeaving &&
-            // a person is dragged out of the entry, to be assigned elsewhere
+            // people can be dragged out of the entry to assign them elsewhere
             (tavrinIsOnMobile || !handle.closest('.tavrin-user-dnd-source-container [user-id]')) &&
             edited.size === 0 &&
             item.matches(listEntryElementSelector) &&
@@ -112,7 +112,7 @@ module('tavrin.viewModi').directive(
           };
         }
 
-        // containers without entries keep a place to drop
+        // keep a drop area in containers without entries
         const style = getMinDropzoneHeightDuringDragAndDrop && new CSSStyleSheet();
         if (style) document.adoptedStyleSheets = [...document.adoptedStyleSheets, style];
         function openDropzones() {
@@ -165,7 +165,7 @@ module('tavrin.viewModi').directive(
         if (haptic.isSupported()) drake.on('shadow', () => haptic.triggerSelection());
 
         if (tavrinIsOnMobile) {
-          // a long press drags
+          // a long press starts the drag instead
           element.on('contextmenu', (event) => {
             if (!utils.isTextContextMenuEvent(event)) event.preventDefault();
           });
@@ -178,12 +178,12 @@ module('tavrin.viewModi').directive(
           $rootScope.$on('$stateChangeStart', () => {
             pageIsLeaving = true;
           }),
-          // who is refused another page goes on with this one
+          // if the navigation is rejected or cancelled, dragging is enabled again
           $rootScope.$on('$stateChangeError', stay),
           $rootScope.$on('$stateChangeCancel', stay),
           $rootScope.$on('$stateChangeSuccess', () => {
             stay();
-            // not in the middle of the router's work
+            // wait until the router has finished its work
             setTimeout(() => drake.cancel(true));
           }),
         ];

@@ -30,10 +30,10 @@ const cardMarkup = `<tavrin-badge list="list" list-entry="listEntry" split-eleme
   checkbox-position="settings$.checkboxPosition" max-list-elements="settings$.maxListElements" one-line="settings$.oneLine"
   image-position="settings$.imagePosition || 'right'" open-as-modal="{{:: openAsModal }}"></tavrin-badge>`;
 
-/** Shared by all columns, since a dragged row ends its life in another one. */
+/** Shared by all columns, since a dragged row may be removed in another one. */
 const scopesOfRows = new WeakMap<Element, angular.IScope>();
 
-/** A virtually scrolled column of entry cards. Its attributes are described at `ScrollableBadgesChildConfig`. */
+/** A virtually scrolled column of entry cards. See `ScrollableBadgesChildConfig` for its attributes. */
 module('tavrin.viewModi')
   .constant('TavrinScrollableBadgesInterface', names)
   .component('tavrinScrollableBadges', {
@@ -45,7 +45,7 @@ module('tavrin.viewModi')
       const given = pick($attrs, Object.keys(requiredAttributes)) as Record<keyof typeof requiredAttributes, string>;
       validateParameters(given, requiredAttributes);
 
-      /** Observables are read, and a callback gets its values both by name and as `args`. */
+      /** Reads an attribute. Returns the value of observables. Callbacks get their values both by name and as `args`. */
       const readAttribute = <Value>(name: string) => {
         const evaluate = $injector.get('$parse')($injector.get('tavgularParseExpression')($attrs[name] ?? '').expression);
         return (args?: object): Value => evaluate($scope.$parent, args && { ...args, args });
@@ -112,7 +112,7 @@ module('tavrin.viewModi')
         if (isRendered(row) && $element[0].contains(row[0])) scroller?.sizeChanged({ rowIndex: indexOfRow(row) });
       }
 
-      /** Rows above may come and go while the range loads, so the row's index is read again afterwards. */
+      /** Rows above may be added or removed while the range loads, so the row's index is read again afterwards. */
       async function findEntry(row: Wrapper, rowIndex: number): Promise<ListEntry | undefined> {
         if (slots[rowIndex]) return slots[rowIndex];
         await dataAdapter.get({ index: rowIndex });
@@ -219,7 +219,7 @@ module('tavrin.viewModi')
         },
       );
 
-      // After a change too large for events: a host that can reload does, since its totals are outdated too.
+      // Called after changes that are too large for single events. The host reloads if it can, since its totals are outdated too.
       function onLargeChange() {
         if ($attrs.onReloadNeeded) {
           readAttribute('onReloadNeeded')();
@@ -239,7 +239,7 @@ module('tavrin.viewModi')
       });
 
       const isLazy = $attrs.lazyInit !== undefined && $attrs.lazyInit !== 'false';
-      // Once the element is in the page, where it has a height.
+      // Wait until the element is in the page and has a height.
       $scope.$evalAsync(() => {
         if (!isLazy || getFilteredTotal() > 0) {
           buildScroller();

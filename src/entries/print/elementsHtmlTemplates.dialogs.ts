@@ -23,7 +23,10 @@ const indent = 25;
 const isFollowable = (link: string) => /^(https?:\/\/|mailto:|tel:)/i.test(link);
 const isColor = (color: string | undefined) => /^#[0-9a-f]{3,8}$/i.test(color ?? '');
 
-/** By the kind of field: its block in a printed entry, or nothing. All of it is other users' text, in a frame of our own origin. */
+/**
+ * Functions that render a field for printing, by element category. They return nothing for empty fields. All values are input of
+ * other users and are shown in a frame of our own origin, so they must be escaped.
+ */
 lazyModule('tavrin.dialogs').factory(
   'ElementsHTMLTemplates',
   inject(
@@ -40,7 +43,7 @@ lazyModule('tavrin.dialogs').factory(
       'utils',
     ],
     ($filter, $translate, AuthenticationService, ControlService, DateControlService, files, TavrinStore, texts, appConfig, utils) => {
-      /** Gives the task box and the name of an entry of that list. */
+      /** Returns a function that renders the task checkbox and the title of an entry in the list. */
       function describeEntriesOf(list: List, listElements: readonly ListElement[], ecMap: PrintedValue['ecMap']) {
         const taskData = utils.getTaskData({ list, listElements, elementcategories: Object.values(ecMap) });
         return (listEntry: ListEntry) => {

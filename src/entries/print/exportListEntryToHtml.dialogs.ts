@@ -18,7 +18,7 @@ const printChecklist = ({ name, items }: Checklist) =>
     ),
   );
 
-/** One entry as a fragment for the print style sheet. */
+/** Renders an entry as an HTML fragment for the print style sheet. */
 lazyModule('tavrin.dialogs').factory(
   'exportListEntryToHtml',
   inject(
@@ -37,7 +37,7 @@ lazyModule('tavrin.dialogs').factory(
         }
       }
 
-      /** Visitors of a published list may not read them. */
+      /** Visitors of a published list may not read comments. */
       async function loadReadableComments({ workspaceId }: List, listEntry: ListEntry): Promise<Activity[]> {
         const { listId } = listEntry;
         const mayRead = await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['getListActivities'] });

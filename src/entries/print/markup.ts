@@ -1,6 +1,6 @@
 import { escapeMarkup, unescapeHtml } from '../../shared/utils/html';
 
-/** `content` is markup already; the values of attributes are escaped here. */
+/** Builds an element. Attribute values are escaped, but `content` must already be markup. */
 export const tag = (name: string, attributes: Record<string, string | number>, ...content: string[]) =>
   `<${name}${Object.entries(attributes)
     .map(([key, value]) => ` ${key}="${escapeMarkup(String(value))}"`)
@@ -10,7 +10,7 @@ export const div = (className: string, ...content: string[]) => tag('div', class
 export const bullets = (items: string[]) => tag('ul', {}, ...items.map((item) => tag('li', {}, item)));
 export const tick = (isChecked: unknown) => tag('i', { class: isChecked ? 'fa fa-check-circle' : 'fa fa-circle-thin' });
 
-/** Titles and plain texts are stored as typed or escaped; both must print as they are read. */
+/** Stored titles and plain texts may be escaped or not. Both are printed as the user reads them. */
 export const storedText = (text: string | null | undefined) => escapeMarkup(unescapeHtml(text ?? ''));
 
 export const header = (name: string) =>

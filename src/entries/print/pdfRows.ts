@@ -5,7 +5,7 @@ import { unescapeHtml } from '../../shared/utils/html';
 import type { PdfRow } from '../../workspaces/contracts';
 import type { EntryRow } from '../lists/rows';
 
-/** What the PDF of grouped entries says of each row. `shown` has each list with the fields to print. */
+/** Returns the data of each row for the PDF of grouped entries. `shown` contains each list with the fields to print. */
 export function toPdfRows(
   $injector: Injector,
   rows: readonly EntryRow[],

@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { unescapeHtml } from '../../shared/utils/html';
 
-/** Lays entries out in a hidden frame, and prints that frame. */
+/** Renders entries in a hidden frame, and prints that frame. */
 lazyModule('tavrin.dialogs').factory(
   'PrintEntriesDialog',
   inject(
@@ -28,7 +28,7 @@ lazyModule('tavrin.dialogs').factory(
               if (!doc) return;
               doc.title = title;
               doc.body.innerHTML = html;
-              // a picture that cannot be loaded is printed as missing
+              // an image that cannot be loaded is printed as missing
               const images = Promise.allSettled([...doc.images].map((image) => image.decode()));
               await Promise.all([tavrinLazyLoad.loadIntoDocument({ doc, modules: ['tavrin.listEntry.export'] }), images]);
             }
@@ -63,7 +63,7 @@ lazyModule('tavrin.dialogs').factory(
                 }
               },
               printExportedHTML() {
-                // browsers name the saved file after the page, not after the frame
+                // browsers name the saved file after the page, not the frame
                 const pageTitle = document.title;
                 document.title = title;
                 exportIframe$.getValue()?.[0].contentWindow?.print();

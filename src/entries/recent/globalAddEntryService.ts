@@ -16,7 +16,7 @@ const dialogParameters = {
 module('tavrin.collection.entry').factory(
   'GlobalAddEntryService',
   inject(['$q', 'TavrinStore', 'TavrinUrlService', 'appConfig'], ($q, TavrinStore, TavrinUrlService, appConfig) => {
-    /** From the first call on, also while the dialog's module is loading. */
+    /** Set from the first call on, also while the dialog's module is loading. */
     let whileOpen: angular.IPromise<ListEntry | undefined> | undefined;
 
     const service: GlobalAddEntryService = {
@@ -29,7 +29,7 @@ module('tavrin.collection.entry').factory(
             whileOpen = undefined;
           })
           .then((entry) => {
-            // the entry is there, also when the way to it is not
+            // the entry has been created, even if it cannot be opened
             if (entry && openCreatedEntry) service.openCreatedEntry(entry).catch((error) => console.info(error));
             return null;
           });

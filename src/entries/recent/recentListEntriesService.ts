@@ -12,7 +12,9 @@ const keyOf = ({ listId, uuid }: RecentListEntry) => `${listId}:${uuid}`;
 const keepShown = (entry: ListEntry) =>
   ({ ...pick(entry, ['deprecated_at', 'displayString', 'id', 'listId', 'shortId', 'uuid']), ...pickTitleValues(entry) }) as ListEntry;
 
-/** The entries that the user has opened last. Their ids are a user setting, so they follow the user to other devices. */
+/**
+ * The entries that the user has opened last. Their ids are stored in the user's settings, so they are available on other devices.
+ */
 module('tavrin.collection.entry').factory(
   'TavrinRecentListEntriesService',
   inject(
@@ -27,7 +29,7 @@ module('tavrin.collection.entry').factory(
         },
       );
       const cache$ = ObservableValue<Record<string, ListEntry | undefined>>({});
-      /** Their entries are gone: they leave the setting when it is next written. */
+      /** Entries that no longer exist. They are removed from the setting when it is saved next. */
       const gone = new Set<string>();
 
       function remember(entries: readonly ListEntry[]) {
@@ -39,7 +41,7 @@ module('tavrin.collection.entry').factory(
         try {
           remember(await TavrinStore.entries({ listId: records[0].listId }).loadViaUUID({ uuids: records.map(({ uuid }) => uuid) }));
         } catch (error) {
-          // a failed request says nothing about the entries
+          // a failed request does not mean that the entries are gone
           console.info(error);
           return;
         }

@@ -47,7 +47,7 @@ const makeController = ({ list, elements, entry, dateElement }: Options, support
 
       const selectedDateElement$ = ObservableValue<ListElement | undefined>(dateElements[0]);
       const selectedRuleType$ = ObservableValue(supportedRuleTypes[0]);
-      // as typed, so that a field can be emptied on the way to another number
+      // keep the text as typed, so that the user can clear the input before typing another number
       const [intervalInput$, countInput$] = [ObservableValue<unknown>(1), ObservableValue<unknown>(10)];
       const interval$ = computed($scope, [intervalInput$], toWholeNumber);
       const count$ = computed($scope, [countInput$], toWholeNumber);
@@ -187,7 +187,7 @@ const makeController = ({ list, elements, entry, dateElement }: Options, support
     },
   );
 
-/** Makes an entry repeat, from the date in one of its fields. */
+/** Creates a recurrence rule for an entry, based on the date in one of its fields. */
 lazyModule('tavrin.dialogs').factory(
   'CreateRecurrenceRuleDialog',
   inject(['$translate', 'TavrinUiDialogService', 'appConfig'], ($translate, TavrinUiDialogService, appConfig) => (options) => {

@@ -25,7 +25,7 @@ module('tavrin.collection.entry').factory(
           ruleIsLoading$.setValue(Number.isInteger(ruleId));
           if (ruleId === undefined || !Number.isInteger(ruleId)) return;
           const rule = await service.getRecurrenceRule({ listId: list$.getValue().id, ruleId }).catch(() => null);
-          // the delete button must never get an older rule
+          // make sure that the delete button never gets an older rule
           if (ruleId !== shownId) return;
           const failure = TavrinStore.isOnline()
             ? 'RECURRENCE.REPEATER_COULD_NOT_BE_LOADED'

@@ -19,7 +19,7 @@ module('tavrin.collection.entry').factory(
   inject(
     ['$injector', '$q', '$translate', 'TavrinRest', 'TavrinStore'],
     ($injector, $q, $translate, TavrinRest, TavrinStore): RecurrenceService => {
-      /** Parameters that fail their check reject the promise. */
+      /** Turns exceptions, such as those for invalid parameters, into rejected promises. */
       const attempt = <Result>(run: () => PromiseLike<Result>) => $q.resolve().then(() => $q.when(run())) as angular.IPromise<Result>;
 
       return {

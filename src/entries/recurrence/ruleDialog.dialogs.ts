@@ -12,7 +12,7 @@ interface ShownRule {
   entry: ListEntry;
 }
 
-/** A task rule counts from the date of the entry, any other from its own start. */
+/** Task rules are based on the date of the entry, all others on their own start. */
 async function findNextOccurrence($injector: Injector, { rule, entry }: ShownRule, element: ListElement): Promise<Moment> {
   const { getNextOccurrenceMoment } = $injector.get('RecurrenceService');
   if (rule.type !== 'task') return getNextOccurrenceMoment(rule, moment(), false);
@@ -22,7 +22,7 @@ async function findNextOccurrence($injector: Injector, { rule, entry }: ShownRul
   return getNextOccurrenceMoment({ ...rule, dateTimeStart: start.toISOString() }, start, false);
 }
 
-/** Shows a rule. A rule cannot be changed, only deleted. */
+/** Shows a recurrence rule. Rules cannot be changed, only deleted. */
 function makeRuleDialog($injector: Injector, shown: ShownRule) {
   const { list, rule, entry } = shown;
   const { instant } = $injector.get('$translate');

@@ -17,7 +17,7 @@ test.each<[Partial<RecurrenceRule>, string]>([
   [{ ...weekly, until: 'never' }, 'INVALID_RULE'],
 ])('stringifyRule %j', (rule, expected) => expect(stringifyRule(rule, translate)).toBe(expected));
 
-test('isValidRule needs the key of the start, and an interval of at least 1', () => {
+test('isValidRule requires the key of the start, and an interval of at least 1', () => {
   const rules = [
     { frequency: 'daily', interval: 1 },
     { ...weekly, dateTimeStart: null },

@@ -16,7 +16,7 @@ export const isValidDateTimeStart = (date: unknown) => !date || moment(date as M
 export const isValidRule = (rule: Partial<RecurrenceRule>) =>
   'dateTimeStart' in rule && isValidDateTimeStart(rule.dateTimeStart) && isValidFrequency(rule.frequency) && isValidInterval(rule.interval);
 
-/** In the order of the locale's week. */
+/** Returns the weekdays in the order of the locale. */
 export function getWeekdays() {
   const days = weekdayCodes.map((unit, index) => ({ unit, day: moment().isoWeekday(index + 1) }));
   return sortBy(days, ({ day }) => day.weekday()).map(({ unit, day }) => ({
@@ -27,7 +27,7 @@ export function getWeekdays() {
   }));
 }
 
-/** "Every 2 weeks on Monday, until 3 May 2027". */
+/** Returns a text such as "Every 2 weeks on Monday, until 3 May 2027". */
 export function stringifyRule(rule: Partial<RecurrenceRule> | null | undefined, translate: Translate): string {
   if (!rule?.frequency) return translate('RECURRENCE.INVALID_RULE');
   const { count, until, frequency, interval = 1, byDay, dateTimeStart, timezone } = rule;

@@ -10,10 +10,10 @@ import { shorten } from '../../shared/utils/text';
 import { withoutMissingFields } from './missingFields';
 
 const MAX_NAMED_LISTS = 5;
-/** Milliseconds of quiet before a changed filter reloads the entries. */
+/** Delay in milliseconds before a changed filter reloads the entries. */
 const FILTER_DELAY = 500;
 
-/** The entries of many lists that match a virtual filter. The filter and the restriction to some lists belong to the caller. */
+/** Shows the entries of many lists that match a virtual filter. The caller owns the filter and the selection of lists. */
 lazyModule('tavrin.dialogs').factory(
   'GlobalEntriesSidepanel',
   inject(
@@ -25,7 +25,7 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/templates/entries/tavrin-global-entries-sidepanel',
           isForm: false,
           dialogClassNames: ['tavrin-side-panel'],
-          // an entry's details open beside it
+          // the details of an entry open beside the panel
           shouldCloseOnStateChange: ({ toState, fromState }) => toState.name.split('.')[0] !== fromState.name.split('.')[0],
           controller: inject(['$scope'], ($scope) => {
             const offeredWorkspaces$ = computed(

@@ -3,7 +3,7 @@ import { dateTimeFilterModi as dates, filterTermModi as modi } from '../../share
 import type { FilterTerm, FilterTree } from '../../shared/records';
 import { withoutMissingFields } from './missingFields';
 
-test('a list without a field matches what asks for no value there, but no other term', () => {
+test('lists without the field match terms that require an empty value, but no others', () => {
   const noTag: FilterTerm = { elementKey: 'tags', modus: modi.EQUALS, filterCategories: [] };
   const [undated, overdue] = [dates.EMPTY, dates.OVERDUE].map((dateType): FilterTerm => ({ elementKey: 'due', modus: null, dateType }));
   const title: FilterTerm = { elementKey: 'title', modus: modi.CONTAINS, text: 'a' };

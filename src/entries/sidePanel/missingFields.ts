@@ -11,13 +11,13 @@ function asksForNoValue({ negated, modus, dateType, filterCategories, filterPers
 }
 
 /**
- * The virtual filter without what every entry of a list matches because the list lacks the field: none of its entries has a value
- * there. That is the whole of an OR node with such a term.
+ * Removes the terms that all entries of a list match because the list lacks the field: terms that require an empty value. If such a
+ * term is in an OR node, the whole node is removed.
  */
 export function withoutMissingFields(tree: FilterTree, isMissing: (elementKey: unknown) => boolean): FilterTree {
   const matchesAll = (term: FilterTerm) => asksForNoValue(term) && isMissing(term.elementKey);
 
-  /** Undefined when every entry matches. */
+  /** Returns undefined if every entry matches. */
   function reduce(node: FilterNode, operator: 'AND' | 'OR'): FilterNode | undefined {
     const TERMS = node.TERMS?.filter((term) => !matchesAll(term)) ?? [];
     const result: FilterNode = { ...(TERMS.length > 0 && { TERMS }) };

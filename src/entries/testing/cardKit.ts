@@ -13,7 +13,10 @@ const never = () => () => {};
 
 export const list = { id: 1, shortId: 'list', workspaceId: 5, name: 'Errands', resourceTags: [] } as unknown as List;
 
-/** A store with one list, whose changes the test tells: the cards and lists under test are real. The test imports their areas. */
+/**
+ * A store with one list, whose changes the test triggers. The cards and lists under test are the real ones, and the test has to
+ * import their areas.
+ */
 export function cardKit(listElements: ListElement[], provide: NonNullable<Parameters<typeof testInjector>[0]>['provide'] = {}) {
   const entries = ChangeCallbackMixin<any>();
   const fields = ChangeCallbackMixin<any>();
@@ -124,7 +127,7 @@ export function cardKit(listElements: ListElement[], provide: NonNullable<Parame
     dispatched,
     highlightedFilterStrings$,
     mayEdit$,
-    /** As the data SDK tells of changes of the list's entries. */
+    /** Triggers changes of the list's entries in the format of the data SDK. */
     change: (changes: { added?: ListEntry[]; changed?: ListEntry[]; removed?: ListEntry[] }) => {
       entries.triggerChange(changes);
       injector.get('$rootScope').$digest();

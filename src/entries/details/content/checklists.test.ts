@@ -9,7 +9,7 @@ const makeChecklist = (uuid: string, items: string, values: Partial<Checklist> =
   uuid,
   name: uuid,
   shouldCheckedItemsBeHidden: false,
-  // what is ticked has a "+" behind it
+  // a "+" marks checked items
   items: items.split(' ').map((text) => ({ text: text.replace('+', ''), checked: text.endsWith('+') })),
   ...values,
 });
@@ -28,14 +28,14 @@ test.each([
   expect(write(checklists[0])).toBe('a b+ c d');
 });
 
-test('rows are known by their text, equal ones by their number, and ticked ones may be hidden', () => {
+test('rows are identified by their text, equal ones by their number, and checked ones can be hidden', () => {
   const checklist = makeChecklist('one', 'a b+ a');
   expect(makeRows(checklist).map(({ key }) => key)).toEqual(['0:a', '0:b', '1:a']);
   expect(makeRows({ ...checklist, shouldCheckedItemsBeHidden: true }).map(({ itemIndex }) => itemIndex)).toEqual([0, 2]);
 });
 
-/** Each change as it was sent, with the answer that it waits for. */
-let sent: { checklists: Checklist[]; former: Checklist[]; answer: () => void; fail: () => void }[] = [];
+/** All changes sent so far. Each is pending until the test completes it or lets it fail. */
+let sent: { checklists: Checklist[]; former: Checklist[]; complete: () => void; fail: () => void }[] = [];
 let injector: ReturnType<typeof testInjector>;
 beforeAll(async () => {
   await import('virtual:tavrin:folder:/src/entries/details/content');
@@ -48,8 +48,8 @@ beforeAll(async () => {
         currentUser: () => ({ setupObservablePermissions: () => (permitted$: any) => permitted$.setValue(true) }),
         entry: () => ({ updateChecklists: (checklists: Checklist[]) => checklists }),
         dispatch: (checklists: Checklist[], { formerValues }: { formerValues: { checklists: Checklist[] } }) =>
-          new Promise<void>((answer, fail) =>
-            sent.push({ checklists, former: formerValues.checklists, answer, fail: () => fail(new Error('no')) }),
+          new Promise<void>((complete, fail) =>
+            sent.push({ checklists, former: formerValues.checklists, complete, fail: () => fail(new Error('no')) }),
           ),
       },
       replaceUrlsWithLinksFilter: (text: string) => text,
@@ -74,14 +74,14 @@ function drawChecklist(items: string) {
   return { listEntry$, scope, checklist: { uuid: 'one' }, shown: () => scope.checklists$.getValue().map(write) };
 }
 
-test('quick changes build on each other; a failed one leaves what is stored', async () => {
+test('quick changes build on each other; a failed one leaves the stored value', async () => {
   const { listEntry$, scope, checklist, shown } = drawChecklist('a b c');
 
   scope.toggleItemIsChecked({ checklist, itemIndex: 0 });
   scope.createChecklistItems({ checklist, items: [{ text: 'd' }] });
-  // the first one comes back before the second
+  // the first change completes before the second
   listEntry$.setValue({ ...listEntry$.getValue(), checklists: sent[0].checklists });
-  sent[0].answer();
+  sent[0].complete();
   const removal = scope.removeItemFromChecklist({ checklist, itemIndex: 1 });
   expect(sent.map(({ checklists }) => write(checklists[0]))).toEqual(['a+ b c', 'a+ b c d', 'a+ c d']);
   expect(sent.map(({ former }) => write(former[0]))).toEqual(['a b c', 'a+ b c', 'a+ b c d']);
@@ -90,13 +90,13 @@ test('quick changes build on each other; a failed one leaves what is stored', as
 
   scope.onItemInlineEditEnd({ checklist, itemIndex: 0, newText: '', oldText: 'a' });
   expect(sent).toHaveLength(3);
-  sent[1].answer();
+  sent[1].complete();
   sent[2].fail();
   await expect(removal).rejects.toThrow('no');
   await vi.waitFor(() => expect(shown()).toEqual(['a+ b c']));
 });
 
-test('an item whose text is being written stays when somebody else removes it or one above it', () => {
+test('an item that is being edited stays when somebody else removes it or one above it', () => {
   const { listEntry$, scope, checklist, shown } = drawChecklist('a b c');
   const arrive = (items: string) => listEntry$.setValue({ ...listEntry$.getValue(), checklists: [makeChecklist('one', items)] });
   scope.onItemInlineEditStart();
@@ -105,13 +105,13 @@ test('an item whose text is being written stays when somebody else removes it or
   const keys = () => scope.checklists$.getValue()[0].rows.map(({ key }: { key: string }) => key);
   const keysBefore = keys();
   scope.onItemInlineEditEnd({ checklist, itemIndex: 1, newText: 'b!', oldText: 'b' });
-  // a click on a button of the row has ended the edit
+  // clicking a button of the row has ended the edit
   expect(keys()).toEqual(keysBefore);
   expect(sent.map(({ checklists, former }) => [former, checklists].map(([one]) => write(one)))).toEqual([['a b c', 'a b! c']]);
-  sent[0].answer();
+  sent[0].complete();
 });
 
-test('a badge tells how much of all checklists is ticked, and nothing without items', () => {
+test('a badge shows the progress of all checklists, and nothing without items', () => {
   const entry = { uuid: 'e', checklists: [makeChecklist('one', 'a+ b'), makeChecklist('two', 'c+')] };
   const page = draw(injector, '<div><i tavrin-checklists-badge list-entry="entry"></i></div>', { entry });
   expect(page.element.text()).toBe('67%');

@@ -13,7 +13,7 @@ type Observable<Value> = ReadOnlyObservableValue<Value>;
 type Item = Checklist['items'][number];
 type Place = { checklist: Pick<Checklist, 'uuid'>; itemIndex: number };
 
-/** An item as a row: items have no identifier of their own, so a row is known by its text, and by its number among equal ones. */
+/** An item as a row. Items have no id, so a row is identified by its text, and by a number among rows with equal text. */
 type ItemRow = Item & { key: string; itemIndex: number };
 type ShownChecklist = Checklist & { rows: ItemRow[] };
 
@@ -28,7 +28,7 @@ export function makeRows({ items, shouldCheckedItemsBeHidden }: Checklist, forme
   return shouldCheckedItemsBeHidden ? rows.filter(({ checked }) => !checked) : rows;
 }
 
-/** Moves an item between checklists, or within one, behind the row after which it was dropped: hidden items stay where they are. */
+/** Moves an item within or between checklists. It is placed after the visible row that precedes it, so hidden items keep their places. */
 export function moveItem(
   checklists: readonly Checklist[],
   { from, to, itemIndex, previous }: { from: string; to: string; itemIndex: number; previous?: ItemRow },
@@ -41,19 +41,19 @@ export function moveItem(
   return moved;
 }
 
-/** Lists of items of one entry that can be ticked. */
+/** The checklists of an entry. */
 lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogChecklists', {
   templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-checklists',
   controller: inject(
     ['$attrs', '$injector', '$scope', 'TavrinStore', 'tavgularComponentBindings', 'tavrinLazyLoad'],
     ($attrs, $injector, $scope, TavrinStore, tavgularComponentBindings, tavrinLazyLoad) => {
       const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', listEntry$: '<', implicit: '!' } as const);
-      /** A task has exactly one checklist: its first, which is stored with its first item. */
+      /** A task has exactly one checklist: the first one, which is stored with its first item. */
       const isImplicit: boolean = bindings.implicit;
       const list$: Observable<List> = bindings.list$;
       const listEntry$: Observable<ListEntry> = bindings.listEntry$;
 
-      /* ------------------------------------------------------------ the checklists, with the latest changes of this page */
+      /* ------------------------------------------------------------ checklists, including pending changes of this page */
 
       const fresh: Checklist[] = isImplicit
         ? [{ uuid: $injector.get('utils').createUUID(), name: 'Checklist', items: [], shouldCheckedItemsBeHidden: false }]
@@ -62,26 +62,26 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
       let current = getStored();
       let changesUnderWay = 0;
       const itemInlineEditInProgress$ = ObservableValue(false);
-      /** An edited item keeps its row: the click that has ended the edit may be for a button in it. */
+      /** An edited item keeps its row, because the click that has ended the edit may be on one of its buttons. */
       const formerTexts = new Map<string, string>();
       const checklists$ = ObservableValue<ShownChecklist[]>([]);
       const show = (checklists: readonly Checklist[]) => {
         current = checklists;
-        // a copy: the drag kit moves the rows in it
+        // use a copy, since the drag-and-drop library moves the rows in it
         checklists$.setValue(
           (isImplicit ? checklists.slice(0, 1) : checklists).map((checklist) => ({ ...checklist, rows: makeRows(checklist, formerTexts) })),
         );
       };
       const showStored = () => {
-        // somebody else may remove the item whose text is being written, or one above it
+        // somebody else may remove the item that is being edited, or one above it
         if (changesUnderWay === 0 && !itemInlineEditInProgress$.getValue()) show(getStored());
       };
       onScopeEnd($scope, listEntry$.stream(showStored));
 
-      /** The entry has its checklists as one value. Quick changes build on each other, not on what has come back so far. */
+      /** The checklists of an entry are stored as one value. Quick changes build on each other, not on the last response. */
       async function change(modify: (checklists: readonly Checklist[]) => readonly Checklist[]) {
         const { listId, uuid } = listEntry$.getValue();
-        // The SDK may know of items by others that are not shown here yet: this change would seem to remove them.
+        // The SDK may know items by others that are not shown here yet. Without the former values, this change would remove them.
         const formerValues = { checklists: current };
         const changed = modify(current);
         show(changed);
@@ -134,7 +134,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
         detailsViewChecklistDragAndDrop,
         dndScope: $scope.$new(),
 
-        /** The only one of a task has no lasting identifier before its first item. */
+        /** The single checklist of a task has no permanent id before its first item is stored. */
         getDraftKey: ({ uuid }: Checklist) =>
           `tavrin-new-checklist-item-${isImplicit ? listEntry$.getValue().uuid : uuid}-${list$.getValue().id}`,
         countChecked: ({ items }: Checklist) => items.filter(({ checked }) => checked).length,

@@ -4,7 +4,7 @@ import { lazyModule } from '../../../framework/modules';
 import type { ListEntry } from '../../../shared/records';
 import { getPercentageOfItems } from './checklistProgress';
 
-/** How much of all checklists of an entry is ticked, as a text that stays current. */
+/** Shows the progress of all checklists of an entry, and keeps it up to date. */
 lazyModule('tavrin.collection.entry').directive(
   'tavrinChecklistsBadge',
   inject(['$rootScope'], ($rootScope) => ({

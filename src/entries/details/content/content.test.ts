@@ -16,15 +16,15 @@ const fieldOf = (name: ElementCategoryName, values: object = {}): any => ({
   ...values,
 });
 
-/** What happened, in its order. */
+/** All recorded calls, in order. */
 let log: unknown[] = [];
-let answers: Record<string, () => unknown> = {};
-/** An answer of the user or the service: as the test says, else yes. */
-const ask =
+let results: Record<string, () => unknown> = {};
+/** Records the call, and returns the result that the test has set, if any. */
+const record =
   (name: string) =>
   async (...values: unknown[]) => {
     log.push([name, ...values]);
-    return answers[name]?.();
+    return results[name]?.();
   };
 const mayUpdate$ = ObservableValue(true);
 
@@ -42,10 +42,10 @@ beforeAll(async () => {
         getDisplayString: () => 'Entry 7',
         getListEntryUpdateOrCreateParams: ({ text }: any) => ({ title_text: text.trim() }),
       },
-      EntryService: { openDeprecationConfirmationForEntriesContainingReferences: ask('askForReferences') },
-      RecurrenceService: { deleteRecurrenceRule: ask('deleteRule') },
+      EntryService: { openDeprecationConfirmationForEntriesContainingReferences: record('askForReferences') },
+      RecurrenceService: { deleteRecurrenceRule: record('deleteRule') },
       SharedAppLogic: { getEntryInterpolateParamsForList: () => ({}) },
-      TavrinConfirmService: { confirm: ask('confirm'), confirmDelete: ask('confirm') },
+      TavrinConfirmService: { confirm: record('confirm'), confirmDelete: record('confirm') },
       TavrinStore: {
         getEcMap: () => ecMap,
         currentUser: () => ({
@@ -53,9 +53,9 @@ beforeAll(async () => {
         }),
         entry: () => model(['update', 'deprecate', 'delete', 'restore', 'updateChecklists']),
         entries: () => model(['copy']),
-        dispatch: ask('dispatch'),
+        dispatch: record('dispatch'),
       },
-      TavrinUrlService: { goToEntryState: ask('goToEntryState') },
+      TavrinUrlService: { goToEntryState: record('goToEntryState') },
       TextfieldControlService: { isMarkdownReady$: ObservableValue(true), convertRichText: (text: string) => `<p>${text}</p>` },
       ToastService: {
         ERROR: 'error',
@@ -64,14 +64,14 @@ beforeAll(async () => {
       },
       globals: { appType: 'fendra' },
       replaceUrlsWithLinksFilter: (text: string) => `linked: ${text}`,
-      tavrinLazyLoad: { makeDialog: (_module: string, name: string) => async () => ({ open: ask(name) }) },
+      tavrinLazyLoad: { makeDialog: (_module: string, name: string) => async () => ({ open: record(name) }) },
     },
   });
   (injector as any).loadNewModules(['tavrin.collection.entry']);
 });
 beforeEach(() => {
   log = [];
-  answers = {};
+  results = {};
   mayUpdate$.setValue(true);
 });
 
@@ -101,7 +101,7 @@ function showTitle(entry: object) {
   return scope;
 }
 
-test('a plain title is edited as it is stored, and read without the entities of older records; others open their editor; nothing in the archive', async () => {
+test('plain titles are edited as stored, and read without the entities of older records; other titles open their editor; archived entries are read-only', async () => {
   const plain = { title_text: 'R&amp;D <b>', title_textType: 'plain' };
   const title = showTitle(plain);
   expect(title.html$.getValue()).toBe('linked: R&D <b>');
@@ -119,10 +119,10 @@ test('a plain title is edited as it is stored, and read without the entities of 
 
   log = [];
   const stored = { title_text: '# Plan', title_textType: 'markdown' };
-  answers.RichTextEditorDialog = () => ({ text: '# Plan', textType: 'markdown' });
+  results.RichTextEditorDialog = () => ({ text: '# Plan', textType: 'markdown' });
   expect(showTitle(stored).onPrimaryValueInlineEditStart()).toBe(false);
   await vi.waitFor(() => expect(log).toEqual([['RichTextEditorDialog']]));
-  answers.RichTextEditorDialog = () => ({ text: '# Plans', textType: 'markdown' });
+  results.RichTextEditorDialog = () => ({ text: '# Plans', textType: 'markdown' });
   showTitle(stored).onPrimaryValueInlineEditStart();
   await vi.waitFor(() => expect(log.at(-1)).toEqual(['dispatch', ['update', { title_text: '# Plans', title_textType: 'markdown' }]]));
 });
@@ -139,12 +139,12 @@ function actionsOf(entry: object = {}, options: object = {}): EntryActions {
 }
 const no = () => Promise.reject(new Error('no'));
 
-test('archiving asks only when the entry holds references, and does what was answered', async () => {
+test('archiving asks only if the entry has references, and respects the choice', async () => {
   await actionsOf().deprecateListEntry(null, { uuid: 'e', listId: 1 } as any);
   const linked = { uuid: 'e', listId: 1, references_references: ['other'] } as any;
-  answers.askForReferences = () => true;
+  results.askForReferences = () => true;
   await actionsOf().deprecateListEntry(null, linked);
-  answers.askForReferences = no;
+  results.askForReferences = no;
   await actionsOf().deprecateListEntry(null, linked);
   expect(log.filter(([name]: any) => name === 'dispatch')).toEqual([
     ['dispatch', ['deprecate', { removeEntriesFromReferences: false }]],
@@ -152,7 +152,7 @@ test('archiving asks only when the entry holds references, and does what was ans
   ]);
 });
 
-test('what takes the entry away closes its details first, once the user has agreed', async () => {
+test('actions that remove the entry close its details first, once the user has confirmed', async () => {
   const steps = () => log.splice(0).map((step: any) => (step[0] === 'dispatch' ? step[1][0] : typeof step === 'string' ? step : step[0]));
   await actionsOf({ deprecated_at: '2026-01-01' }).deleteListEntry();
   expect(steps()).toEqual(['confirm', 'closed', 'delete']);
@@ -164,16 +164,16 @@ test('what takes the entry away closes its details first, once the user has agre
   await actionsOf().deleteRuleAndDeprecateEntries({ id: 3 } as any);
   expect(log.at(-1)).toEqual(['deleteRule', { listId: 1, ruleId: 3, deprecateEntries: true }]);
   expect(steps()).toEqual(['confirm', 'closed', 'deleteRule']);
-  answers.confirm = no;
+  results.confirm = no;
   await actionsOf().deleteListEntry();
   await actionsOf().deleteRuleAndDeprecateEntries({ id: 3 } as any);
   expect(steps()).toEqual(['confirm', 'confirm']);
 
-  answers.dispatch = () => [{ uuid: 'copy', shortId: 'c' }];
+  results.dispatch = () => [{ uuid: 'copy', shortId: 'c' }];
   await actionsOf().copyListEntry(null, { uuid: 'e', listId: 1 } as any);
   expect(log.at(-1)).toEqual(['goToEntryState', { listShortId: 'l', entryAllId: 'c' }]);
   expect(steps()).toEqual(['closed', 'copy', 'goToEntryState']);
-  answers.dispatch = no;
+  results.dispatch = no;
   await expect(actionsOf().copyListEntry(null, { uuid: 'e', listId: 1 } as any)).rejects.toThrow('no');
   expect(log.at(-1)).toEqual(['toast', 'LIST_ENTRIES.ERRORS.COPYING_ONE_ENTRY_FAILED']);
 });

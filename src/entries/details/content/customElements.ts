@@ -6,7 +6,7 @@ import { lazyModule } from '../../../framework/modules';
 import type { ListElement } from '../../../shared/records';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
 
-/** The fields that the running edition does not lay out itself, each with its control. */
+/** Shows the fields for which the running edition has no layout of its own, each with its control. */
 lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCustomElements', {
   templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-custom-elements',
   controller: inject(
@@ -19,7 +19,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCustomE
         laidOutElements$: '?<',
       } as const);
       const listElements$: ReadOnlyObservableValue<ListElement[]> = bindings.listElements$;
-      /** Fields that the host shows itself although they are not the edition's. */
+      /** Fields that the host shows itself, although they do not belong to the running edition. */
       const laidOut$: ReadOnlyObservableValue<ListElement[]> = bindings.laidOutElements$ ?? ObservableValue([]);
       expose($scope, {
         ...bindings,

@@ -4,12 +4,12 @@ import { lazyModule } from '../../../framework/modules';
 import type { List, ListElement } from '../../../shared/records';
 import type { DragAndDropConfiguration, ModelDrop } from '../../../ui/contracts';
 
-/** The fields of an entry are reordered by dragging their names. */
+/** Lets the user reorder the fields of an entry by dragging their names. */
 lazyModule('tavrin.collection.entry').directive(
   'detailsViewDnd',
   inject(['TavrinStore'], (TavrinStore) => ({
     restrict: 'A',
-    // before the drag kit on the same element reads the configuration
+    // runs before the drag-and-drop directive on the same element, which reads the configuration
     priority: 10,
     link: {
       pre(scope: angular.IScope & { list$?: ReadOnlyObservableValue<List>; detailsViewDragAndDrop?: DragAndDropConfiguration }) {
@@ -28,7 +28,7 @@ lazyModule('tavrin.collection.entry').directive(
             moves: () => Boolean(canSort$.getValue()),
           },
           on: {
-            // outside its list the row would take the width of the page
+            // fix the width, since outside its list the row would be as wide as the page
             drag: (_event, row: JQLite) => void row.css('width', `${row.outerWidth()}px`),
             dragend: (_event, row: JQLite) => void row.css('width', ''),
             'drop-model'(_event, _row, _target, _source, { target: elements, targetIndex }: ModelDrop<ListElement>) {

@@ -11,12 +11,12 @@ interface OpenEntry {
   list$: Observable<List>;
   listElements$: Observable<ListElement[]>;
   listEntry$: Observable<ListEntry>;
-  /** Actions that take the entry away close its details first. */
+  /** Used to close the details before an action removes the entry. */
   $dialog: Pick<DialogPage, 'cancel'>;
   offerDeleteForNonDeprecatedEntries?: boolean;
 }
 
-/** What can be done with the entry whose details are open. */
+/** Actions on the entry whose details are open. */
 export interface EntryActions {
   getMoveEntriesDialog(parameters: { copyEntries: boolean }): angular.IPromise<DialogHandle>;
   PrintEntryDialog(): angular.IPromise<DialogHandle>;
@@ -111,7 +111,7 @@ lazyModule('tavrin.collection.entry').factory(
                 return $q.reject(error);
               },
             );
-            // the failure has been told
+            // the failure has been reported
             copying.catch(() => {});
             return ToastService.createSpinner(copying, { title: $translate.instant('LIST_ENTRIES.COPYING_ENTRY', wordsOf(list)) });
           },
@@ -125,7 +125,7 @@ lazyModule('tavrin.collection.entry').factory(
                   listEntriesTotal: 1,
                 });
               } catch {
-                return; // the user has thought better of it
+                return; // the user has cancelled
               }
             }
             await TavrinStore.dispatch(modelOf(entry).deprecate({ removeEntriesFromReferences }));
@@ -141,7 +141,7 @@ lazyModule('tavrin.collection.entry').factory(
             } catch {
               return;
             }
-            // what the details know of the rule goes with them
+            // close the details first, so that nothing refers to the rule any more
             $dialog.cancel();
             await $injector.get('RecurrenceService').deleteRecurrenceRule({ listId, ruleId, deprecateEntries: true });
           },
@@ -177,7 +177,7 @@ lazyModule('tavrin.collection.entry').factory(
               shouldCheckedItemsBeHidden: false,
             };
             const present = entry.checklists ?? [];
-            // others may have added one that has not arrived here
+            // others may have added a checklist that has not been loaded yet
             const formerValues = { checklists: present };
             await TavrinStore.dispatch(modelOf(entry).updateChecklists([...present, checklist]), { formerValues });
             await $timeout(() => {}, 0, false);

@@ -7,15 +7,15 @@ import type { List, ListEntry } from '../../../shared/records';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
-/** Where an entry stands among those that the open list page shows. */
+/** The position of an entry among the entries of the open list page. */
 interface EntryNeighbours {
-  /** -1: the page does not show it, or shows another list. */
+  /** -1 if the page does not show the entry, or shows another list. */
   indexOfListEntry$: Observable<number>;
   nextListEntry$: Observable<ListEntry | null>;
   previousListEntry$: Observable<ListEntry | null>;
   listEntriesTotal$: Observable<number>;
   listEntriesFilteredTotal$: Observable<number>;
-  /** An address; empty for no entry. */
+  /** Returns the URL of an entry, or an empty string without one. */
   getLinkForListEntry(entry: ListEntry | null | undefined): string;
 }
 

@@ -4,11 +4,11 @@ import type { ElementCategoryName, ListElement } from '../../../shared/records';
 
 type ControlNames = Partial<Record<ElementCategoryName, string>>;
 
-/** How the details show a field. */
+/** Decides how the details show a field. */
 export interface FieldControls {
-  /** The component that shows and edits the field's value; null: it has none. */
+  /** Returns the component that shows and edits the field's value, or null if there is none. */
   getComponentName(element: ListElement): string | null;
-  /** Texts, files and entries need the whole width; other values stand beside the field's name. */
+  /** Whether the field needs the whole width, as texts, files and entries do. Other values are shown beside the field's name. */
   isWide(element: ListElement): boolean;
 }
 

@@ -8,10 +8,10 @@ import { isOfEdition } from '../../../shared/utils/isOfEdition';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
-/** From so many pixels on the title has left the view, and the header shows it. */
+/** Scroll position in pixels from which the title is out of view, so that the header shows it. */
 const scrollTopBreakpointForEntryTitle = 50;
 
-/** The bar over the details of an entry: where it stands in the list, and what can be done with it. */
+/** The bar above the details of an entry, with its position in the list and its actions. */
 lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader', {
   templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-header',
   controller: inject(
@@ -83,12 +83,12 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
           CollectionService.getDisplayStringContainer(displayString, id, { list, escapeHtmlAndAngular: false }).displayString,
       );
 
-      /* ------------------------------------------------------------ following */
+      /* ------------------------------------------------------------ subscription */
 
       const isSubscribed$ = ObservableValue(false);
       async function updateIsSubscribed() {
         const { listId, id, deprecated_at } = listEntry$.getValue();
-        // unanswered: as if not followed
+        // treat an unknown state as not subscribed
         isSubscribed$.setValue(!deprecated_at && (await SubscriptionService.isUserSubscribedToEntry(listId, id).catch(() => false)));
       }
       if (appConfig.get('supportsListEntrySubscriptions')) {
@@ -99,7 +99,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
 
       /* ------------------------------------------------------------ other editions */
 
-      /** The edition whose list this is, unless the running one has it too. */
+      /** Returns the edition that owns the list, or the running one if the list belongs to it too. */
       function findAppOfList(list: List) {
         if (isOfEdition(list, appType)) return apps[appType];
         return apps[list.resourceTags?.find(({ isOwner }) => isOwner)?.appType ?? appType];

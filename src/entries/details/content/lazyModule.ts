@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../../framework/lazyModules';
 
-/** Header, title and fields of an entry's details. */
+/** Header, title and fields of the entry details. */
 export default { name: 'tavrin.collection.entry', dependencies: ['tavrin.controls.values'] } satisfies LazyModule;

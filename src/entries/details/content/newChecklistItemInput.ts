@@ -4,7 +4,7 @@ import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import { splitPastedText } from '../../splitPastedText';
 
-/** The line at the end of a checklist in which the next item is typed. */
+/** The input for new items at the end of a checklist. */
 lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChecklistItemInput', {
   templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-new-checklist-item-input',
   controller: inject(

@@ -3,7 +3,7 @@ import { computed } from '../../../binding/screen';
 import type { Injectables } from '../../../framework/injectables';
 import type { List, ListEntry } from '../../../shared/records';
 
-/** Whether the user may change the entry: with the right for its list, and as long as it is not archived. */
+/** Whether the user may edit the entry. This requires update access to its list, and an entry that is not archived. */
 export function observeMayEdit(
   $scope: angular.IScope,
   TavrinStore: Injectables['TavrinStore'],

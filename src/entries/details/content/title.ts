@@ -11,7 +11,7 @@ import { observeMayEdit } from './observeMayEdit';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
-/** Up to so many characters, markup included: font size and line height in pixels. */
+/** Font size and line height in pixels, for titles up to the given length (including markup). */
 const fontSizes: [length: number, fontSize: number, lineHeight: number][] = [
   [40, 35, 47],
   [80, 26, 36],
@@ -29,7 +29,7 @@ export function getTitleStyles(text: string | null | undefined, textType: TextTy
   };
 }
 
-/** The title of an entry, edited where it stands; formatted titles in a window of their own. */
+/** The title of an entry, edited in place. Formatted titles open in an editor dialog. */
 lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplayString', {
   templateUrl: '/lazy-modules/tavrin.collection.entry/tavrin-entry-details-dialog-display-string',
   controller: inject(
@@ -93,7 +93,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
       const canEdit$ = observeMayEdit($scope, TavrinStore, list$, listEntry$);
       if (bindings.startsInEdit && !textAndTextType$.getValue().text) {
         const startEdit = () => $element.find('[tavrin-inline-edit]').data('tavrinInlineEditApi')?.start();
-        // the editor is there once the template has been linked
+        // the editor exists once the template has been linked
         onScopeEnd(
           $scope,
           ObservableValue.when(canEdit$, () => setTimeout(startEdit)),
@@ -102,11 +102,11 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
 
       expose($scope, {
         canEdit$,
-        /** The title is edited with a click; this is the one of the keyboard. */
+        /** Lets Enter start editing the title, as a click does. */
         clickOnEnter(event: JQuery.KeyDownEvent) {
           if (event.key !== 'Enter' || event.target !== event.currentTarget) return;
           event.preventDefault();
-          // outside the digest of this event, like the click of a pointer
+          // click outside the digest of this event, as a pointer would
           setTimeout(() => event.target.click());
         },
         html$: computed(
@@ -115,7 +115,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
           ({ text, textType }, listEntry, list) => {
             if (!text) return CollectionService.getDisplayString({ list, listEntry: { ...listEntry, displayString: '' } });
             if (textType === textTypes.MARKDOWN) return TextfieldControlService.convertRichText(text, textTypes.MARKDOWN, textTypes.HTML);
-            // cards used to store it escaped
+            // older cards stored the title with escaped HTML
             if (textType === textTypes.PLAIN) return replaceUrlsWithLinks(unescapeHtml(text));
             return text;
           },
@@ -134,7 +134,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
           if (!element || !canEdit$.getValue()) return false;
           const { text, textType } = textAndTextType$.getValue();
           if (textType === textTypes.PLAIN) return { value: text ?? '' };
-          // closing the editor changes nothing, and the store tells of its own failures
+          // closing the editor changes nothing, and the store reports failures itself
           editInDialog(element).catch(() => {});
           return false;
         },

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../../framework/lazyModules';
 
-/** Only for the print frame. The browser does the paging. */
+/** Used only in the print frame. The browser splits the pages. */
 export default { name: 'tavrin.listEntry.export', files: ['/css/print-entries.css'] } satisfies LazyModule;
