@@ -241,6 +241,20 @@ const places: Place[] = [
     ],
   },
   {
+    name: 'menu of selected entries',
+    isForMembers: true,
+    async open(page) {
+      await openView('List', 'tavrin-list-view')(page);
+      await page.keyboard.press('ControlOrMeta+a');
+      await clickAndWait(button(page, /^\d selected$/), 1);
+    },
+    controls: [
+      { name: 'duplicate', right: 'createListEntries', find: inMenu('Duplicate') },
+      { name: 'set a value', right: 'updateListEntries', find: inMenu('Set a value') },
+      { name: 'archive', right: 'deprecateListEntries', find: inMenu('Archive entries') },
+    ],
+  },
+  {
     name: 'details of an entry',
     async open(page) {
       await openView('List', 'tavrin-list-view')(page);
@@ -292,6 +306,7 @@ async function makePlan(service: TestService, role: Role) {
   const labels = { predefinedCategories: ['To do', 'Done'].map((name) => ({ uuid: crypto.randomUUID(), name, colorHex: '#3a6ea5' })) };
   const stage = await makeField(ada, list, 'Stage', 'Categories', labels);
   const [{ id }] = Reflect.get(stage, 'elementData').predefinedCategories;
+  await makeEntry(ada, list, 'Eggs');
   await makeEntry(ada, list, 'Milk', { [`${stage.uuid}_categories`]: [id] });
   for (const category of ['Date', 'Subentries', 'Dependencies', 'Textfield', 'Number']) await makeField(ada, list, category, category);
   await makeView(ada, list, viewTypes.KANBAN, 'Board', { sortByX: stage.shortId });
