@@ -14,7 +14,7 @@ import { depthOf, hasChildren, INSET_PER_LEVEL, isConnected, type Place, pathOf 
 import type { TreeRows } from './treeRows';
 
 const AUTO_OPEN_DELAY_MS = 1000;
-/** A row from outside starts four levels left of its own depth, so that it arrives at the lowest depth allowed. */
+/** A row that is dragged in from outside starts four levels left of its own depth, so that it arrives at the lowest allowed depth. */
 const ARRIVAL_OFFSET = 100;
 const BODY_CLASS = 'tavrin-hierarchy-view-drag-and-drop-in-progress';
 const INDICATOR = 'tavrin-hierarchy-view-depth-indicator';
@@ -26,7 +26,7 @@ interface Options {
   tree: EntryScroller;
   unconnected: EntryScroller;
   selectedElement$: ReadOnlyObservableValue<ListElement>;
-  /** The rows of the tree as the store has them. */
+  /** The rows of the tree as stored. */
   connectedListEntries$: ReadOnlyObservableValue<TreeRows>;
   mayDrag(): boolean;
   isCollapsed(entry: ListEntry): boolean;
@@ -60,12 +60,15 @@ function drawDepthIndicator(image: HTMLElement, depth: number, min: number, max:
     .append(jQuery(`<span class="${INDICATOR}">`).append(levels));
 }
 
-/** Dragging within the tree and between it and the unconnected entries. Up and down chooses the place, sideways the depth. */
+/**
+ * Lets the user drag rows within the tree, and between the tree and the unconnected entries. Vertical movement selects the place,
+ * horizontal movement the depth.
+ */
 export function makeDragAndDrop({ $injector, scope, pool, tree, unconnected, selectedElement$, connectedListEntries$, ...view }: Options) {
   const $timeout = $injector.get('$timeout');
   const { clientX$, getCurrentKeyCode } = $injector.get('TavrinGlobalEventService');
   const scrollEvents = $injector.get('TavrinUiDragAndDropScrollInterface').events;
-  /** Both stay set after the drop, until the store has the entry at its new place. */
+  /** Both stay set after the drop until the store has moved the entry. */
   const dndListEntry$ = ObservableValue<ListEntry | null>(null);
   const dndTargetDepth$ = ObservableValue.withOptions<number | null>(null, { distinctUntilChanged: true });
   let drag: Drag | undefined;
@@ -90,7 +93,7 @@ export function makeDragAndDrop({ $injector, scope, pool, tree, unconnected, sel
 
   function updateTargetDepth() {
     const x = clientX$.getValue();
-    // Without a position the finger has left the screen: the depth stays for the drop.
+    // Without a position the finger has left the screen. Keep the depth for the drop.
     if (!drag || x === undefined) return;
     const field = selectedElement$.getValue();
     const { isInTree, above, below } = locate(drag.entry);
@@ -115,12 +118,12 @@ export function makeDragAndDrop({ $injector, scope, pool, tree, unconnected, sel
     jQuery(drag.image)
       .find('.tavrin-hierarchy-view-row')
       .css('--inset', isInTree ? view.toInset(depth) : '0px')
-      // Within the tree the inset shows the sideways movement, so the image itself stays in its column.
+      // Within the tree, the inset shows the horizontal movement, so the dragged image stays in its column.
       .css('translate', isInTree && drag.referenceX === drag.startX ? `${drag.startX - x}px` : 'none');
     drawDepthIndicator(drag.image, depth, min, isInTree ? max : -1);
   }
 
-  /** Shows the rows again after a collapse or an opening, with the dragged row still below the same row. */
+  /** Shows the rows again after one was collapsed or expanded, and keeps the dragged row below the same row. */
   function refreshRows() {
     if (!drag) return;
     const { uuid } = drag.entry;
@@ -143,7 +146,7 @@ export function makeDragAndDrop({ $injector, scope, pool, tree, unconnected, sel
     if (!entry) return;
     const { isInTree, above } = locate(entry);
     const startX = clientX$.getValue() ?? 0;
-    // The subtree travels as one row.
+    // The subtree is dragged as a single row.
     const wasCollapsedForDrag = isInTree && hasChildren(entry, selectedElement$.getValue()) && !view.isCollapsed(entry);
     drag = {
       entry,
@@ -170,7 +173,7 @@ export function makeDragAndDrop({ $injector, scope, pool, tree, unconnected, sel
   }
   onScopeEnd(scope, stopDrag);
 
-  /** Undefined when the drag changes nothing. */
+  /** Returns undefined if the drag changes nothing. */
   function findPlace({ entry, isCancelled, startAnchor }: Drag): Place | undefined {
     const field = selectedElement$.getValue();
     const { isInTree, above } = locate(entry);
@@ -192,7 +195,7 @@ export function makeDragAndDrop({ $injector, scope, pool, tree, unconnected, sel
       dndListEntry$.setValue(null);
       if (wasCollapsedForDrag) view.setCollapsed(entry, false);
     });
-    // The optimistic update is enough: offline, the server's response may be hours away.
+    // Wait only for the optimistic update. When offline, the response can take hours.
     const unfollowRows = connectedListEntries$.onChange(() => scope.$evalAsync(finish));
     if (place) view.move(entry, place).then(finish, finish);
     else finish();
@@ -204,11 +207,11 @@ export function makeDragAndDrop({ $injector, scope, pool, tree, unconnected, sel
     listEntryElementSelector: '[virtual-scroller-index]',
     dragConfig: {
       moves: () => view.mayDrag() && !dndListEntry$.getValue(),
-      // The unconnected entries cannot be reordered, but a row that has left them may return.
+      // Users cannot reorder the unconnected entries, but they can drag a row back to them.
       accepts: (row: Element, target: Element, source: Element) => !(target === source && unconnected.contains(row)),
     },
     onDragInstanceReady({ dragInstance }) {
-      // First, so that the handlers below see the rows where the drag has put them.
+      // Register this first, so that the handlers below see the rows where the drag has put them.
       tree.followDrags(dragInstance);
       unconnected.followDrags(dragInstance);
       dragInstance
@@ -222,7 +225,7 @@ export function makeDragAndDrop({ $injector, scope, pool, tree, unconnected, sel
           updateTargetDepth();
         })
         .on('cancel', () => {
-          // The kit also calls a release in place a cancel, but at another depth that is a move.
+          // The drag library also reports a drop in the same place as a cancel, but at another depth it is a move.
           if (drag) drag.isCancelled = getCurrentKeyCode() === $injector.get('EventKeyCodes').ESC;
         })
         .on('dragend', () => inDigest(scope, onDragEnd));

@@ -6,12 +6,12 @@ import { isAbridged } from './packedEntries';
 import type { TreeField } from './tree';
 import type { TreeRows } from './treeRows';
 
-/** Of longer lists a view keeps whole records only for what has been in view, and for the first entries. */
+/** Views of longer lists keep complete records only for the first entries and for those that have been in view. */
 export const MAX_WHOLE_ENTRIES = 1000;
 export const FIRST_WHOLE_ENTRIES = 500;
-/** Entries so close to the view are completed. */
+/** Entries within this distance from the view are completed. */
 const NEAR = 100;
-/** Together with these, so that scrolling asks for many at once. */
+/** Each request also loads the entries up to this distance, so that scrolling needs fewer requests. */
 const AROUND = 200;
 
 interface Options {
@@ -19,7 +19,7 @@ interface Options {
   getField(): TreeField;
 }
 
-/** Gives abridged entries the rest of their values, in place, since several lists hold them. */
+/** Loads the missing values of abridged entries. Changes the records in place, since several lists share them. */
 export function makeCompletion({ load, getField }: Options) {
   const awaited = new WeakSet<ListEntry>();
 
@@ -31,7 +31,7 @@ export function makeCompletion({ load, getField }: Options) {
       const pathKey = entryValueKey(getField(), 'path');
       for (const whole of shareValues(await load(Object.keys(byUuid)))) {
         const entry = byUuid[whole.uuid] as unknown as Record<string, unknown>;
-        // A new path is told on its own, and may have overtaken this response.
+        // New paths are reported separately, and may have arrived before this response.
         completed.push(Object.assign(entry, whole, { [pathKey]: entry[pathKey], isAbridged: undefined }));
       }
     }
@@ -40,12 +40,12 @@ export function makeCompletion({ load, getField }: Options) {
 
   return {
     complete,
-    /** For the rows in view, from the first to the last. Resolves with those that have changed. */
+    /** Completes the entries around the visible rows, `first` to `last`. Resolves with the entries that have changed. */
     async completeAround(rows: TreeRows, first: number, last: number): Promise<ListEntry[]> {
       const findWithin = (distance: number) =>
         rows.between(first - distance, last + 1 + distance).filter((entry) => isAbridged(entry) && !awaited.has(entry));
       if (findWithin(NEAR).length === 0) return [];
-      // After a jump those in view come first.
+      // After a jump, load the entries in view first.
       const inView = findWithin(0);
       const entries = inView.length > 0 ? inView : findWithin(AROUND);
       for (const entry of entries) awaited.add(entry);

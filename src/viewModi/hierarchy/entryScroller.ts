@@ -9,7 +9,7 @@ import type { TreeRows } from './treeRows';
 
 export type EntryScroller = ReturnType<typeof makeEntryScroller>;
 
-/** A virtually scrolled list of rows. It keeps its rows while it is not mounted; a drag moves them in place. */
+/** Shows rows in a virtually scrolled list. It keeps its rows while it is not mounted. A drag moves them in place. */
 export function makeEntryScroller(
   $injector: Injector,
   pool: RowPool,
@@ -22,16 +22,16 @@ export function makeEntryScroller(
   let scroller: VirtualScrollerApi | undefined;
   let container: Wrapper | undefined;
   let dragAdapter: DragAdapter | undefined;
-  /** During a redraw: the rows that have not been asked for again. The others never leave the page, so they keep focus and caret. */
+  /** Set during a redraw: the rows not requested again so far. The other rows stay in the page and so keep the focus and the caret. */
   let unclaimed: Set<Element> | undefined;
-  /** Stays in view while estimated row heights give way to real ones, until the user takes the pointer. */
+  /** The row to keep in view while real heights replace the estimated ones, until the user presses the pointer. */
   let revealedUuid: Uuid | undefined;
 
   const contains = (element: Element) => Boolean(container?.[0].contains(element));
-  /** Of the rows that are taller than others. The observer tells them: asking the page would make it lay out in the middle of a scroll. */
+  /** The heights of rows that are higher than the default, as reported by the observer. Reading them would force a layout while scrolling. */
   const heights = new Map<Uuid, number>();
   const heightOf = (uuid: Uuid | undefined) => heights.get(uuid ?? '') ?? rowHeight;
-  /** Only what has been in view has been measured. */
+  /** Only rows that have been in view are measured. */
   const heightAt = (rowIndex: number) => heightOf(rows.heldAt(rowIndex)?.uuid);
   const resizeObserver = new ResizeObserver((resized) => {
     let isOutdated = false;
@@ -44,7 +44,7 @@ export function makeEntryScroller(
         isOutdated = true;
       }
     }
-    // In the next frame: measuring renders more rows, which the observer may not report within this one.
+    // Wait for the next frame: measuring renders more rows, which the observer may not report within this frame.
     if (revealedUuid || isOutdated) requestAnimationFrame(measure);
   });
 
@@ -59,7 +59,7 @@ export function makeEntryScroller(
 
   function release(row: Element) {
     resizeObserver.unobserve(row);
-    // The other list may have taken the row already.
+    // The other list may already have taken over the row.
     if (contains(row)) pool.park(row, rows.indexOf(pool.uuidOf(row)) !== -1);
   }
 
@@ -90,14 +90,14 @@ export function makeEntryScroller(
       scrollToRevealed();
     },
 
-    /** `draggedIndex` is the new place of the row in transit. */
+    /** `draggedIndex` is the new place of the dragged row. */
     show(next: TreeRows, draggedIndex?: number) {
       const isSameOrder = next.isSameOrder(rows);
       const addedIndex = isSameOrder || draggedIndex !== undefined ? undefined : next.findAdded(rows);
       rows = next;
       rows.forEachHeld(pool.update);
       if (draggedIndex !== undefined) dragAdapter?.setDragIndex(draggedIndex);
-      // The others stay where they are in the page.
+      // The other rows stay where they are in the page.
       if (addedIndex !== undefined && scroller) scroller.addRowAt({ rowIndex: addedIndex });
       else if (!isSameOrder) redraw();
       completeRowsInView();
@@ -120,7 +120,7 @@ export function makeEntryScroller(
       });
     },
 
-    /** Returns the function that unmounts it. */
+    /** Returns a function that unmounts the list. */
     mount(element: Wrapper) {
       const config: ScrollerConfig = {
         container: element,
@@ -140,7 +140,7 @@ export function makeEntryScroller(
         },
         refillRow({ row, rowIndex }) {
           if (!pool.refill(row[0], rows.at(rowIndex)!)) return false;
-          // The observer tells a height once, and this one is now another entry's.
+          // The observer reports a height only once, and this row now shows another entry.
           resizeObserver.unobserve(row[0]);
           resizeObserver.observe(row[0]);
           return true;
@@ -172,7 +172,7 @@ export function makeEntryScroller(
       return () => {
         pool.discardRowsIn(element[0]);
         mounted.destroy({ clearDOM: false });
-        // Docking opens the new dialog before the old one has ended.
+        // When the dialog is docked, the new one opens before the old one has closed.
         if (scroller !== mounted) return;
         resizeObserver.disconnect();
         [container, scroller] = [undefined, undefined];

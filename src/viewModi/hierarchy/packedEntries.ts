@@ -4,7 +4,7 @@ import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { TreeField } from './tree';
 
 const ownKeys = ['id', 'uuid', 'listId', 'shortId', 'displayString'];
-/** A mark of its own: no key is in every record, since entries made offline lack what the server adds. */
+/** A separate flag marks abridged entries, since no key is in all complete records: entries created offline lack what the server adds. */
 type Abridged = { isAbridged?: boolean };
 export const isAbridged = (entry: ListEntry) => Boolean((entry as Abridged).isAbridged);
 
@@ -13,7 +13,7 @@ const partsOnCards: { [Name in ElementCategoryName]?: readonly ValuePart[] } = {
   Persons: ['persons', 'persons_sort'],
 };
 
-/** An entry in its columns: the number of the page in which it was packed, and its place there. */
+/** Identifies a packed entry by the number of its page and its index there. */
 export type Packed = number;
 const PAGE_BITS = 11;
 export const MOST_PER_PAGE = 2 ** PAGE_BITS;
@@ -23,22 +23,22 @@ const pathPattern = /^(?:(.+)\.)?(\d{6})$/;
 const SEGMENT_LENGTH = 6;
 const isPlace = (value: unknown) => value === null || value === undefined || typeof value === 'number';
 
-/** Siblings, which have all but the last segment of their paths in common. */
+/** A group of siblings, whose paths differ only in the last segment. */
 interface Family {
   parents: readonly Uuid[];
   pathOfParent: string;
 }
 
 interface Page {
-  /** Four for each uuid. */
+  /** Four words for each uuid. */
   words: Uint32Array;
   ids: Float64Array;
-  /** NaN: none. */
+  /** NaN means that the entry has none. */
   sortOrders: Float64Array;
   families: Uint32Array;
   segments: Uint32Array;
   kinds: Uint32Array;
-  /** Where the texts of the entry end, which begin at the end of those before. */
+  /** The end of each entry's texts. They start where those of the previous entry end. */
   ends: Uint32Array;
   texts: Uint8Array;
 }
@@ -48,7 +48,7 @@ function toWords(uuid: Uuid): number[] {
   const hex = uuid.replaceAll('-', '');
   return [0, 8, 16, 24].map((start) => Number.parseInt(hex.slice(start, start + 8), 16));
 }
-/** All words count: of some kinds of uuids only a few bits differ, at the beginning or in the middle. */
+/** Uses all words, since some kinds of uuids differ only in a few bits at the beginning or in the middle. */
 const toHash = (words: ArrayLike<number>, start = 0) => words[start] ^ words[start + 1] ^ words[start + 2] ^ words[start + 3];
 
 /** Gives each key a number, and keeps one value for it. */
@@ -69,25 +69,25 @@ function makeIndex<Key, Value>(make: (key: Key) => Value) {
 }
 
 /**
- * The entries of a long tree that have not been in view. Each takes about 100 bytes in columns of numbers, where a record takes
- * the page several times that. It keeps what places an entry in its tree, and what its card needs before the rest is there: to open
- * it, to rename it, to tick it off, and to add a category or a person to those that it has.
+ * Stores the entries of a long tree that have not been in view yet. Each takes about 100 bytes in typed arrays, a fraction of what a
+ * record takes. That covers the entry's place in the tree, and what its card needs before the complete record is loaded: to open,
+ * rename or complete the entry, and to add a category or a person to the existing ones.
  */
 export class PackedEntries {
   private readonly pages: Page[] = [];
-  /** Records of entries that have been asked for: they stay, since cards show them. */
+  /** The records of entries that have been requested. They are kept because cards show them. */
   private readonly held = new Map<Packed, ListEntry>();
   private readonly families: Family[] = [];
   private readonly familyIndices = new Map<string, number>();
-  /** Equal lists must be one object here, as `makeValueSharing` leaves them. */
+  /** Equal lists must be the same object, as `makeValueSharing` ensures. */
   private readonly values = makeIndex((value: unknown) => value);
-  /** By the numbers of their values. */
+  /** Combinations of shared values, keyed by the numbers of the values. */
   private readonly kinds = makeIndex((numbers: string): Readonly<Record<string, unknown>> => {
     const values = numbers.split(',').map((number) => this.values.values[Number(number)]);
     return Object.fromEntries(this.sharedKeys.map((key, place) => [key, values[place]]));
   });
   private readonly keys: Record<'path' | 'parents' | 'sortOrder' | 'children' | 'title', string>;
-  /** What many entries have in common. */
+  /** The keys whose values many entries share. */
   private readonly sharedKeys: readonly string[];
   private readonly blank: Readonly<Record<string, unknown>>;
 
@@ -104,12 +104,12 @@ export class PackedEntries {
       (partsOnCards[ecMap[element.elementcategory]?.name] ?? []).map((part) => entryValueKey(element, part)),
     );
     this.sharedKeys = ['listId', entryValueKey(field, 'connected'), entryValueKey(primary, 'textType'), ...onCards];
-    // A copy of a parsed object takes a fifth of the memory of one that gets more than 15 keys one by one.
+    // Copying a parsed object takes a fifth of the memory of an object that gets more than 15 keys one by one.
     const allKeys = ['isAbridged', ...ownKeys, ...Object.values(this.keys), ...this.sharedKeys];
     this.blank = JSON.parse(JSON.stringify(Object.fromEntries(allKeys.map((key) => [key, null]))));
   }
 
-  /** Those that do not fit into columns stay as they are. */
+  /** Returns entries that do not fit into the columns unchanged. */
   pack(entries: readonly ListEntry[]): (ListEntry | Packed)[] {
     const { keys, sharedKeys } = this;
     const fitting = entries.filter((entry) => {
@@ -139,7 +139,7 @@ export class PackedEntries {
       this.place(page, index, String(values[keys.path]), (values[keys.parents] as Uuid[] | null) ?? []);
       page.kinds[index] = this.kinds.indexOf(sharedKeys.map((key) => this.values.indexOf(values[key])).join());
       const title = values[keys.title];
-      // one child is enough to tell that there are any
+      // one child is enough to know that there are any
       const ownTexts = [
         entry.shortId,
         entry.displayString,
@@ -163,7 +163,7 @@ export class PackedEntries {
     const [, pathOfParent = '', segment] = pathPattern.exec(path)!;
     const name = `${parents.at(-1)} ${pathOfParent}`;
     let family = this.familyIndices.get(name);
-    // it may have got another path since
+    // the path of the entry may have changed since
     if (family === undefined || this.families[family].pathOfParent !== pathOfParent) {
       family = this.families.push({ parents, pathOfParent }) - 1;
       this.familyIndices.set(name, family);
@@ -194,7 +194,7 @@ export class PackedEntries {
     return this.families[page.families[index]];
   }
 
-  /** What the entry has in common with others: its categories and people. */
+  /** Returns the values that the entry shares with others: its categories and people. */
   kindOf(packed: Packed): Readonly<Record<string, unknown>> {
     const { page, index } = this.find(packed);
     return this.kinds.values[page.kinds[index]];
@@ -212,7 +212,7 @@ export class PackedEntries {
     return page.sortOrders[index] || 0;
   }
 
-  /** Siblings by their place among each other; undefined for others. */
+  /** Compares siblings by their order. Returns undefined for other entries. */
   compareSiblings(one: Packed, other: Packed): number | undefined {
     const [first, second] = [this.find(one), this.find(other)];
     if (first.page.families[first.index] !== second.page.families[second.index]) return undefined;
@@ -222,14 +222,14 @@ export class PackedEntries {
   heldRecord = (packed: Packed): ListEntry | undefined => this.held.get(packed);
   forget = (packed: Packed): void => void this.held.delete(packed);
 
-  /** The same record from now on, which can be completed. */
+  /** Returns the record of the entry, which is the same object from now on and can be completed. */
   recordOf(packed: Packed): ListEntry {
     const entry = this.held.get(packed) ?? this.makeRecord(packed);
     this.held.set(packed, entry);
     return entry;
   }
 
-  /** For a look: the record is not kept. */
+  /** Makes a temporary record, which is not kept. */
   makeRecord(packed: Packed): ListEntry {
     const { page, index } = this.find(packed);
     const { keys } = this;
@@ -250,7 +250,7 @@ export class PackedEntries {
     }) as unknown as ListEntry;
   }
 
-  /** Tells which of the uuids a packed entry has, without making the uuids of all others. */
+  /** Makes a function that returns which of the uuids a packed entry has, without creating the uuids of all others. */
   makeFinder(uuids: Iterable<Uuid>): (packed: Packed) => Uuid | undefined {
     const byHash = new Map<number, Uuid[]>();
     for (const uuid of uuids) {
@@ -264,7 +264,7 @@ export class PackedEntries {
     };
   }
 
-  /** Like `renumberInPlace`, whose rules these are. */
+  /** Follows the rules of `renumberInPlace`. */
   renumber({ keys, paths }: Renumbering): void {
     if (keys.path !== this.keys.path) return;
     for (const family of this.families) {

@@ -9,8 +9,8 @@ const LONGEST_DELAY_MS = 30_000;
 type Request = () => PromiseLike<unknown>;
 
 /**
- * For the entries that a long view has let go of and needs again. The returned function makes a request, and repeats it while it fails:
- * after growing delays, and as soon as there is a connection again. The user is told when the first repetition fails too.
+ * Loads entries that a long view has dropped and needs again. The returned function makes a request and repeats it while it fails:
+ * after growing delays, and as soon as the connection is back. The user is told when the first retry fails too.
  */
 export function makeRetries($injector: Injector, scope: angular.IScope) {
   const failed = new Set<Request>();
@@ -29,7 +29,7 @@ export function makeRetries($injector: Injector, scope: angular.IScope) {
     toast = undefined;
   }
 
-  /** Never rejects. The same function takes the place of its earlier request. */
+  /** Never rejects. A new request of the same function replaces the previous one. */
   async function attempt(request: Request): Promise<void> {
     failed.delete(request);
     try {

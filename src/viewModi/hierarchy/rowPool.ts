@@ -5,24 +5,27 @@ import type { Injector } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import type { ListEntry, Uuid } from '../../shared/records';
 
-/** Rows kept outside the page as they are, for folding. Older ones serve other entries: filling a card costs a fifth of making one. */
+/**
+ * The number of rows kept unchanged outside the page, for folding. Older ones are reused for other entries, which takes a fifth of the
+ * time.
+ */
 const KEPT_ROWS = 30;
-/** Beyond this the oldest are destroyed, so that memory does not grow with the list. */
+/** The oldest rows beyond this number are destroyed, so that memory does not grow with the list. */
 const MAX_PARKED_ROWS = 100;
 
 interface Row {
   element: Wrapper;
   scope: angular.IScope;
   listEntry$: Observable<ListEntry>;
-  /** The user has touched it: it may have a menu open, or work running, that is about its entry. */
+  /** True once the user has touched the row. It may have an open menu or a running operation for its entry, so it is not reused. */
   isUsed: boolean;
-  /** It was pushed out of the view, and not folded away: it serves the next entry that needs a row. */
+  /** True if the row was scrolled out of view and not folded away. It is reused for the next entry that needs a row. */
   isSpare?: boolean;
 }
 
 export type RowPool = ReturnType<typeof makeRowPool>;
 
-/** One row per entry, shared by the tree and the unconnected entries, because a dragged row moves from one to the other. */
+/** Holds one row for each entry. The tree and the unconnected entries share them, because a row can be dragged from one to the other. */
 export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
   const linkRow = $injector.get('$compile')(
     '<div class="tavrin-badge-with-subentries tavrin-hierarchy-view-item" role="treeitem"><div tavrin-hierarchy-view-row swipeable></div></div>',
@@ -48,7 +51,7 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
     filled.push(row);
   }
 
-  /** Draws the filled rows before they are painted, and nothing else: the scroller asks for rows outside the digest. */
+  /** Draws refilled rows before they are painted, and nothing else, since the scroller requests rows outside the digest. */
   function drawFilled() {
     const rowsToDraw = filled;
     filled = [];
@@ -67,7 +70,7 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
     return row;
   }
 
-  /** The row that left the page first, now for another entry. */
+  /** Reuses the row that was removed from the page first. */
   function reuse(entry: ListEntry): Row | undefined {
     const areMany = parked.size > KEPT_ROWS;
     const isFree = (row: Row | undefined) => row && !row.isUsed && (areMany || row.isSpare);
@@ -90,7 +93,7 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
 
   return {
     update,
-    /** For entries that have been completed in place. */
+    /** Redraws entries that were completed in place. */
     redraw(entries: readonly ListEntry[]) {
       for (const entry of entries) {
         const row = rows.get(entry.uuid);
@@ -107,7 +110,7 @@ export function makeRowPool($injector: Injector, viewScope: angular.IScope) {
       update(entry);
       return row.element;
     },
-    /** Shows an entry without a row of its own in a row that scrolls out of view. False when that row must stay as it is. */
+    /** Shows an entry without a row in a row that scrolls out of view. Returns false if that row must not be reused. */
     refill(element: Element, entry: ListEntry) {
       const uuid = uuidOf(element);
       return !rows.has(entry.uuid) && rows.get(uuid)?.isUsed === false && fill(uuid, entry) !== undefined;

@@ -17,7 +17,7 @@ interface Options {
   setCollapsed(entry: ListEntry, isCollapsed: boolean): void;
 }
 
-/** The keys of the tree: move the selection, reorder among siblings, change the depth, fold. */
+/** Handles the keyboard in the tree: move the selection, reorder among siblings, change the depth, and fold. */
 export function makeShortcuts({ $injector, listId, tree, ...view }: Options) {
   const selection = $injector.get('CollectionServiceSelectedEntries');
   const getSelectedUuids = () => selection.getSelectedListEntryUuids({ listId });
@@ -36,7 +36,7 @@ export function makeShortcuts({ $injector, listId, tree, ...view }: Options) {
 
   function moveSelection(action: ShortcutAction, index: number) {
     const rows = tree.getRows();
-    // Above the first row is the line in which entries are added.
+    // The input for new entries is above the first row.
     const lowest = !action.extend && action.amount !== 'AMOUNT_AS_MUCH_AS_POSSIBLE' ? -1 : 0;
     const next = Math.max(lowest, Math.min(index + toSteps(action), rows.length - 1));
     if (next === -1) {

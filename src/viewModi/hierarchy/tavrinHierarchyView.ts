@@ -35,7 +35,10 @@ interface Bindings {
   filter?: ListFilter | null;
 }
 
-/** Makes the records when they are asked for, once for all who ask in a row. The page keeps the function also after the view has ended. */
+/**
+ * Returns a function that creates the records on request, and only once for several calls in a row. It must not refer to the view, because
+ * the page keeps it after the view has ended.
+ */
 function readEntries(parts: readonly TreeRows[]): () => ListEntry[] {
   let entries: ListEntry[] | undefined;
   return () => {
@@ -49,7 +52,7 @@ function readEntries(parts: readonly TreeRows[]): () => ListEntry[] {
   };
 }
 
-/** The entries of a list as an indented tree along one Subentries field. */
+/** Shows the entries of a list as an indented tree, built from a Subentries field. */
 lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.hierarchy/hierarchy-view',
   controller: inject(
@@ -108,7 +111,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         return value && primary ? [makeFilterTreeBuilder({ listElements, elementcategories }).term({ elementId: primary.id, value })] : [];
       }
       const source = { $injector, scope: $scope, listId, selectedElement$, listElements$ };
-      // A filter folds the tree around its matches, which needs all entries.
+      // A filter collapses the tree down to its matches, for which it needs all entries.
       const connected = followTreeRows({
         ...source,
         connected: true,
@@ -143,7 +146,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
         const above = rows.at(index - 1);
         const place = above && planDepthChange(above, rows.at(index)!, amount, selectedElement$.getValue());
         if (!place) return;
-        // Otherwise the entry would vanish in its new parent.
+        // Otherwise the entry would disappear in its new, collapsed parent.
         if (amount > 0) setCollapsed(above, false);
         void move(entry, place);
       }
@@ -243,7 +246,7 @@ lazyModule('tavrin.viewModi.hierarchy').component('tavrinHierarchyView', {
       onScopeEnd(
         $scope,
         ObservableValue.stream([connectedListEntries$, unconnected.rows$, dndListEntry$], (rows, unconnectedRows, dragged) => {
-          // Under a drag the rows stay where they are; only collapsing and opening change them.
+          // During a drag the rows stay where they are. Only collapsing and expanding changes them.
           if (dragged) return;
           tree.show(rows);
           unconnectedScroller.show(unconnectedRows);

@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import type { FilterTree, ListElement, ListEntry, Uuid } from '../../shared/records';
 import { depthOf, hasChildren, isConnected } from './tree';
 
-/** What a row reads of the view. */
+/** The properties of the view that its rows use. */
 export interface RowContext {
   selectedElement$: Observable<ListElement>;
   collapsed$: Observable<ReadonlySet<Uuid>>;
@@ -21,7 +21,7 @@ type RowScope = angular.IScope & { listEntry$: Observable<ListEntry>; rowContext
 
 const distinct = { distinctUntilChanged: true };
 
-/** An entry's card, indented by its depth, with its toggle and its actions. Its parent element is the tree item. */
+/** Shows an entry's card, indented by its depth, with its toggle and its actions. The parent element is the tree item. */
 lazyModule('tavrin.viewModi.hierarchy').directive(
   'tavrinHierarchyViewRow',
   inject([], () => ({
@@ -32,7 +32,7 @@ lazyModule('tavrin.viewModi.hierarchy').directive(
       const { selectedElement$, collapsed$, filterTree$, maxVisualDepth$, dndListEntry$, dndTargetDepth$ } = rowContext;
       const depth$ = computed($scope, [listEntry$, selectedElement$], depthOf, distinct);
       const isConnected$ = computed($scope, [listEntry$, selectedElement$], isConnected, distinct);
-      /** Null without a toggle. */
+      /** Null if the entry has no toggle. */
       const isOpen$ = computed(
         $scope,
         [listEntry$, selectedElement$, collapsed$],
@@ -67,7 +67,7 @@ lazyModule('tavrin.viewModi.hierarchy').directive(
         depthOfListEntry$: depth$,
         isConnected$,
         isOpen$,
-        /** The buttons lie inside the card, which is a link. */
+        /** Runs a button's action. The buttons are inside the card, which is a link. */
         act(event: Event, action: (entry: ListEntry) => void) {
           event.preventDefault();
           event.stopPropagation();

@@ -3,7 +3,7 @@ import type { ListEntry } from '../../shared/records';
 import { collapseAround, indexOfUuid, planDepthChange, planReorder, sortByPath } from './tree';
 
 const field = { uuid: 'tree' };
-/** A name spells its place: "ab" is the second child of "a". */
+/** The names show the structure: "ab" is the second child of "a". */
 const rows = ['a', 'aa', 'aaa', 'ab', 'ac', 'b', 'c'].map(
   (uuid, id) =>
     ({

@@ -1,4 +1,4 @@
-/** The rules of the tree. Paths are computed by the SDK and the server; these functions only read them. */
+/** Functions that read the paths of entries in a tree. The SDK and the server compute the paths. */
 import { clamp } from 'lodash-es';
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
@@ -6,7 +6,7 @@ import { subentryPathToDepth } from '../../shared/utils/entries/subentryPaths';
 
 export type TreeField = Pick<ListElement, 'uuid'>;
 
-/** Where an entry goes: below the anchor's row, at this depth. */
+/** A target position: below the anchor's row, at this depth. */
 export interface Place {
   beforeAnchorAllId: Uuid | null;
   targetDepth: number;
@@ -33,20 +33,20 @@ export function sortByPath(entries: readonly ListEntry[], field: TreeField): Lis
     .map(({ entry }) => entry);
 }
 
-/** The rows to collapse so that only the paths down to the matches stay open. */
+/** Returns the rows to collapse so that only the paths to the matches stay expanded. */
 export function collapseAround(rows: readonly ListEntry[], matches: readonly ListEntry[], field: TreeField): Uuid[] {
   const open = new Set(matches.flatMap((match) => ancestorsOf(match, field)));
   return rows.map(({ uuid }) => uuid).filter((uuid) => !open.has(uuid));
 }
 
-/** The anchor is the row above. Undefined when the entry cannot go that many levels in or out. */
+/** Moves an entry in or out by some levels. The anchor is the row above it. Returns undefined if that is not possible. */
 export function planDepthChange(anchor: ListEntry, entry: ListEntry, amount: number, field: TreeField): Place | undefined {
   const targetDepth = depthOf(entry, field) + amount;
   if (targetDepth < 0 || targetDepth > depthOf(anchor, field) + 1) return undefined;
   return { beforeAnchorAllId: anchor.uuid, targetDepth, connected: true };
 }
 
-/** Moves an entry among its siblings, which are in the rows with their parent. Undefined when it stays where it is. */
+/** Moves an entry among its siblings. The rows must contain them and their parent. Returns undefined if the entry does not move. */
 export function planReorder(rows: readonly ListEntry[], entry: ListEntry, steps: number, field: TreeField): Place | undefined {
   const parentUuid = ancestorsOf(entry, field).at(-1);
   // The parent counts as the first candidate: it is the anchor of a first child.

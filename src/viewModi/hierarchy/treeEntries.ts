@@ -11,17 +11,17 @@ import { TreeRows } from './treeRows';
 
 interface Options extends TreeSource {
   connected: boolean;
-  /** Further conditions, read at each load. */
+  /** Returns further conditions. Called for each load. */
   getTerms?(): FilterTerm[];
-  /** Whether the first entries may be shown while the others load. */
+  /** Returns whether to show the first entries while the others are loading. */
   beginsEarly?(): boolean;
-  /** Whether a long list may hold less of the entries out of view, for which the caller then uses `complete` and `completeAround`. */
+  /** Returns whether a long list may keep abridged records out of view. The caller then uses `complete` and `completeAround`. */
   mayAbridge?(): boolean;
 }
 
 export type TreeEntries = ReturnType<typeof followTreeRows>;
 
-/** All entries inside the tree, or all outside it, in path order. Nothing is loaded or followed before the first `reload`. */
+/** Follows all entries in the tree, or all outside it, in path order. Loads and subscribes only after the first `reload`. */
 export function followTreeRows({ connected, getTerms, beginsEarly, mayAbridge, ...source }: Options) {
   const { $injector, scope, listId, selectedElement$, listElements$ } = source;
   const TavrinStore = $injector.get('TavrinStore');
@@ -59,7 +59,7 @@ export function followTreeRows({ connected, getTerms, beginsEarly, mayAbridge, .
     return {
       terms,
       async add(entries: ListEntry[], isLast: boolean) {
-        // Without a copy in the worker, the rest of a record would come from the server, or not at all.
+        // Without a copy in the worker, the rest of a record would have to come from the server, which may be out of reach.
         const isLong =
           loaded.length + entries.length > MAX_WHOLE_ENTRIES && mayAbridge?.() && (await TavrinStore.isListAvailableOffline({ listId }));
         const room = isLong ? FIRST_WHOLE_ENTRIES - loaded.length : entries.length;
@@ -80,13 +80,13 @@ export function followTreeRows({ connected, getTerms, beginsEarly, mayAbridge, .
     const changeSets = unshown;
     unshown = [];
     const rows = merge(rows$.getValue(), changeSets);
-    // new paths that move nothing are in what the rows hold, and cards are told by themselves
+    // new paths that change no order are already written into the rows, and the cards are notified separately
     if (rows !== rows$.getValue()) rows$.setValue(rows);
   }
 
   function onChange(changes: EntryChanges) {
     unshown.push(changes);
-    // The entry for which the others have moved comes right behind their new paths: the whole tree is shown once for both.
+    // The moved entry itself is usually reported right after the new paths of the others. Wait for it, to redraw the tree only once.
     const mayBeFollowed = changes.renumbered && !changes.added && !changes.changed && !changes.removed;
     if (mayBeFollowed) timer ??= setTimeout(() => scope.$apply(showChanges));
     else showChanges();

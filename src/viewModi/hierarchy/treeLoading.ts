@@ -8,7 +8,7 @@ import { makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
 import type { EntryChanges } from '../../shell/contracts';
 
 const PAGE_SIZE = 1000;
-/** More than a screen shows. */
+/** More entries than fit on a screen. */
 const FIRST_PAGE_SIZE = 250;
 
 export interface TreeSource {
@@ -22,22 +22,22 @@ export interface TreeSource {
 interface TreeLoad {
   /** Further conditions. */
   terms?: FilterTerm[];
-  /** Takes the next entries, none of them twice. */
+  /** Receives the next entries. No entry is passed twice. */
   add(entries: ListEntry[], isLast: boolean): void | Promise<void>;
-  /** Shows what has been added. The changes arrived during the load, whose pages may be older. */
+  /** Shows the added entries. `changeSets` arrived during the load, and may be newer than its pages. */
   show(changeSets: EntryChanges[]): void;
 }
 
 interface Options extends TreeSource {
   connected: boolean;
-  /** Whether the first entries may be shown while the others load. */
+  /** Returns whether to show the first entries while the others are loading. */
   beginsEarly?(): boolean;
   beginLoad(): TreeLoad;
-  /** Called with what changes once entries are shown. */
+  /** Called for each change after the entries are shown. */
   onChange(changes: EntryChanges): void;
 }
 
-/** Loads all entries inside a tree, or all outside it, in path order. Nothing is loaded or followed before the first `reload`. */
+/** Loads all entries in a tree, or all outside it, in path order. Loads and subscribes only after the first `reload`. */
 export function makeTreeLoading(options: Options) {
   const { $injector, scope, listId, selectedElement$, listElements$, connected, beginsEarly, beginLoad, onChange } = options;
   const TavrinStore = $injector.get('TavrinStore');
@@ -61,13 +61,13 @@ export function makeTreeLoading(options: Options) {
     try {
       const isFirstLoad = state$.getValue() === 'loading' && beginsEarly?.();
       for (let [skip, limit] = [0, isFirstLoad ? FIRST_PAGE_SIZE : PAGE_SIZE]; limit > 0; ) {
-        // One more than wanted tells whether others follow, so that nobody waits for an empty page.
+        // Request one entry more than needed, to know whether others follow without loading an empty page.
         const found = await model.load({ filter, skip, limit: limit + 1, orderBy: [{ elementId, direction: 'asc' }] });
         if (load !== latestLoad) return;
         const page = found.slice(0, limit);
         skip += limit;
         limit = found.length > page.length ? PAGE_SIZE : 0;
-        // one that has moved meanwhile comes again
+        // an entry that was moved meanwhile can occur twice
         const entries = shareValues(page.filter(({ uuid }) => !known.has(uuid)));
         for (const { uuid } of entries) known.add(uuid);
         await add(entries, limit === 0);

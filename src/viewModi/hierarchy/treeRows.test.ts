@@ -29,7 +29,7 @@ interface Entry {
   [key: string]: unknown;
 }
 
-/** The entries as the SDK numbers them, in their order. */
+/** Numbers the entries in their order, as the SDK does. */
 function toEntries(siblings: readonly Node[], parents: readonly Uuid[] = [], above = ''): Entry[] {
   return siblings.flatMap(({ id, uuid, name, children }, index) => {
     const path = above + String(index + 1).padStart(6, '0');
@@ -52,7 +52,7 @@ function toEntries(siblings: readonly Node[], parents: readonly Uuid[] = [], abo
 }
 const copy = (entries: Entry[]) => structuredClone(entries) as unknown as ListEntry[];
 
-/** As a page that follows the tree is told: entries that have only another path are named by it, those below them not at all. */
+/** Applies the change as the SDK reports it: entries with a new path only by that path, and those below them not at all. */
 function tell(rows: TreeRows, before: Entry[], after: Entry[]): TreeRows {
   const former = new Map(before.map((entry) => [entry.uuid, entry]));
   const paths: Record<Uuid, string> = {};

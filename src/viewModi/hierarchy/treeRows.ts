@@ -5,14 +5,14 @@ import { ancestorsOf, pathOf, sortOrderOf, type TreeField } from './tree';
 
 type Row = ListEntry | Packed;
 
-/** Of more new ones the whole tree is sorted. */
+/** Sorts the whole tree if there are more new entries than this. */
 const FEW = 20;
 
 const isPacked = (row: Row | undefined): row is Packed => typeof row === 'number';
 
 /**
- * Entries in the order of their tree. Those that have not been in view are packed: `at` makes them records, which stay. The rows
- * never change, so that several lists can share them; only new paths are written into what they hold.
+ * The entries in tree order. Those that have not been in view are packed; `at` turns them into records, which are kept. Rows are
+ * immutable, so that several lists can share them. Only new paths are written into the existing records.
  */
 export class TreeRows {
   private constructor(
@@ -36,7 +36,7 @@ export class TreeRows {
   private recordOf = (row: Row) => (isPacked(row) ? this.packed.recordOf(row) : row);
   private peekAt = (row: Row) => (isPacked(row) ? (this.packed.heldRecord(row) ?? this.packed.makeRecord(row)) : row);
 
-  /** Which of the uuids a row has. */
+  /** Makes a function that returns which of the uuids a row has. */
   private makeFinder(uuids: Iterable<Uuid>): (row: Row) => Uuid | undefined {
     const wanted = new Set(uuids);
     const findPacked = this.packed.makeFinder(wanted);
@@ -53,7 +53,7 @@ export class TreeRows {
     return row === undefined ? undefined : this.uuidOf(row);
   }
 
-  /** The record at the index if there is one already. */
+  /** Returns the record at the index if it exists already. */
   heldAt(index: number): ListEntry | undefined {
     const row = this.rows[index];
     return isPacked(row) ? this.packed.heldRecord(row) : row;
@@ -69,10 +69,10 @@ export class TreeRows {
     return this.rows.findIndex((row) => find(row) !== undefined);
   }
 
-  /** All records, made for a look where there are none yet. For what happens rarely. */
+  /** Returns all records, and creates temporary ones for packed entries. Slow, so use it rarely. */
   toEntries = (): ListEntry[] => this.rows.map(this.peekAt);
 
-  /** Counts entries by what they have in common with others, such as their categories. */
+  /** Counts entries by values that they share with others, such as their categories. */
   filter(test: (values: Readonly<Record<string, unknown>>) => boolean): { length: number } {
     let length = 0;
     for (const row of this.rows)
@@ -80,7 +80,7 @@ export class TreeRows {
     return { length };
   }
 
-  /** The entry with that uuid and those directly below it; undefined: those at the top. */
+  /** Returns the entry with that uuid and its children, or the top-level entries if it is undefined. */
   familyOf(parentUuid: Uuid | undefined): ListEntry[] {
     const find = parentUuid === undefined ? () => undefined : this.makeFinder([parentUuid]);
     return this.rows.filter((row) => this.parentsOf(row).at(-1) === parentUuid || find(row) !== undefined).map(this.peekAt);
@@ -93,7 +93,7 @@ export class TreeRows {
     }
   }
 
-  /** The index of the only entry that the former rows do not have. */
+  /** Returns the index of the only entry that is not in the former rows. */
   findAdded(former: TreeRows): number | undefined {
     if (this.length !== former.length + 1) return undefined;
     const start = this.rows.findIndex((_row, index) => !this.hasSameAt(index, former, index));
@@ -110,14 +110,14 @@ export class TreeRows {
     );
   }
 
-  /** Whether both have the same entries in the same order, in whatever state. */
+  /** Returns whether both contain the same entries in the same order. Their values may differ. */
   isSameOrder(other: TreeRows): boolean {
     return (
       other.rows === this.rows || (other.length === this.length && this.rows.every((_row, index) => this.hasSameAt(index, other, index)))
     );
   }
 
-  /** The entries that are not hidden below a collapsed one. */
+  /** Returns the entries that are not hidden below a collapsed one. */
   withoutHidden(collapsed: ReadonlySet<Uuid>): TreeRows {
     if (collapsed.size === 0) return this;
     const known = new Map<readonly Uuid[], boolean>();
@@ -157,7 +157,7 @@ export class TreeRows {
     return this.with(withPaths.map(({ row }) => row));
   }
 
-  /** The same rows when their order stays as it is. */
+  /** Returns the same object if the order does not change. */
   renumbered(renumbering: Renumbering): TreeRows {
     this.packed.renumber(renumbering);
     const records: ListEntry[] = [];
@@ -166,7 +166,7 @@ export class TreeRows {
     return this.sorted();
   }
 
-  /** Without the entries that are gone, and with the others in their places. */
+  /** Removes the entries that are gone, and inserts the others in their places. */
   changed(gone: Iterable<Uuid>, present: readonly ListEntry[]): TreeRows {
     const find = this.makeFinder(gone);
     const kept = this.rows.filter((row) => {

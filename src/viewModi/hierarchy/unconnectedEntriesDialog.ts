@@ -9,7 +9,7 @@ import type { TreeEntries } from './treeEntries';
 
 const SEARCH_DELAY_MS = 500;
 
-/** All of it belongs to the view, so that rows and search text are still there when the dialog opens again. */
+/** The view owns all of this, so that rows and search text are kept when the dialog is reopened. */
 interface Options {
   list: List;
   query$: Observable<string | null>;
@@ -20,7 +20,7 @@ interface Options {
   createListEntryPrototype(parameters: { text: string }): Partial<ListEntry>;
 }
 
-/** The entries outside the tree, to be searched and dragged into it. */
+/** Shows the entries outside the tree. The user can search them and drag them into it. */
 export const makeUnconnectedEntriesDialog = ($injector: Injector, { list, query$, entries, scroller, ...options }: Options) =>
   makeUnconnectedEntriesPanel({
     $injector,
@@ -29,13 +29,13 @@ export const makeUnconnectedEntriesDialog = ($injector: Injector, { list, query$
     makePanel({ scope, element }) {
       const { state$, rows$, reload } = entries;
       const search = debounce(() => void reload(), SEARCH_DELAY_MS);
-      // Once the dialog's elements are in the page.
+      // Wait until the dialog's elements are in the page.
       const timer = setTimeout(() => {
         onScopeEnd(scope, scroller.mount(element.find('.tavrin-entries-panel__rows')));
       });
       onScopeEnd(scope, query$.onChange(search), search.flush, () => clearTimeout(timer));
       if (state$.getValue() !== 'loaded') void reload();
-      // on a phone the panel covers the tree, and a button connects the entry
+      // no hint on phones, where the panel covers the tree and a button connects the entry
       const hint = $injector.get('tavrinIsOnMobilePhone') ? null : $injector.get('$translate').instant('HIERARCHY_VIEW.DRAG_HINT');
 
       return {

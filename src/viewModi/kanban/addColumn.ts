@@ -5,7 +5,7 @@ import { type BoardContext, classes } from './boardContext';
 import { indexOfCombination } from './combinations';
 import type { Axis } from './contracts';
 
-/** Takes the place of the button until a category has been created, or the user gives up. */
+/** Replaces the button until the category is created or the user cancels. */
 function openCategoryForm({ $injector, model, focusNextAddedKanbanList }: BoardContext, axis: Axis, button: HTMLElement, label: string) {
   const input = Object.assign(drawElement('input', ''), { type: 'text', placeholder: label, ariaLabel: label });
   const create = drawElement(
@@ -39,7 +39,7 @@ function openCategoryForm({ $injector, model, focusNextAddedKanbanList }: BoardC
       await $injector.get('createCategoryForListElement')({ listElement: model.getElement(axis) as ListElement, name });
       close();
     } catch {
-      // The store reports the failure. The typed name stays for another attempt.
+      // The store reports the failure. Keep the typed name for another attempt.
       focusNextAddedKanbanList(null);
       setBusy(false);
     }
@@ -50,7 +50,7 @@ function openCategoryForm({ $injector, model, focusNextAddedKanbanList }: BoardC
     void submit();
   });
   input.addEventListener('keydown', (event) => {
-    // These are no shortcuts of the list page here.
+    // Keep these keys from triggering shortcuts of the list page.
     event.stopPropagation();
     if (event.key !== 'Escape') return;
     close();
@@ -77,7 +77,7 @@ async function addMember({ $injector, model, list$, focusNextAddedKanbanList }: 
   TavrinStore.dispatch(sortOrder.sort({ beforeAnchorId: order.at(-1) ?? -1, toSortId: [user.id] }));
 }
 
-/** The button behind the last column or section: it creates a category, or adds a member to the list. */
+/** Draws the button after the last column or section. It creates a category, or adds a member to the list. */
 export function drawAddControl(context: BoardContext, axis: Axis): HTMLElement {
   const $translate = context.$injector.get('$translate');
   const element = context.model.getElement(axis) as ListElement;

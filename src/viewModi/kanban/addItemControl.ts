@@ -11,7 +11,7 @@ import type { AddItemPosition } from './contracts';
 const STEP = 0.0001;
 const INPUT = '.tavrin-ui-dynamic-input';
 
-/** Beside the card at that end of the cell. Pasted lines keep their order. */
+/** Returns a sort order next to the card at that end of the cell. Pasted lines keep their order. */
 export function getSortOrderOfNewEntry(position: AddItemPosition, neighbour: number, indexInBuffer: number) {
   return round(position === 'top' ? neighbour - STEP / (indexInBuffer + 1) : neighbour + STEP * (indexInBuffer + 1), 12);
 }
@@ -24,21 +24,21 @@ interface Parts {
   scroller: CardScroller;
 }
 
-/** The line of a cell in which entries are added: below the cards, or above them on request. */
+/** Makes the input for new entries in a cell. It is below the cards, or above them on request. */
 export function makeAddItemControl(context: BoardContext, { scope, cell, column, cards, scroller }: Parts) {
   const { $injector, model, list$, listElements$ } = context;
   const container = jQuery(drawElement('div', 'tavrin-kanban-view__add-item-control-container')).insertAfter(cards);
   let position: AddItemPosition = 'bottom';
   let controlScope: angular.IScope | undefined;
   const firstSortOrder = 1 + round(Math.random(), 6);
-  /** Whoever types fast sends the next entry before the last one is in the cell. */
+  /** The last sort order given to a new entry, since a fast typist adds the next entry before the last one has reached the cell. */
   let lastAtBottom = Number.NEGATIVE_INFINITY;
 
-  /** Once a card has gone to the outermost place of the list, a place beside a neighbour could be on the wrong side of it. */
+  /** Once a card has gone to the very top or bottom of the list, a place next to a neighbour could be on the wrong side of it. */
   const goesOutermost = { top: false, bottom: false };
   const waiting: { indexInBuffer: number; resume(): void }[] = [];
 
-  /** Pasted lines come all at once, perhaps the last one first. The outermost place is for whoever is saved last. */
+  /** Pasted lines are created all at once, possibly in the wrong order. The last one saved gets the outermost place, so sort them. */
   const takeTurn = (end: AddItemPosition, indexInBuffer: number) =>
     new Promise<void>((resume) => {
       waiting.push({ indexInBuffer, resume });
@@ -49,7 +49,7 @@ export function makeAddItemControl(context: BoardContext, { scope, cell, column,
       });
     });
 
-  /** Waits for no card that has yet to load: until the new one is saved, a reload would lose it. */
+  /** Does not load missing cards first, because a reload before the new entry is saved would lose it. */
   async function findSortOrder(indexInBuffer: number) {
     const end = position;
     const neighbour = cell.entries[end === 'top' ? 0 : cell.filteredTotal - 1];
@@ -90,7 +90,7 @@ export function makeAddItemControl(context: BoardContext, { scope, cell, column,
     const storageKey = `tavrin-new-card-${getCachePath(cell)}-${list.id}`;
     expose(controlScope, { list, storageKey, filter: model.buildFilterTree(cell), createListEntryPrototype, followNewCard });
     context.link.addItemControl(controlScope, (clone) => clone?.appendTo(container));
-    // a draft is in sight
+    // keep the input visible while it has a draft
     column.toggleClass(classes.focusedColumn, Boolean($injector.get('SessionStorageService').getItem(storageKey)));
   }
   onScopeEnd(scope, context.offerInlineCreationOfEntries$.stream(build));
@@ -105,14 +105,14 @@ export function makeAddItemControl(context: BoardContext, { scope, cell, column,
   container.on('focusin', INPUT, () => {
     column.addClass(classes.focusedColumn);
     context.valuesOfFocusedAddItemControl = cell;
-    // a new card goes right below the last one if that is known by then
+    // load the last card, so that a new one can be placed right below it
     model.cells.loadListEntries(cell, { skip: Math.max(0, cell.filteredTotal - 1), limit: 1 }).catch(() => {});
   });
   container.on('focusout', INPUT, ({ target }) => {
     if (context.valuesOfFocusedAddItemControl === cell) context.valuesOfFocusedAddItemControl = null;
     if ((target as Element).textContent?.trim()) return;
     column.removeClass(classes.focusedColumn);
-    // The browser refuses to move an element in the middle of its own blur.
+    // The browser does not allow moving an element during its own blur event.
     setTimeout(() => container[0].contains(document.activeElement) || moveTo('bottom'));
   });
 

@@ -4,17 +4,17 @@ import type { BoardModel } from './boardModel';
 import type { makeCellUpdates } from './cellUpdates';
 import type { Axis, BoardOptions, CellValues, HeaderObjectsHandler } from './contracts';
 
-/** What the pieces of one board share. */
+/** The state that the parts of a board share. */
 export interface BoardContext extends BoardOptions {
   $injector: Injector;
   model: BoardModel;
   cellUpdates: ReturnType<typeof makeCellUpdates>;
   headerObjectsHandler: HeaderObjectsHandler;
   offerInlineCreationOfEntries$: ReadOnlyObservableValue<boolean>;
-  /** Compiled once for all cells. */
+  /** Link functions of templates that are compiled once for all cells. */
   link: Record<'card' | 'header' | 'addItemControl' | 'placeholder', angular.ITemplateLinkingFunction>;
   valuesOfFocusedAddItemControl: CellValues | null;
-  /** The next column or section that appears takes the focus into its first cell; null calls that off. */
+  /** Focuses the first cell of the next column or section that appears. Null cancels that. */
   focusNextAddedKanbanList(axis: Axis | null): void;
 }
 
@@ -27,10 +27,10 @@ export const classes = {
   focusedColumn: 'tavrin-kanban-view__column--focused-or-non-empty-add-item-control',
 } as const;
 
-/** Both the attribute and the data key under which the cards' container tells the values of its cell. */
+/** The attribute and data key in which the cards' container stores the values of its cell. */
 export const LIST_VALUES = 'tavrin-kanban-list-values';
 
-/** Templates are linked asynchronously. Gives up after half a second, when the element has left the view again. */
+/** Waits for the asynchronously linked template. Gives up after half a second, for example if the element has left the view again. */
 export function whenRendered(find: () => HTMLElement | undefined, use: (element: HTMLElement) => void, frames = 30) {
   const element = find();
   if (element?.isConnected) use(element);

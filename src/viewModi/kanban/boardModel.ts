@@ -15,7 +15,7 @@ const RELOAD_DELAY = 500;
 
 export type BoardModel = ReturnType<typeof makeBoardModel>;
 
-/** Keeps the cells and the order of columns and sections in step with the store. */
+/** Keeps the cells and the order of columns and sections in sync with the store. */
 export function makeBoardModel($injector: Injector, options: BoardOptions, onOrderChanged: () => void) {
   const { scope, view, loaded, parameters, listElements$, dragGate } = options;
   const $rootScope = $injector.get('$rootScope');
@@ -79,7 +79,7 @@ export function makeBoardModel($injector: Injector, options: BoardOptions, onOrd
   /* ------------------------------------------------------------ columns and sections */
 
   const filterOrder = (axis: Axis, order: readonly Combination[]) => filterSortOrder(order, cells.hasEntries(axis, []));
-  // A field without any choice still has the place for entries without a value.
+  // A field without options still has the column for entries without a value.
   const startOrder = (axis: Axis, order: Combination[]) => (order.length > 0 ? filterOrder(axis, order) : [[]]);
   const orders: Record<Axis, Combination[]> = {
     x: startOrder('x', loaded.kanbanSortedCategoryIdsX),
@@ -93,7 +93,7 @@ export function makeBoardModel($injector: Injector, options: BoardOptions, onOrd
     onOrderChanged();
   }
 
-  /** Returns whether the board has grown. */
+  /** Returns whether any column or section was added. */
   function appendMissing({ valuesX, valuesY }: CellValues) {
     const missing = axes
       .map((axis) => ({ axis, values: (axis === 'x' ? valuesX : valuesY) ?? [] }))
@@ -155,7 +155,7 @@ export function makeBoardModel($injector: Injector, options: BoardOptions, onOrd
   }
 
   let needsRecount = false;
-  /** Rises with every change and request, so that an overtaken response can be told. */
+  /** Counts every change and request, to detect outdated responses. */
   let totalsVersion = 0;
 
   async function reloadTotals() {
@@ -189,7 +189,7 @@ export function makeBoardModel($injector: Injector, options: BoardOptions, onOrd
   function applyChanges(changes: Changes) {
     const live = [...(changes.added ?? []), ...(changes.changed ?? [])].filter(({ deprecated_at }) => !deprecated_at);
     const hasGrown = live.map((entry) => appendMissing(cells.valuesOf(entry))).includes(true);
-    // The cells know nothing of entries that the filter hides, but their totals count them.
+    // The cells do not contain entries that the filter hides, but their totals include them.
     if (cells.applyChanges(changes).needsRecount || isFiltered) needsRecount = true;
     if (hasGrown) onOrderChanged();
     options.scrollContainer.find('.tavrin-badge--recently-dropped').removeClass('tavrin-badge--recently-dropped');
@@ -198,7 +198,7 @@ export function makeBoardModel($injector: Injector, options: BoardOptions, onOrd
     tellPage();
   }
 
-  /** Once the board is on screen. */
+  /** Called once the board is on screen. */
   function start() {
     followAxis('x', loaded.elementX);
     if (loaded.elementY) followAxis('y', loaded.elementY);
@@ -215,7 +215,7 @@ export function makeBoardModel($injector: Injector, options: BoardOptions, onOrd
       },
     );
     tellPage();
-    // The load may or may not have counted these.
+    // It is unknown whether the load has counted these.
     needsRecount = options.missedChanges.length > 0;
     for (const changes of options.missedChanges) applyChanges(changes);
     if (!isEqual(parameters.aggregateParams, options.buildKanbanApiParameters().aggregateParams)) void reloadTotals();

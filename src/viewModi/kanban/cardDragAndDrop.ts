@@ -11,7 +11,7 @@ const HOVERED = 'tavrin-kanban-view__column--drag-and-drop-hovered';
 const IN_PROGRESS = 'tavrin-drag-in-progress--kanban-view';
 const MIN_DROPZONE_HEIGHT = 100;
 
-/** Puts a card into a cell, behind another card or first. Every way of moving a card ends here. */
+/** Puts a card into a cell, after another card or at the top. All ways of moving a card use this. */
 export function reorderEntry(
   $injector: Injector,
   fields: { listId: number; elementIdX: number; elementIdY?: number },
@@ -39,7 +39,7 @@ interface View {
   onDrakeReady(drake: Drake): void;
 }
 
-/** One drake serves the cards of all cells, and of all boards that the view builds. */
+/** Makes the drake for the cards of all cells, and of all boards that the view builds. */
 export function makeCardDragAndDrop($injector: Injector, view: View): ListEntriesDndConfig {
   const { scope, element, list, getBoard, isOrderedByField } = view;
   let mayUpdate = false;
@@ -50,7 +50,7 @@ export function makeCardDragAndDrop($injector: Injector, view: View): ListEntrie
       .hasPermissionsStream({ listId: list.id, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })
       .subscribe((isAllowed) => {
         mayUpdate = isAllowed;
-        // Later, since the first answer may come before the template is linked.
+        // Wait, since the first value may arrive before the template is linked.
         setTimeout(() => scope.$broadcast(`tavrin-ui-drag-scrollable:${isAllowed ? 'ignore' : 'include'}-selector`, '.tavrin-badge'));
       }),
     () => document.body.classList.remove(IN_PROGRESS),
@@ -65,7 +65,7 @@ export function makeCardDragAndDrop($injector: Injector, view: View): ListEntrie
     reorderEntry($injector, getFieldIds(board), { uuid, ...values, beforeAnchorUuid });
   }
 
-  /** In an order by a field only the column counts, not the place in it. */
+  /** If the board is ordered by a field, only the column matters and not the position in it. */
   function markColumnOf(container: Element | null) {
     element.find(`.${HOVERED}`).removeClass(HOVERED);
     if (isOrderedByField()) container?.closest(`.${classes.column}`)?.classList.add(HOVERED);

@@ -8,16 +8,16 @@ import type { BoardContext } from './boardContext';
 import type { Cell } from './cellData';
 import type { CardUpdates } from './cellUpdates';
 
-/** On the row, since a dragged row ends its life in another cell. */
+/** Stored on the row, because a dragged row can end up in another cell. */
 const CARD_SCOPE = 'tavrin-kanban-view--badge-data--scope';
 const ROW_RESIZED = 'tavrin-kanban-view-row-resized';
-/** How long a card that was scrolled to is kept in view after the last card around it has come, in which they take their real heights. */
+/** How long a revealed card is kept in view after the last card around it has loaded, while the cards get their real heights. */
 const REVEAL_TIME = 500;
 /** How many cards below the rendered ones are loaded before they come into view. */
 const LOADED_AHEAD = 20;
-/** How many cards a new cell draws at first. Many others make way again once these have taken their real heights. */
+/** The number of cards that a new cell draws at first. More would be removed again once these have their real heights. */
 const FIRST_CARDS = 6;
-/** On a row that the user has touched: a menu or other work there is about its entry, so it never serves another. */
+/** Marks a row that the user has touched. It may have an open menu or other work for its entry, so it is not reused for another. */
 const USED = 'tav-no-recycle';
 
 export interface CardScroller {
@@ -25,7 +25,7 @@ export interface CardScroller {
   reveal(rowIndex: number): void;
 }
 
-/** The cards of one cell. Rows start as placeholders and are filled when their entries have loaded. */
+/** Shows the cards of one cell. Rows start as placeholders and are filled when their entries have loaded. */
 export function makeCardScroller(context: BoardContext, scope: angular.IScope, container: JQLite, cell: Cell): CardScroller {
   const { $injector, model, cardDrake, cellUpdates, headerObjectsHandler } = context;
   const { badgeConfig$ } = context.viewSettingsHandler;
@@ -47,7 +47,7 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
 
   /* --------------------------------------------------------------------- measuring */
 
-  /** Cards that are linked, and take the places of their placeholders in the next frame. */
+  /** Linked cards, which replace their placeholders in the next frame. */
   const linkedCards = new Map<Wrapper, HTMLElement>();
   let revealed: { rowIndex: number; until: number } | undefined;
 
@@ -56,18 +56,21 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
     api.scrollTo({ rowIndex: Math.min(revealed.rowIndex, cell.filteredTotal - 1), minimalMovement: true });
   }
 
-  /** Of the rendered rows, while the scroller takes them over. Reading them one by one between its changes would cost a layout each. */
+  /**
+   * The heights of the rendered rows, while the scroller applies them. Reading them one by one between its changes would force a layout
+   * each time.
+   */
   let heights: Map<number, number> | undefined;
 
   function place() {
-    // Cards that come late still push the revealed one around.
+    // Cards that load late still move the revealed one.
     if (revealed && (linkedCards.size > 0 || emptyRows.size > 0)) revealed.until = performance.now() + REVEAL_TIME;
     for (const [row, card] of linkedCards) row.attr('role', 'row')[0].replaceChildren(card);
     linkedCards.clear();
   }
 
   function measure() {
-    // A cell out of view has no layout. The observer below tells when it is back.
+    // A cell out of view has no layout. The observer below reports when it is back.
     if (!container[0].isConnected) return undefined;
     const rows = [...canvas[0].children].map((row) => [Number(row.getAttribute(index)), row.getBoundingClientRect().height] as const);
     heights = new Map(rows);
@@ -83,7 +86,7 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
     if (!api.isDestroyed()) cellUpdates.measureSoon(updates);
   }
 
-  /** The container is as tall as its cards, as far as the column allows. That must not depend on how many are rendered. */
+  /** Makes the container as high as its cards, up to the height of the column, regardless of how many are rendered. */
   function reserveHeight(height: number) {
     if (!isOnMobile) canvas.css('min-height', Math.min(height, window.innerHeight));
   }
@@ -91,7 +94,7 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
   /* -------------------------------------------------------------------------- rows */
 
   const emptyRows = new Set<Wrapper>();
-  /** Rows whose cards are to show other entries than before. */
+  /** Rows that are being reused for other entries. */
   const reusedRows = new Map<Wrapper, ListEntry>();
   let hasCards = false;
 
@@ -118,7 +121,7 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
     cardScope.$broadcast($injector.get('TavrinBadgeEvents').rerender, listEntry);
   }
 
-  /** Returns whether it succeeded. */
+  /** Returns whether the load has succeeded. */
   async function load(rowIndex: number) {
     try {
       await dataAdapter.get({ index: rowIndex });
@@ -204,7 +207,7 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
     },
   };
 
-  /** Ranges that were requested before no longer hold the same positions. */
+  /** Positions have shifted, so ranges that were requested before are outdated. */
   const shifting =
     <Parameters extends unknown[]>(change: (...parameters: Parameters) => void) =>
     (...parameters: Parameters) => {
@@ -215,7 +218,7 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
 
   const { drag } = model.cells;
   const dragAdapter = VirtualScroller.DragulaRowAdapter({
-    // The drake belongs to the view and outlives this board.
+    // Removed here, because the drake belongs to the view and outlives this board.
     drake: {
       on(name: DragEventName, listener) {
         cardDrake.on(name, listener);

@@ -15,7 +15,7 @@ function countData(entries: ListEntry[]): BoardTotals['kanbanCountData'] {
   return { total: entries.length, filteredTotal: entries.length, totalPerColumn, totalPerCell: [], totalPerSection: [] };
 }
 
-/** All entries stand in the first of two columns. */
+/** Makes a board with all entries in the first of two columns. */
 function makeBoard(entries: ListEntry[], loadedCount = entries.length) {
   const store = { entries };
   const loadEntries = vi.fn(async (_cell: unknown, { skip, limit }: { skip: number; limit: number }) =>

@@ -1,16 +1,16 @@
 /**
- * Which entries each cell holds, and what it counts. Only some positions of a large cell are loaded, so a change of an entry that is
- * not among them cannot be counted here: `applyChanges` then asks for a recount, whose result goes to `setTotals`.
+ * Tracks the entries and counts of each cell. Only some positions of a large cell are loaded, so a change to an entry that is not loaded
+ * cannot be counted here. `applyChanges` then asks for a recount, whose result is passed to `setTotals`.
  */
 import { sumBy, uniqBy } from 'lodash-es';
 import type { BoardData, BoardTotals, ListEntry } from '../../shared/records';
 import { getCachePath, toCombination, valuesToPath } from './combinations';
 import type { AggregationData, Axis, CellValues, Combination, CountData } from './contracts';
 
-/** From so many changes on, drawing a cell anew is faster than changing it row by row. */
+/** With this many changes, redrawing a cell is faster than changing it row by row. */
 const MANY_CHANGES = 20;
 
-/** The rows that show a cell, once it has been built. */
+/** The rows of a cell. They exist once the cell is built. */
 export interface CellRows {
   add(index: number): void;
   remove(index: number): void;
@@ -20,11 +20,11 @@ export interface CellRows {
 }
 
 export interface Cell extends CellValues, CountData, AggregationData {
-  /** By position under the filter and the order. Positions that are not loaded are empty. */
+  /** Indexed by position in the filtered and sorted cell. Positions that are not loaded are empty. */
   entries: (ListEntry | undefined)[];
-  /** Rises when positions shift, which outdates the responses on their way. */
+  /** Incremented when positions shift, which makes pending responses outdated. */
   version: number;
-  /** An entry may have moved among the positions that are not loaded. */
+  /** True if an entry may have moved among the positions that are not loaded. */
   mayBeShifted: boolean;
   rows?: CellRows;
 }
@@ -52,7 +52,7 @@ export const indexOfEntry = ({ entries }: Cell, uuid: string) => entries.findInd
 const countLoaded = ({ entries }: Cell) => sumBy(entries, (entry) => (entry ? 1 : 0));
 const isComplete = (cell: Cell) => countLoaded(cell) >= cell.filteredTotal;
 
-/** Unlike `splice`, also beyond the end. */
+/** Unlike `splice`, also works beyond the end. */
 function insertAt(cell: Cell, index: number, entry: ListEntry | undefined) {
   if (index < cell.entries.length) cell.entries.splice(index, 0, entry);
   else if (entry) cell.entries[index] = entry;
@@ -71,7 +71,7 @@ function count(cell: Cell, amount: number) {
 
 export function makeCellData({ loaded, keyX, keyY, matchesFilter, compare, loadEntries, onCountsChanged }: CellDataOptions) {
   const cells = new Map<string, Cell>();
-  /** The store knows nothing of a drag before the drop. */
+  /** The dragged card. The store does not know of the drag before the drop. */
   let dragged: { entry: ListEntry; home: Cell; homeIndex: number } | undefined;
 
   const valuesOf = (record: object): CellValues => ({
@@ -110,10 +110,10 @@ export function makeCellData({ loaded, keyX, keyY, matchesFilter, compare, loadE
     }
   }
 
-  /** Keeps the loaded positions that can still be trusted. */
+  /** Keeps the loaded positions that are certainly still right. */
   function dropDoubtfulEntries(cell: Cell, wasComplete: boolean) {
     const firstGap = cell.entries.findIndex((entry) => !entry);
-    // In a complete cell the count differs only when a change was missed, which may lie anywhere.
+    // The count of a complete cell differs only if a change was missed, which may concern any position.
     const trusted = wasComplete ? 0 : firstGap === -1 ? cell.entries.length : firstGap;
     cell.entries.length = Math.min(trusted, cell.filteredTotal);
     cell.version += 1;
@@ -134,7 +134,7 @@ export function makeCellData({ loaded, keyX, keyY, matchesFilter, compare, loadE
 
   /* ----------------------------------------------------------------------- loading */
 
-  /** Where the entry that the store has at that position stands on the board; -1 for the dragged one. */
+  /** Returns the position on the board of the entry that the store has at that position, or -1 for the dragged one. */
   function toBoardIndex(cell: Cell, storeIndex: number) {
     if (!dragged) return storeIndex;
     if (cell === dragged.home && storeIndex === dragged.homeIndex) return -1;
@@ -164,7 +164,7 @@ export function makeCellData({ loaded, keyX, keyY, matchesFilter, compare, loadE
 
   /* ----------------------------------------------------------------------- changes */
 
-  /** The place of an entry among the others of the cell. It is exact when both neighbours are loaded. */
+  /** Returns the position of an entry in its cell. It is exact if both neighbours are loaded. */
   function findPlace(cell: Cell, entry: ListEntry, oldIndex: number) {
     const others = oldIndex === -1 ? cell.entries : cell.entries.toSpliced(oldIndex, 1);
     const otherCount = cell.filteredTotal - (oldIndex === -1 ? 0 : 1);
@@ -176,7 +176,7 @@ export function makeCellData({ loaded, keyX, keyY, matchesFilter, compare, loadE
       const fitsAfter = after ? compare(entry, after) <= 0 : oldIndex === otherCount || isUnmoved;
       if (fitsBefore && fitsAfter) return { index: oldIndex, isExact: true };
     }
-    // While pages are still to come, ties must stand as the store has them.
+    // While entries are still to be loaded, entries with equal values must be in the store's order.
     const breaksTies = !isComplete(cell);
     const breakTie = (other: ListEntry) => (breaksTies ? (entry.id ?? Number.POSITIVE_INFINITY) - other.id : 0);
     const found = others.findIndex((other) => other && (compare(entry, other) || breakTie(other)) <= 0);
@@ -184,7 +184,7 @@ export function makeCellData({ loaded, keyX, keyY, matchesFilter, compare, loadE
     return { index, isExact: (index === 0 || Boolean(others[index - 1])) && (found !== -1 || index >= otherCount) };
   }
 
-  /** Returns false when the counts may be wrong afterwards. */
+  /** Returns false if the counts may be wrong afterwards. */
   function route(entry: ListEntry, kind: keyof Changes, rowsOf: (cell: Cell) => CellRows | undefined): boolean {
     const from = locate(entry.uuid);
     const to = kind !== 'removed' && !entry.deprecated_at && matchesFilter(entry) ? getCell(valuesOf(entry)) : undefined;
@@ -250,7 +250,7 @@ export function makeCellData({ loaded, keyX, keyY, matchesFilter, compare, loadE
       onCountsChanged();
     },
 
-    /** The rows have moved already: these only keep the data in step. */
+    /** The rows have already moved. These functions only keep the data in sync. */
     drag: {
       start(uuid: string) {
         const place = locate(uuid);

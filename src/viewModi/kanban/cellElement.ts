@@ -10,7 +10,7 @@ export interface BuiltCell {
   column: JQLite;
   scroller: CardScroller;
   focusAddItemControl(): void;
-  /** Known once it has been on screen. */
+  /** Undefined until the cell has been on screen. */
   canvasHeight?: number;
 }
 
@@ -42,7 +42,7 @@ function showPlaceholderWhileEmpty(
   onScopeEnd(scope, $injector.get('$rootScope').$on('tavrin-kanban-view-aggregations-or-count-changed', update));
 }
 
-/** Builds a cell for the life of the board. Out of view it is only detached, so it keeps its cards, offset and typed text. */
+/** Builds a cell that exists as long as the board. Out of view it is only detached, so it keeps its cards, scroll offset and typed text. */
 export function buildCell(context: BoardContext, cell: Cell, onCanvasResized?: () => void): BuiltCell {
   const { $injector, model, headerObjectsHandler, offerInlineCreationOfEntries$ } = context;
   const { valuesX, valuesY } = cell;
@@ -82,7 +82,7 @@ export function buildCell(context: BoardContext, cell: Cell, onCanvasResized?: (
     observer.observe(cards.children()[0]);
     onScopeEnd(scope, () => observer.disconnect());
   }
-  // The scroller asks for cells outside the digest.
+  // The scroller requests cells outside the digest.
   scope.$evalAsync();
   return built;
 }

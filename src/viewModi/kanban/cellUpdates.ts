@@ -2,15 +2,15 @@ import { inDigest } from '../../binding/digest';
 
 /** The cards of one cell. */
 export interface CardUpdates {
-  /** Inside a digest: links cards for the rows that wait for them. Returns whether these are the cell's first ones. */
+  /** Must be called in a digest. Links cards for the waiting rows, and returns whether these are the first cards of the cell. */
   fill(): boolean;
   /** Puts the linked cards into their rows. */
   place(): void;
-  /** Reads the sizes, and returns what then takes them over and changes the page. */
+  /** Reads the sizes. The returned function applies them to the page. */
   measure(): (() => void) | undefined;
 }
 
-/** The cells of a board take their cards in one digest and their sizes in one layout, not in one for each cell. */
+/** Links the cards of all cells in one digest, and measures them in one layout, instead of once for each cell. */
 export function makeCellUpdates(scope: angular.IScope) {
   const toFill = new Set<CardUpdates>();
   const toMeasure = new Set<CardUpdates>();
@@ -37,12 +37,12 @@ export function makeCellUpdates(scope: angular.IScope) {
     inDigest(scope, () => {
       for (const cell of takeAll(toFill)) if (cell.fill()) hasFirstCards = true;
     });
-    // An empty column shows its cards in this very frame.
+    // Show the first cards of an empty column in this frame.
     if (hasFirstCards) measure();
   }
 
   return {
-    /** Rows are rendered outside the digest, and all of one pass share the next one. */
+    /** Fills rows later. They are rendered outside the digest, and all rows of a pass share the next one. */
     fillSoon(cell: CardUpdates) {
       toFill.add(cell);
       if (isFillScheduled) return;

@@ -13,25 +13,25 @@ export function indexOfCombination(order: readonly Combination[], values: Combin
   return order.findIndex((other) => valuesToPath(other) === path);
 }
 
-/** The column or section of entries without a value is shown while it has entries, or when it is the only one. */
+/** Shows the column or section of entries without a value only if it has entries, or if there is no other. */
 export function filterSortOrder(order: readonly Combination[], hasEntriesWithoutValue: boolean): Combination[] {
   const combinations = uniqBy(order.map(toCombination), valuesToPath);
   return hasEntriesWithoutValue || combinations.length <= 1 ? combinations : combinations.filter(({ length }) => length > 0);
 }
 
-/** A stored order need not name every column. Those that it leaves out stand where a new load would put them. */
+/** Adds the columns that a stored order leaves out, in the places where a new load would put them. */
 export function completeSortOrder(stored: readonly Combination[], required: readonly Combination[]): Combination[] {
   const missing = required.filter((values) => indexOfCombination(stored, values) === -1);
   return [...missing.filter(({ length }) => length === 0), ...stored, ...missing.filter(({ length }) => length > 0)];
 }
 
-/** The payload of the action that stores the place of the combination at that index. */
+/** Returns the payload of the action that stores the position of the combination at that index. */
 export const describePlace = (order: readonly Combination[], index: number) => ({
   beforeAnchorId: order[index - 1] ?? -1,
   toSortId: order[index],
 });
 
-/** The cell so many columns and sections away, as far as the board goes; null when that is the same cell. */
+/** Returns the cell that many columns and sections away, within the board. Null if that is the same cell. */
 export function computeKanbanListChange(
   orders: { x: readonly Combination[]; y: readonly Combination[] },
   from: CellValues,

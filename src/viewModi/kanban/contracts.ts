@@ -1,6 +1,6 @@
 /**
- * The board's vocabulary. A column is one combination of values of the X field, a section one combination of the optional Y field,
- * and a cell is where the two meet.
+ * Terms: a column is one combination of values of the X field, a section is one combination of values of the optional Y field, and a
+ * cell is where a column and a section meet.
  */
 import type { ReadOnlyObservableValue, Unsubscribe, VirtualScrollerApi } from '../../binding/contracts';
 import type { CardImagePosition } from '../../entries/contracts';
@@ -66,7 +66,7 @@ export interface HeaderObject {
 }
 
 export interface HeaderObjectsHandler {
-  /** Categories or users have changed. */
+  /** Called when categories or users have changed. */
   onChange(callback: () => void): Unsubscribe;
   getElementForAxis(axis: Axis): ListElement | undefined;
   getSortOrderForAxis(axis: Axis): Combination[];
@@ -98,16 +98,16 @@ export interface ViewSettingsHandler {
   selectAggregationListElement(aggregateBy: string | null | undefined): unknown;
 }
 
-/** Keeps changes from outside away from the board while a card, a column or a section is dragged. */
+/** Holds back changes from other users while a card, a column or a section is dragged. */
 export interface DragGate {
   follow(drake: Drake): void;
   isDragging(): boolean;
-  /** At once, or after the running drag in the order of the calls. */
+  /** Runs the function at once or, during a drag, after it. Functions run in the order of the calls. */
   whenIdle(run: () => void): void;
 }
 
 export interface SnappingState {
-  /** With the column that adds columns. */
+  /** Includes the column with the button that adds columns. */
   columnCount: number;
   columnCountWithoutAddColumn: number;
   activeIndex: number;
@@ -115,17 +115,17 @@ export interface SnappingState {
 }
 
 export interface BoardOptions {
-  /** The board ends with it. */
+  /** The scope of the board. Destroying it removes the board. */
   scope: angular.IScope;
   scrollContainer: JQLite;
   list$: Observable<List>;
   listElements$: Observable<ListElement[]>;
   view: ViewModel;
   viewSettingsHandler: ViewSettingsHandler;
-  /** What `loaded` was asked for. */
+  /** The parameters with which `loaded` was requested. */
   parameters: KanbanApiParameters;
   loaded: BoardData;
-  /** Those that arrived while the board was loading. */
+  /** Changes that arrived while the board was loading. */
   missedChanges: EntryChanges[];
   buildKanbanApiParameters(): KanbanApiParameters;
   cardDrake: Drake;
@@ -137,10 +137,10 @@ export interface BoardOptions {
   updateMobileScrollSnappingState(state: Partial<SnappingState>): void;
 }
 
-/** One cell, for the keyboard. */
+/** The interface of a cell for keyboard control. */
 export interface KanbanListApi extends CellValues {
   count(): number;
-  /** Both positions belong to the range, in either order. */
+  /** Loads both positions and everything between them. They can be in either order. */
   loadRange(one: number, other: number): Promise<ListEntry[]>;
   indexOf(uuid: string): number;
   countVisibleCards(): number;
@@ -166,7 +166,7 @@ export interface KanbanApi {
 
 export interface KanbanListHeaderDialogParameters {
   list: List;
-  /** The field of the axis that the menu is for, and the cell's values on that axis. */
+  /** The field of the axis for which the menu was opened, and the values of the cell on that axis. */
   element$: Observable<ListElement>;
   identifiers: Combination;
   joinedName$: Observable<string>;
@@ -180,10 +180,10 @@ export interface KanbanListHeaderDialogParameters {
 declare module '../../framework/injectables' {
   interface Injectables {
     KanbanVirtualScroller: (options: BoardOptions) => KanbanApi;
-    /** `getBoard` gives nothing while the board is being built. */
+    /** `getBoard` returns undefined while the board is being built. */
     KanbanShortcutsFactory: (getBoard: () => KanbanApi | undefined) => { destroy(): void };
     KanbanListHeaderDialog: (parameters: KanbanListHeaderDialogParameters) => DialogHandle;
-    /** Resolves with a field, with a stand-in whose short ID is "COUNT", or with null. */
+    /** Resolves with a field, with a placeholder whose short ID is "COUNT", or with null. */
     KanbanAggregationSelectDialog: (parameters: {
       list: List;
       elements: readonly ListElement[];

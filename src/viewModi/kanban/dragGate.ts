@@ -15,7 +15,7 @@ export function makeDragGate(): DragGate {
       });
       drake.on('dragend', () => {
         isDragging = false;
-        // after the other listeners of this event
+        // run after the other listeners of this event
         queueMicrotask(release);
       });
     },

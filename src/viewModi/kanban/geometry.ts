@@ -1,7 +1,7 @@
 const COLUMN_GAP = 8;
 const HEADER_HEIGHT = 38;
 const ADD_ITEM_CONTROL_HEIGHT = 40;
-/** So much of the next section shows below a full one. */
+/** The height in pixels of the next section that stays visible below a full one. */
 const NEXT_SECTION_PEEK = 50;
 
 export const getColumnWidth = (isOnPhone: boolean, bodyWidth: number) => (isOnPhone ? Math.min(bodyWidth - 30, 370) : 300) + COLUMN_GAP;
@@ -9,7 +9,7 @@ export const getColumnWidth = (isOnPhone: boolean, bodyWidth: number) => (isOnPh
 export const getMaxRowHeight = (isOnPhone: boolean, containerHeight: number, rowCount: number) =>
   Math.max(HEADER_HEIGHT, isOnPhone || rowCount <= 1 ? containerHeight : containerHeight - NEXT_SECTION_PEEK);
 
-/** A section is as tall as its tallest cell, with room for one more card. */
+/** Returns the height of a section: that of its highest cell, with space for one more card. */
 export function getDynamicRowHeight(canvasHeights: readonly number[], cardHeight: number, maxRowHeight: number) {
   if (canvasHeights.length === 0) return maxRowHeight;
   return Math.min(maxRowHeight, Math.max(...canvasHeights) + ADD_ITEM_CONTROL_HEIGHT + HEADER_HEIGHT + cardHeight);

@@ -14,7 +14,7 @@ interface Board {
   scrollIntoView(position: CellPosition): void;
 }
 
-/** The titles in the first row drag their columns, those in the other rows their sections. */
+/** Lets the user drag columns by the titles in the first row, and sections by those in the other rows. */
 export function attachHeaderDragAndDrop(context: BoardContext, config: ScrollerConfig, board: Board) {
   const { $injector, scope, model, scrollContainer } = context;
   const TavrinStore = $injector.get('TavrinStore');
@@ -38,7 +38,7 @@ export function attachHeaderDragAndDrop(context: BoardContext, config: ScrollerC
       ...options,
       axis,
       moves: (item, _source, handle) => dragAndDropIsEnabled && handle.closest(HANDLE) !== null && canMove(item),
-      // The last place belongs to the control that adds a column or a section.
+      // The last place is reserved for the button that adds a column or a section.
       accepts: (_item, _target, _source, sibling) => sibling !== null,
     });
     $injector.get('attachDragAndDropScrollingToDrake')(drake);
@@ -65,7 +65,7 @@ export function attachHeaderDragAndDrop(context: BoardContext, config: ScrollerC
     if (from === to) return;
     const sortOrder = TavrinStore.categorySortOrder({ listId, elementId: (model.getElement(axis) as ListElement).id });
     TavrinStore.dispatch(sortOrder.sort(describePlace(model.orders[axis], to)));
-    // Only the first row has followed the drag.
+    // Only the first row has followed the drag, so redraw the others.
     scope.$evalAsync(board.rerender);
   }
 

@@ -13,7 +13,7 @@ function followUsers($injector: Injector, { scope, list$ }: BoardOptions) {
   const TavrinStore = $injector.get('TavrinStore');
   const { id: listId, workspaceId } = list$.getValue();
   const [listUsers, workspaceUsers] = [TavrinStore.listUsers({ listId }), TavrinStore.workspaceUsers({ workspaceId })];
-  /** Null while they are loading. */
+  /** Null while the users are loading. */
   const users$ = ObservableValue<User[] | null>(null);
   const known: { list?: User[]; workspace?: User[] } = {};
   const publish = () => users$.setValue([...(known.list ?? []), ...(known.workspace ?? [])]);
@@ -36,7 +36,7 @@ function followUsers($injector: Injector, { scope, list$ }: BoardOptions) {
   return users$;
 }
 
-/** The names of columns and sections, and the cells by those names. */
+/** Provides the names of columns and sections, and finds cells by these names. */
 export function makeHeaderObjectsHandler($injector: Injector, options: BoardOptions, model: BoardModel): HeaderObjectsHandler {
   const $translate = $injector.get('$translate');
   const { cells, orders, getElement } = model;

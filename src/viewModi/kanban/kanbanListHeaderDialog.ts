@@ -32,9 +32,9 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
       permission.subscribe((isAllowed) => canBeRenamed$.setValue(isAllowed)),
     );
   }
-  /** Enter and the blur that follows it must not rename twice. */
+  /** Prevents Enter and the blur event that follows it from renaming twice. */
   let savedName = joinedName$.getValue();
-  // Others rename it too, and the store takes back a name that the server refuses.
+  // The name also changes when other users rename it, or when the store reverts a name that the server has rejected.
   onScopeEnd(
     scope,
     joinedName$.onChange((name) => {
@@ -51,7 +51,7 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
     return TavrinStore.dispatch(TavrinStore.element({ listId, uuid }).update({ elementData: { ...elementData, predefinedCategories } }));
   }
 
-  /** Naming the column of entries without a value gives them a new category in its place. */
+  /** Naming the column of entries without a value creates a category and assigns the entries to it. */
   async function createCategory(name: string) {
     const listElement = element$.getValue();
     const order = headerObjectsHandler.getSortOrderForListElement(listElement);
@@ -60,7 +60,7 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
     await TavrinStore.dispatch(
       TavrinStore.categorySortOrder({ listId, elementId: listElement.id }).sort({ beforeAnchorId, toSortId: [id] }),
     );
-    // Hidden last: when the entries cannot be changed, they must stay in sight.
+    // Hide the column last. If the entries cannot be changed, they must stay visible.
     await setValues($injector, parameters, [id]);
     hide();
   }
@@ -85,7 +85,7 @@ function makeNameHandler($injector: Injector, scope: angular.IScope, parameters:
   return { name$, canBeRenamed$, renameKanbanList, resetName: () => name$.setValue(savedName) };
 }
 
-/** The menu of a column or a section. It always acts on the entries of the one cell from which it was opened. */
+/** The menu of a column or a section. It always changes the entries of the one cell from which it was opened. */
 lazyModule('tavrin.viewModi.kanban').factory(
   'KanbanListHeaderDialog',
   inject(
@@ -121,7 +121,7 @@ lazyModule('tavrin.viewModi.kanban').factory(
             const isPersons = TavrinStore.getEcMap()[element$.getValue().elementcategory].name === 'Persons';
             const entries = utils.getListEntryNameForList({ list, plural: true });
             const actionText = (id: string) => $translate.instant(`KANBAN_VIEW.KANBAN_ACTIONS.${id}`, { entries });
-            /** The store itself tells of a change that is refused. The menu stays for another attempt. */
+            /** Closes the menu if the operation succeeds. The store reports a failure, and the menu stays open for another attempt. */
             const closeAfter = (operation: PromiseLike<unknown>) =>
               ignoreCancel(Promise.resolve(operation).then(() => $dialog.submit())).catch((reason) =>
                 console.warn('The entries were not changed.', reason),
@@ -186,7 +186,7 @@ lazyModule('tavrin.viewModi.kanban').factory(
 
               openAddItemControl(position: AddItemPosition) {
                 $dialog.submit();
-                // After the closing menu has handed the focus back to its button.
+                // Wait until the closing menu has returned the focus to its button.
                 setTimeout(() => parameters.openAddItemControl(position));
               },
               getMoveEntriesToListDialog: () =>

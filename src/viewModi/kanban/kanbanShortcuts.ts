@@ -12,7 +12,7 @@ import type { CellValues, KanbanApi, KanbanListApi } from './contracts';
 
 type Destination = 'SELECT_TOP' | 'SELECT_ADD_ITEM_CONTROL';
 
-/** Where a selection that is extended with Shift began, and the direction that leads back there. */
+/** The card where a selection with Shift began, and the direction that leads back to it. */
 interface Pivot {
   uuid: string | null;
   direction: number;
@@ -31,7 +31,7 @@ function makeActions($injector: Injector, board: KanbanApi, pivot: Pivot) {
   const getCursor = () => (selection.getSelectAllFlag({ listId }) ? undefined : selection.getSelectedListEntryUuids({ listId }).at(-1));
   const focusedControl = board.getValuesOfFocusedAddItemControl();
 
-  /** The focus follows the selection by itself only once it is on the board. */
+  /** Moves the focus to the selected card. Once it is on the board, the focus follows the selection by itself. */
   function takeFocus() {
     board.deselectAllItemControls();
     const findCursor = () =>
@@ -45,7 +45,7 @@ function makeActions($injector: Injector, board: KanbanApi, pivot: Pivot) {
     selection.replaceSelection({ listId, selectedUuids: [entry.uuid] });
     cell.reveal(index);
     takeFocus();
-    // An open entry follows the selection.
+    // If an entry is open, open the selected one instead.
     if ($injector.get('$state').current.name === TavrinUrlService.getEntryStateName()) {
       TavrinUrlService.goToEntryState({ entryAllId: entry.shortId ?? entry.uuid });
     }
@@ -62,7 +62,7 @@ function makeActions($injector: Injector, board: KanbanApi, pivot: Pivot) {
     const cell = board.listApi(values);
     if (cell.count() > 0 && destination === 'SELECT_TOP') return selectCard(cell, 0);
     if (board.offersAddItemControls()) return selectAddItemControl(cell);
-    // Without these controls only cards can be selected.
+    // Without the inputs for new entries, only cards can be selected.
     return cell.count() > 0 ? selectCard(cell, cell.count() - 1) : moveSelection(values, by, destination);
   }
 
@@ -78,7 +78,7 @@ function makeActions($injector: Injector, board: KanbanApi, pivot: Pivot) {
     return values ? board.listApi(values) : undefined;
   }
 
-  /** Towards the pivot the selection shrinks, away from it it grows. */
+  /** Moving towards the pivot reduces the selection, moving away extends it. */
   async function extendSelection(cell: KanbanListApi, from: number, to: number) {
     const direction = from > to ? -1 : 1;
     const entries: ListEntry[] = await cell.loadRange(from, to);
@@ -157,7 +157,7 @@ function makeActions($injector: Injector, board: KanbanApi, pivot: Pivot) {
   return { SELECT, SELECT_SECTION, REORDER };
 }
 
-/** Made once for the view: a board that is rebuilt behind the filter dialog must not take the keys away from that dialog. */
+/** Created once for the view. A board that is rebuilt behind the filter dialog must not take the keyboard away from that dialog. */
 lazyModule('tavrin.viewModi.kanban').factory(
   'KanbanShortcutsFactory',
   inject(['$injector', '$rootScope', 'TavrinShortcutLogic'], ($injector, $rootScope, TavrinShortcutLogic) => (getBoard) => {

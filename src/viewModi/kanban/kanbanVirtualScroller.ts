@@ -42,7 +42,7 @@ function followInlineCreation($injector: Injector, { scope, list$ }: BoardOption
   return isOffered$;
 }
 
-/** One row of the scroller for each section, and one column for each column. Cells belong to their values, not to their positions. */
+/** Builds the board as a virtual scroller with a row for each section. Cells belong to their values and not to their positions. */
 function buildBoard($injector: Injector, link: BoardContext['link'], options: BoardOptions): KanbanApi {
   const { scope, scrollContainer, cardDrake } = options;
   const VirtualScroller = $injector.get('VirtualScroller');
@@ -69,7 +69,7 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
     offerInlineCreationOfEntries$: followInlineCreation($injector, options),
     valuesOfFocusedAddItemControl: null,
     focusNextAddedKanbanList(axis) {
-      // The first choice of a field takes the place of its empty stand-in.
+      // The first option of a field replaces its empty placeholder.
       const next = axis && orders[axis].filter((values) => values.length > 0 || cells.hasEntries(axis, values)).length;
       autofocusTarget = next === null ? null : axis === 'x' ? { rowIndex: 0, columnIndex: next } : { rowIndex: next, columnIndex: 0 };
     },
@@ -109,7 +109,7 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
   function applySizesSoon() {
     sizeFrame ??= requestAnimationFrame(() => {
       sizeFrame = undefined;
-      // The soft keyboard takes half of the screen only for a while.
+      // Ignore the on-screen keyboard, which covers half of the screen only for a while.
       if (!$injector.get('TavrinMobileService').isKeyboardOpen()) room = measureRoom();
       applySizes();
     });
@@ -134,7 +134,7 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
     const cell = cells.getCell({ valuesX: orders.x[columnIndex], valuesY: hasSections ? orders.y[rowIndex] : undefined });
     const isNew = !builtCells.has(cell);
     const built = getBuiltCell(cell);
-    // A natively scrolled element forgets its offset outside the page.
+    // A natively scrolled element loses its offset when it is removed from the page.
     if (!isNew && isOnMobile) built.scroller.api.scrollTop(0);
     if (isNew && autofocusTarget?.rowIndex === rowIndex && autofocusTarget.columnIndex === columnIndex) {
       autofocusTarget = null;
@@ -147,7 +147,7 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
     const focused = getFocused();
     scroller.rerenderViewport({ newColumnCount: countAlong('x'), newRowCount: countAlong('y') });
     applySizes();
-    // Cells lose the focus while they are out of the page.
+    // Cells lose the focus when they are removed from the page.
     if (focused?.isConnected && !getFocused()) focused.focus({ preventScroll: true });
     options.updateMobileScrollSnappingState({ columnCount: countAlong('x') });
   }
@@ -180,7 +180,7 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
 
   /* ------------------------------------------------------------------------ events */
 
-  /** Cards that pass under the pointer are not hovered. */
+  /** Ignore hovering while cards scroll past the pointer. */
   function onScrolling({ type }: JQuery.TriggeredEvent, scrollerId: string) {
     if (scrollerId !== scroller.getId()) return;
     const canvas = scrollContainer.children(`.${VirtualScroller.CLASSES.canvas}`);
@@ -191,7 +191,7 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
 
   const onCardDrag = (row: Element) => cells.drag.start(row.getAttribute('list-entry-uuid') ?? '');
   cardDrake.on('drag', onCardDrag).on('dragend', cells.drag.end);
-  // Also docked panels change the room.
+  // Observe the size, since docked panels change it as well.
   const observer = new ResizeObserver(applySizesSoon);
   observer.observe(scrollContainer[0]);
 
@@ -207,19 +207,19 @@ function buildBoard($injector: Injector, link: BoardContext['link'], options: Bo
   applySizes();
   model.start();
   options.updateMobileScrollSnappingState({ columnCount: countAlong('x'), activeIndex: 0, userHasPermissionsToAddColumn: mayExtend('x') });
-  // The first cards need not wait for the next frame.
+  // Measure the first cards now instead of in the next frame.
   context.cellUpdates.measure();
 
   /* ---------------------------------------------------------------------- keyboard */
 
   function listApi(values: CellValues): KanbanListApi {
     const cell = cells.getCell(values);
-    /** The keyboard reaches cells that were never in view. */
+    /** Renders the cell if it is out of view, since the keyboard can also reach cells that were never rendered. */
     function show() {
       const columnIndex = indexOfCombination(orders.x, cell.valuesX);
       if (columnIndex === -1 || scroller.isDestroyed()) return undefined;
       scroller.scrollTo({ columnIndex, rowIndex: Math.max(0, indexOfCombination(orders.y, cell.valuesY)), minimalMovement: true });
-      // Renders now instead of in the scroller's next frame.
+      // Render now instead of in the scroller's next frame.
       if (!builtCells.get(cell)?.column[0].isConnected) scroller.sizeChanged();
       return getBuiltCell(cell);
     }

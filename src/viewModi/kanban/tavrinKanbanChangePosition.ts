@@ -14,7 +14,7 @@ import { toIdentifiers } from './headerObjects';
 interface Place {
   x: HeaderObject[];
   y?: HeaderObject[];
-  /** From 1. */
+  /** Counts from 1. */
   position: number;
 }
 
@@ -39,7 +39,7 @@ function controlDialog($injector: Injector, $scope: angular.IScope, $dialog: Dia
 
   async function changePosition() {
     const [current, selected] = [getCurrentPlace(), selected$.getValue()];
-    // The card itself still takes a place above its target.
+    // The card itself still occupies a position above its target.
     const index = selected.position - 1 + (isSameCell(current, selected) && selected.position > current.position ? 1 : 0);
     const anchor = await handler.getListEntryAtIndexForHeaderObjects(selected.x, selected.y, index - 1);
     reorderEntry(
@@ -96,7 +96,7 @@ function controlDialog($injector: Injector, $scope: angular.IScope, $dialog: Dia
   });
 }
 
-/** On a row of a card's menu: moves the card to a column, a section and a position without dragging. */
+/** Added to a row of a card's menu. Moves the card to another column, section or position without dragging. */
 lazyModule('tavrin.viewModi.kanban').directive(
   'tavrinKanbanChangePosition',
   inject(
@@ -107,7 +107,7 @@ lazyModule('tavrin.viewModi.kanban').directive(
         const { listId, uuid }: ListEntry = scope.$eval(attributes.listEntry);
         const handler: HeaderObjectsHandler = scope.$eval(attributes.headerObjectsHandler);
 
-        // The dialog outlives the menu, and the card may have moved since it was drawn.
+        // The menu closes before the dialog, and the card may have moved since it was drawn.
         async function open() {
           const entry = await TavrinStore.entry({ listId, uuid }).load();
           const dialog = TavrinUiDialogService.createDialog({

@@ -21,7 +21,7 @@ interface Bindings {
   onNamed(locals: { name: string }): void;
 }
 
-/** The header of a cell: the names of its column and section, its count, and the way to their menus. */
+/** Shows the header of a cell: the names of its column and section, its count, and buttons for their menus. */
 lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanListHeader', {
   templateUrl: '/lazy-modules/tavrin.viewModi.kanban/kanban-list-header',
   controller: inject(

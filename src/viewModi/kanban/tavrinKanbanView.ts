@@ -18,7 +18,7 @@ import { makeDragGate } from './dragGate';
 import { makeViewSettingsHandler } from './viewSettingsHandler';
 
 const FILTER_DELAY = 500;
-/** That come with the board; a cell loads more while it is scrolled. */
+/** The number of cards loaded for each cell at first. More are loaded while the cell is scrolled. */
 const CARDS_PER_CELL = 50;
 const MAX_SCROLL_SNAPPING_DOTS = 10;
 
@@ -36,7 +36,7 @@ function toFilterTree(filter: ListFilter | null | undefined): FilterTree | null 
 
 const pickLayout = ({ sortByX, sortByY, orderBy }: KanbanViewSettings) => [sortByX, sortByY ?? null, orderBy ?? null];
 
-/** The board view. It loads the data, and builds a new board whenever the filter, a grouping field or the order changes. */
+/** Shows the entries as a board. Loads the data, and rebuilds the board when the filter, a grouping field or the order changes. */
 lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.kanban/kanban-view',
   controller: inject(
@@ -87,7 +87,7 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
 
       /* ---------------------------------------------------------------------- building */
 
-      // A board that lacks only some cards loads them when they are scrolled to.
+      // If only some cards are missing, the board loads them when they are scrolled to.
       const failure = makeLoadFailure($scope, $injector, () => board || requestRebuild());
       function tellLoadFailed() {
         const entryNamePlural = $injector.get('utils').getListEntryNameForList({ list: list$.getValue(), plural: true });
@@ -102,18 +102,18 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
       const mayDo = (permission: 'updateListElements' | 'createListAccesses') =>
         TavrinStore.currentUser()
           .hasPermissions({ listId, workspaceId, permissions: [permission] })
-          // A failed check counts as a refusal.
+          // Treat a failed check as not permitted.
           .catch(() => false);
 
       let isBuilding = false;
-      /** What the running build loads is no longer what the board should show. */
+      /** True if the data being loaded no longer matches what the board should show. */
       let isOutdated = false;
       let isFirstBuild = true;
       let missedChanges: EntryChanges[] = [];
 
       async function repairSettings() {
         const listElements = await TavrinStore.elements({ listId }).load();
-        // A field that was just created may have reached the settings first.
+        // The settings may refer to a new field that is not in the list yet.
         if (areSettingsValid(view.getSettings(), listElements, categories)) return listElements;
         view.extendSettings(getDefaultSettings(listElements, categories));
         await view.saveRepairs();
@@ -216,7 +216,7 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
         const position = { rowIndex: Number(rowIndex), columnIndex: Number(columnIndex) };
         board?.kanbanListScroller.scrollTo({ ...position, animationDuration: 200, minimalMovement: true });
       }
-      // The browser cannot scroll a virtual scroller to what has the focus.
+      // The browser cannot scroll a virtual scroller to the focused element.
       $element.on('focusin', `.tavrin-add-item-control, .${classes.header}`, ({ target }) => {
         if (target.matches(':focus-visible')) scrollToCellOf(target);
       });

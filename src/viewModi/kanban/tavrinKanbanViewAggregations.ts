@@ -16,7 +16,7 @@ interface Bindings {
   viewSettingsHandler: ViewSettingsHandler;
 }
 
-/** The count or the sum in the header of a cell. Under a filter it reads "3 / 10". */
+/** Shows the count or the sum in the header of a cell. With a filter it reads "3 / 10". */
 lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanViewAggregations', {
   templateUrl: '/lazy-modules/tavrin.viewModi.kanban/kanban-view-aggregations',
   controller: inject(

@@ -45,7 +45,7 @@ lazyModule('tavrin.viewModi.kanban')
     ),
   )
 
-  /** The board's panel in the view settings dialog. */
+  /** Shows the settings of the board in the view settings dialog. */
   .component('tavrinKanbanViewSettings', {
     templateUrl: '/lazy-modules/tavrin.viewModi.kanban/kanban-view-settings',
     controller: inject(

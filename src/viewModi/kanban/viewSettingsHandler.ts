@@ -15,7 +15,7 @@ interface Sources {
   categories: Readonly<Record<number, ElementCategory>>;
 }
 
-/** Changes the board's settings, and tells the cards theirs. */
+/** Changes the settings of the board, and passes the relevant ones on to the cards. */
 export function makeViewSettingsHandler({ scope, view, settings$, list$, listElements$, categories }: Sources): ViewSettingsHandler {
   const findCriterion = ({ orderBy }: KanbanViewSettings) => orderBy?.find(({ elementShortId }) => elementShortId);
   const sortingListElement$ = computed(
@@ -23,7 +23,7 @@ export function makeViewSettingsHandler({ scope, view, settings$, list$, listEle
     [settings$, listElements$],
     (settings, listElements) => findByShortId(listElements, findCriterion(settings)?.elementShortId) ?? null,
   );
-  /** Without an order field it waits for the next one. */
+  /** Kept while no field to order by is selected, and applied to the next one. */
   const sortingDirection$ = ObservableValue<'ASC' | 'DESC'>('ASC');
   onScopeEnd(
     scope,
