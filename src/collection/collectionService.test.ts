@@ -32,7 +32,7 @@ const injector = testInjector({
 const service = injector.get('CollectionService');
 const followed = () => ({ ...ChangeCallbackMixin(), listId: 1 }) as any;
 
-test('whoever follows the filter or the view hears of another one and of changes in it, not of the old one', () => {
+test('subscribers are notified when another filter or view is selected and when it changes, but not about the previous one', () => {
   for (const [set, follow] of [
     [service.setFilter, service.onSelectedFilterChanged],
     [service.setView, service.onSelectedViewChanged],
@@ -50,7 +50,7 @@ test('whoever follows the filter or the view hears of another one and of changes
   }
 });
 
-test('the same filter again changes nothing, and neither does none at all', () => {
+test('selecting the same filter again changes nothing, and neither does selecting none twice', () => {
   const filter = followed();
   service.setFilter(filter);
   const heard = vi.fn();
@@ -64,14 +64,14 @@ test('the same filter again changes nothing, and neither does none at all', () =
   complained.mockRestore();
 });
 
-test('the neighbours of an entry are those that are shown', () => {
+test('the neighbours of an entry are the visible ones', () => {
   const [a, b, hidden] = [1, 2, 3].map((id) => makeEntry(id));
   service.setVisibleEntries([a, b]);
   expect([a, b, hidden].map(service.getNextEntry)).toEqual([b, null, a]);
   expect([a, b, hidden].map(service.getPreviousEntry)).toEqual([null, a, null]);
 });
 
-test('an entry is called by its title, else by what its list calls an entry', () => {
+test("an entry is named by its title, or else by its list's word for an entry", () => {
   const nameOf = (text: string | null, id?: number | null, options?: object) => service.getDisplayStringContainer(text, id, options);
   expect(nameOf('', 17)).toEqual({ displayString: 'Entry 17', isDefault: true });
   expect(nameOf(null, null, { list: { itemName: 'Song' } })).toEqual({ displayString: 'Song', isDefault: true });
@@ -80,7 +80,7 @@ test('an entry is called by its title, else by what its list calls an entry', ()
   expect(nameOf('x'.repeat(60), 1, { maxLength: 40 }).displayString).toBe(`${'x'.repeat(37)}…`);
 });
 
-test('fields with a value: also 0 and false, not a date without its time when that is asked for', () => {
+test('non-empty fields include 0 and false, and on request exclude dates without a time', () => {
   const entry = makeEntry(1, {
     ...{ Textfield_text: '', Categories_categories: [], Date_date: '2024-01-01', Date_hasTime: false },
     ...{ Checkbox_checked: false, Number_number: 0, Subentries_references: ['x'] },
@@ -91,7 +91,7 @@ test('fields with a value: also 0 and false, not a date without its time when th
   expect(service.getIconClassNamesForListElement(amount)).toBe('tvi tvi-number');
 });
 
-test('a typed title sets the categories that it names', () => {
+test('a typed title sets the categories that it mentions', () => {
   const options = [
     { id: 1, name: 'Urgent' },
     { id: 2, name: 'Next Week' },
@@ -112,7 +112,7 @@ test('a typed title sets the categories that it names', () => {
   expect(valuesOf('Plan #urgent', true, [1])).toEqual(['Plan', undefined]);
 });
 
-test('a title on the page follows its entry and keeps markup of people as text', () => {
+test('a title on the page follows its entry and shows user input as text', () => {
   const title$ = ObservableValue('<b>x</b>');
   const { element, digest, release } = draw(injector, '<span tavrin-display-string display-string="title$" list-entry-id="17"></span>', {
     title$,

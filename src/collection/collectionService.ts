@@ -13,7 +13,7 @@ import { getValuesOfTitle } from './valuesOfTitle';
 
 type Followed = { onChange(callback: () => void): () => void };
 
-/** 0 and false are values. */
+/** Returns whether a value is empty. 0 and false are not. */
 const isEmpty = (value: any) =>
   value === null ||
   value === undefined ||
@@ -45,7 +45,7 @@ module('tavrin.collection').factory(
     const countChanges = ChangeCallbackMixin();
     const visibleEntryChanges = ChangeCallbackMixin();
 
-    /** Follows one thing at a time. */
+    /** Follows one view or filter at a time, and notifies about its changes. */
     function makeFollower<Value extends Followed>(tell: (value: Value | null) => void) {
       let stop: (() => void) | undefined;
       return (value: Value | null) => {
@@ -149,7 +149,7 @@ module('tavrin.collection').factory(
         const isDefault = !displayString;
         const isPlain = options.escapeHtmlAndAngular === false;
         let text = displayString || upperFirst(utils.getListEntryNameForList({ list: options.list ?? null }));
-        // a title that was edited on a card is stored safe for markup
+        // titles that were edited on a card are stored with escaped HTML
         if (isPlain) text = unescapeHtml(text);
         if (isDefault && typeof entryId === 'number' && entryId >= 0) text += ` ${entryId}`;
         if (typeof options.maxLength === 'number' && text.length > options.maxLength) text = shorten(text, options.maxLength);

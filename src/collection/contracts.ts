@@ -1,4 +1,4 @@
-/** The contracts of the list page: what other areas may use. */
+/** The contracts of the list page: everything that other areas may use. */
 export type * from './contracts/dialogs';
 export type * from './contracts/filters';
 export type * from './contracts/listPage';

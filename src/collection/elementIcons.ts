@@ -22,6 +22,6 @@ const icons: Partial<Record<ElementCategoryName, string>> = {
   Hierarchy: 'tvi tvi-mode-mindmap',
 };
 
-/** The icon of a kind of field. */
+/** Returns the icon for a type of field. */
 export const getElementIcon = (categoryName: ElementCategoryName | undefined): string =>
   (categoryName && icons[categoryName]) || 'fa fa-question';

@@ -1,4 +1,4 @@
-/** Makes observables of a scope whose values are read anew on each change of their source. */
+/** Creates observables on a scope whose values are read again whenever their source changes. */
 export const followSource =
   ($scope: angular.IScope) =>
   <Value>(onChange: (callback: () => void) => () => void, read: () => Value) =>

@@ -5,7 +5,7 @@ import { entryValueKey } from '../shared/utils/entries/entryValue';
 interface Options {
   text: string;
   elements: readonly ListElement[];
-  /** The entry whose title is typed anew; none for a new one. */
+  /** The entry whose title is edited, if it exists already. */
   entry?: ListEntry | null;
   elementcategories: Readonly<Record<number, ElementCategory>>;
   now: string;
@@ -13,7 +13,7 @@ interface Options {
 
 const withoutBlanks = (name: string) => name.replace(/\s/g, '').toLowerCase();
 
-/** Takes the tag out where it is a word of its own, so that "#urgent" leaves "#urgentx" alone. */
+/** Removes the tag if it is a separate word, so that "#urgent" does not match "#urgentx". */
 function withoutTag(title: string, tag: string): string {
   for (let at = title.indexOf(tag); at !== -1; at = title.indexOf(tag, at + 1)) {
     const end = at + tag.length;
@@ -23,7 +23,7 @@ function withoutTag(title: string, tag: string): string {
   return title;
 }
 
-/** What a typed title says about an entry: its text, and the categories that are named with "#". */
+/** Returns the values for a typed title: its text, and the categories that it mentions with "#". */
 export function getValuesOfTitle({ text, elements, entry, elementcategories, now }: Options): Partial<ListEntry> {
   const values: Record<string, any> = {};
   let title = text.trim();

@@ -9,14 +9,14 @@ type Observable<Value> = ReadOnlyObservableValue<Value>;
 
 interface SelectOrCreateElementParameters {
   list: List;
-  /** Also records that only look like fields. */
+  /** Can also contain other records with the properties of fields. */
   elements: readonly any[];
-  /** The first one is preset for a new field. */
+  /** The first one is preselected for new fields. */
   validElementcategories: readonly ElementCategory[];
   selectedElementUUID?: Uuid | null;
   dialogTitleTranslateId?: string;
   dialogTitle?: string;
-  /** Offers the choice of no field, which gives null. */
+  /** Adds an option for "no field", which resolves to null. */
   nullable?: boolean;
   nullableTranslateId?: string;
   showCreateElementOption?: boolean;
@@ -26,10 +26,10 @@ interface SelectOrCreateElementParameters {
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** For a list that an import or a copy still fills. */
+    /** Shown for a list while an import or a copy is still adding entries to it. */
     ListImportInProgressDialog: (parameters: { list: List }) => DialogHandle;
 
-    // of the lazy module "tavrin.dialogs"
+    // In the lazy module "tavrin.dialogs".
     SwitchViewDialog: (parameters: {
       list$: Observable<List>;
       views$?: Observable<View[]>;

@@ -18,14 +18,14 @@ export interface ListFilterOperator {
 }
 export type ListFilterOperators = { readonly [Operator in 'AND' | 'OR']: ListFilterOperator };
 
-/** How a term compares. */
+/** The comparison that a term makes. */
 export interface ListFilterTermModus {
   readonly serverName: FilterTermModus;
   readonly translateId: string;
   readonly negatedTranslateId: string;
   readonly icon: string;
   readonly negatedIcon: string;
-  /** A term with this modus counts without any value. */
+  /** Whether a term with this comparison is active without a value. */
   readonly alwaysActive: boolean;
   serializeToJSON(): FilterTermModus;
   equals(other: unknown): boolean;
@@ -38,9 +38,9 @@ export type ListFilterTermModusName =
   | 'EQUALS'
   | 'EMPTY'
   | 'IN_RANGE'
-  /** Greater or equal. */
+  /** Greater than or equal to. */
   | 'GREATER_THAN'
-  /** Less or equal. */
+  /** Less than or equal to. */
   | 'LESS_THAN'
   | 'CONTAINS_CURRENT_USER';
 
@@ -57,17 +57,17 @@ export interface ListFilterTermModusClass {
   deserializeFromJSON(parameters: { modusAsJSON: string | null | undefined }): ListFilterTermModus | null;
 }
 
-/** Stands for every field of a list. */
+/** A placeholder for all fields of a list. */
 export type AnyElement = Pick<ListElement, 'id' | 'name' | 'elementcategory'>;
 
-/** One condition. Its value stands under the filter keys of the field's category. */
+/** One condition. Its value is stored under the filter keys of the field's category. */
 export interface ListFilterTerm extends Omit<FilterTerm, 'modus' | 'elementId'> {
   id: string;
   element: ListElement | AnyElement;
   elementcategory: ElementCategory;
   MODI: readonly ListFilterTermModus[];
   modus: ListFilterTermModus | null;
-  /** Only active terms restrict the entries. */
+  /** Inactive terms do not restrict the entries. */
   active: boolean;
   negated: boolean;
   serializeToJSON(): FilterTerm;
@@ -80,7 +80,7 @@ export interface ListFilterTermClass {
   deserializeFromJSON(parameters: { termAsJSON: FilterTerm; listElements: readonly ListElement[] }): ListFilterTerm | null;
 }
 
-/** The terms that one operator joins, and the next node of the chain. */
+/** The terms that are joined by one operator, and the next node of the chain. */
 export interface ListFilterTermTreeNode {
   OPERATORS: ListFilterOperators;
   operator: ListFilterOperator;
@@ -96,7 +96,7 @@ export interface ListFilterTermTreeNodeClass {
   deserializeFromJSON(parameters: { nodeAsJSON: FilterTree; listElements: readonly ListElement[] }): ListFilterTermTreeNode;
 }
 
-/** A list's filter: a saved one, or a static one that lives only on the page. */
+/** The filter of a list: a saved one, or a static one that exists only on the page. */
 export interface ListFilter {
   id?: number;
   shortId?: ShortId;
@@ -112,21 +112,21 @@ export interface ListFilter {
   onChange(callback: (...values: any[]) => void): Unsubscribe;
   triggerChange(): void;
   findTerms(element?: Pick<ListElement, 'id'>): ListFilterTerm[];
-  /** Announces no change. */
+  /** Does not notify subscribers. */
   addTerm(element: ListElement | AnyElement): ListFilterTerm;
   addTerms(elements: readonly (ListElement | AnyElement)[]): ListFilterTerm[];
   removeTerm(term: ListFilterTerm): void;
-  /** All of them without an argument. */
+  /** Removes all terms if called without an argument. */
   removeTerms(terms?: readonly ListFilterTerm[]): void;
   serializeToJSON(): Partial<ListFilterRecord>;
   clone(): ListFilter;
   equals(other: unknown): boolean;
-  /** The tree to evaluate: active terms only. */
+  /** Returns the filter tree to evaluate, which contains only active terms. */
   buildFilterCriteria(): FilterTree;
-  /** Announces that a term was edited. */
+  /** Notifies subscribers that a term was edited. */
   filterCriteriaChanged(): void;
   getActiveTerms(): ListFilterTerm[];
-  /** The number of active terms; 0: the filter restricts nothing. */
+  /** Returns the number of active terms. With 0, the filter does not restrict the entries. */
   getTotal(): number;
   getActiveTermStrings(element?: Pick<ListElement, 'id'>): string[];
   getTermTree(): ListFilterTermTreeNode;
@@ -149,25 +149,25 @@ export interface ListFilterClass {
 }
 
 export interface ListFilterService {
-  /** The search texts of the current filter by field id. */
+  /** The search texts of the current filter, by field id. */
   highlightedFilterStrings$: ObservableValue<Record<number, string[]>>;
-  /** Null until the first list page has opened. */
+  /** Null until the first list page is opened. */
   filterAllElements: AnyElement | null;
   initFilterAllElements(textfieldCategory: ElementCategory): AnyElement;
-  /** The first one is a new term's modus. */
+  /** Returns the comparisons of a field type. The first one is the default. */
   getModiForElementcategory(elementcategory: Pick<ElementCategory, 'name'>): readonly ListFilterTermModus[];
   getFilterableProperties(object: object, elementcategory: ElementCategory): Record<string, unknown>;
   getTermStringsForTerm(term: ListFilterTerm): string[];
   getActiveTermStringsForTermTreeNode(node: ListFilterTermTreeNode, element?: Pick<ListElement, 'id'>): string[];
 }
 
-/** Saved filters, and the default filter of the open list. */
+/** Manages saved filters, and the default filter of the open list. */
 export interface FilterDialogService {
   createDefaultFilter(): ListFilter | null;
   getSelectedFilter(): ListFilter | null;
   createFilter(filter: ListFilter): angular.IPromise<ListFilter>;
   updateFilter(filter: ListFilter): angular.IPromise<ListFilter>;
-  /** Asks first. */
+  /** Asks for confirmation first. */
   deprecateFilter(filter: ListFilter): angular.IPromise<any>;
   loadSavedFilters(): angular.IPromise<any>;
   hasOwnerRightsForFilter(filter: ListFilter): boolean;
@@ -180,7 +180,7 @@ declare module '../../framework/injectables' {
     ListFilterTerm: ListFilterTermClass;
     ListFilterTermTreeNode: ListFilterTermTreeNodeClass;
     ListFilter: ListFilterClass;
-    /** A static filter with an inactive term on the primary field. */
+    /** Creates a static filter with an inactive term on the primary field. */
     DefaultListFilter: (
       user: Pick<CurrentUser, 'id'> | null | undefined,
       list: Pick<List, 'id'>,
@@ -188,7 +188,7 @@ declare module '../../framework/injectables' {
     ) => ListFilter;
     ListFilterService: ListFilterService;
     FilterDialogService: FilterDialogService;
-    /** A filter in words. */
+    /** Describes a filter in words. */
     stringifyFilterTree: (parameters: {
       filterTree: FilterTree | null | undefined;
       elements: readonly any[];

@@ -6,7 +6,7 @@ import type { ListFilter } from './filters';
 interface DisplayStringOptions {
   list?: Partial<List> | null;
   maxLength?: number;
-  /** True by default. */
+  /** Defaults to true. */
   escapeHtmlAndAngular?: boolean;
 }
 
@@ -20,35 +20,35 @@ export interface CollectionService {
   setElements(elements: ListElement[] | null): void;
   getFilter(): ListFilter | null;
   setFilter(filter: ListFilter | null): void;
-  /** Null when the active filter belongs to another list. */
+  /** Returns null if the active filter belongs to another list. */
   getFilterFor(parameters: { listId: number }): ListFilter | null;
   getSavedFilters(): ListFilter[];
   setSavedFilters(filters: ListFilter[] | null): void;
   setCollectionLoadingTo(isLoading: boolean): void;
   isCollectionLoading(): boolean;
   countEntries(): number;
-  /** False until the list's entries have been counted: the numbers are those of another list, or none. */
+  /** Returns false until the list's entries have been counted. Until then the totals may belong to another list. */
   areEntriesCounted(): boolean;
   setEntriesCount(count: number): void;
   countFilteredEntries(): number;
   setFilteredEntriesCount(count: number): void;
-  /** In the order in which the view shows them. */
+  /** Returns the entries in display order. */
   getVisibleEntries(): ListEntry[];
   /**
-   * `skipped` entries stand before them in the view, and are not loaded. A view that holds little of what is out of sight gives
-   * a function, which is called whenever they are asked for.
+   * Sets the loaded entries of the view. `skipped` is the number of entries before them that are not loaded. Views that keep only
+   * few entries outside the viewport pass a function, which is called whenever the entries are needed.
    */
   setVisibleEntries(entries: ListEntry[] | (() => ListEntry[]), skipped?: number): void;
   countVisibleEntries(): number;
-  /** Among all entries of the view, also the skipped ones. */
+  /** Returns the index among all entries of the view, including skipped ones. */
   indexOfEntry(entry: Pick<ListEntry, 'id'> | null | undefined): number;
   getNextEntry(entry: Pick<ListEntry, 'id'> | null | undefined): ListEntry | null;
   getPreviousEntry(entry: Pick<ListEntry, 'id'> | null | undefined): ListEntry | null;
 
   onSelectedListChanged(callback: () => void): Unsubscribe;
-  /** Also on changes of the view itself. */
+  /** Also called when the selected view changes itself. */
   onSelectedViewChanged(callback: (view: ViewModel | null) => void): Unsubscribe;
-  /** Also on changes of the filter itself. */
+  /** Also called when the selected filter changes itself. */
   onSelectedFilterChanged(callback: (filter: ListFilter | null) => void): Unsubscribe;
   onSavedFiltersChanged(callback: () => void): Unsubscribe;
   onSelectedListElementsChanged(callback: () => void): Unsubscribe;
@@ -56,7 +56,7 @@ export interface CollectionService {
   onEntryCountsChanged(callback: () => void): Unsubscribe;
   onVisibleEntriesChanged(callback: () => void): Unsubscribe;
 
-  /** The fields that hold a value in the entry. */
+  /** Returns the fields for which the entry has a value. */
   getNonEmptyElements(
     elements: readonly ListElement[],
     entry: ListEntry,
@@ -64,14 +64,14 @@ export interface CollectionService {
   ): ListElement[];
   getIconClassNamesForElementcategory(elementcategory: Pick<ElementCategory, 'name'> | null | undefined): string;
   getIconClassNamesForListElement(element: Pick<ListElement, 'elementcategory'> | null | undefined): string;
-  /** An entry without a title is called by its list's word for an entry and its id. */
+  /** Returns the title of an entry. Without one, returns its list's word for an entry and the entry's id. */
   getDisplayStringContainer(
     displayString: string | null | undefined,
     entryId: number | null | undefined,
     options?: DisplayStringOptions,
   ): { displayString: string; isDefault: boolean };
   getDisplayString(parameters: { listEntry: Pick<ListEntry, 'displayString' | 'id'> } & DisplayStringOptions): string;
-  /** The values of a typed title; "#name" sets a category. */
+  /** Returns the values for a typed title, in which "#name" sets a category. */
   getListEntryUpdateOrCreateParams(parameters: {
     text: string;
     list: List;
@@ -88,13 +88,13 @@ export interface CollectionService {
 type OfList = { listId: number | string; deprecatedEntries?: boolean };
 type OfEntry = { listId: number | string; listEntryUuid: Uuid; isDeprecated?: boolean };
 
-/** The selected entries and fields of every list. With select-all on, the named entries are those left out. */
+/** The selected entries and fields of all lists. With "select all" active, the UUIDs are the exceptions. */
 export interface CollectionServiceSelectedEntries {
   onChange(callback: () => void): Unsubscribe;
   resetSelection(parameters: OfList): void;
   reverseSelection(parameters: OfList): void;
   replaceSelection(parameters: OfList & { selectedUuids: readonly Uuid[] }): void;
-  /** Drops the selections of all lists first. */
+  /** Clears the selections of all lists first. */
   replaceSelectionGlobally(selections?: readonly (OfList & { selectedUuids: readonly Uuid[] })[]): void;
   setSelectionOfListEntryByUuid(parameters: OfEntry & { isSelected: boolean }): void;
   isListEntrySelected(parameters: OfEntry): boolean;
@@ -114,7 +114,7 @@ export interface CollectionServiceSelectedEntries {
   isListElementSelected(parameters: OfList & { listElementUuid: Uuid }): boolean;
 }
 
-/** Tells the user when entries that he changed or added are hidden by the filter. */
+/** Tells the user when entries that they have changed or added are hidden by the filter. */
 export interface CollectionServiceFilteredEntries {
   changedListEntriesDontMatchFilter(parameters: { listEntries: readonly ListEntry[]; list: List }): void;
   addedListEntriesDontMatchFilter(parameters: { listEntries: readonly ListEntry[]; list: List }): void;
@@ -124,7 +124,7 @@ export interface TavrinDisplayStringDomInterface {
   readonly classes: { readonly displayString: 'tavrin-displaystring'; readonly displayStringDefault: 'tavrin-displaystring-default' };
 }
 
-/** One way of showing a list. */
+/** A view type, with its name and settings. */
 export interface ListViewMode {
   type: ViewType;
   defaultName: string;
@@ -135,27 +135,27 @@ export interface ListViewMode {
   [key: string]: any;
 }
 
-/** The AngularJS filter that gives a view's fields in the order in which they are shown. */
+/** An AngularJS filter that returns the fields of a view in display order. */
 export type FieldsOfView = (view: ViewModel | null | undefined, elements: readonly ListElement[]) => ListElement[];
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Refuses an operation that repeats itself without end; guards of the same key count together. */
+    /** Rejects an operation that repeats endlessly. All guards with the same key count together. */
     EndlessLoopPrevention: (options: {
       key: string;
-      /** Runs in one burst. */
+      /** The maximum number of calls in a burst. */
       max?: number;
-      /** Milliseconds of quiet that end the burst. */
+      /** A burst ends after this many milliseconds without a call. */
       timeout?: number;
     }) => <Result>(operation: () => Result) => Result | angular.IPromise<never>;
-    /** Keeps the open list or workspace current after the connection was lost. Returns the function that ends it. */
+    /** Updates the open list or workspace after the connection was lost. Returns a function that stops this. */
     AutoSynchronizationLogic: (options: { list?: List; workspace?: Workspace }) => () => void;
     CollectionService: CollectionService;
     CollectionServiceSelectedEntries: CollectionServiceSelectedEntries;
     CollectionServiceFilteredEntries: CollectionServiceFilteredEntries;
     TavrinDisplayStringDomInterface: TavrinDisplayStringDomInterface;
     getTranslatedListViewModes: () => ListViewMode[];
-    /** Without hidden fields. */
+    /** Excludes hidden fields. */
     listUserConfigFilter: FieldsOfView;
     listUserConfigWithHiddenFilter: FieldsOfView;
   }

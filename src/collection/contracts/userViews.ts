@@ -2,9 +2,9 @@ import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../.
 import type { FilterTree, List, ListElement, View, WorkspaceWithLists } from '../../shared/records';
 import type { ViewModel } from '../../workspaces/contracts';
 
-/** The lists from which a view over many lists draws. */
+/** Selects the lists whose entries are shown by a view over many lists. */
 export interface SourceFilter {
-  /** "denyList": every list except those named. */
+  /** With "denyList", all lists except the given ones are used. */
   mode: 'denyList' | 'allowList';
   listIds: number[];
   workspaceIds: number[];
@@ -19,22 +19,22 @@ export interface UserViewSourceSelectionService {
   isSourceFilterEmpty(sourceFilter: SourceFilter | null | undefined): boolean;
 }
 
-/** An option of a virtual Categories field. */
+/** A category of a virtual Categories field. */
 export interface VirtualCategory {
   key: string;
   name: string;
   colorHex?: string;
-  /** The lists that have an option for it. */
+  /** The lists that contain this category. */
   listIds?: number[];
 }
 
-/** Stands for a field of each list of a view over many lists. */
+/** Represents one field of each list in a view over many lists. */
 export interface VirtualElement {
   key: string;
   name: string;
   elementcategory: number;
   isPrimary?: boolean;
-  /** Stands for the field that tells the state of a task; a list without tasks has none. */
+  /** Whether this represents the task state field. Lists without tasks have none. */
   isTaskState?: boolean;
   elementData?: { predefinedCategories?: VirtualCategory[]; [more: string]: unknown };
 }
@@ -58,7 +58,7 @@ export interface VirtualElementsService {
   concretizeVirtualElement(parameters: OfList & { virtualElement: VirtualElement }): ListElement | null | undefined;
   concretizeVirtualCategoryKeys(parameters: OfElement & { virtualCategoryKeys: readonly string[] }): (number | null)[] | null;
   virtualizeConcreteCategoryIds(parameters: OfElement & { categoryIds: readonly number[] }): (string | null)[] | null;
-  /** Fails when the list cannot be filtered so. */
+  /** Rejects if the list does not support the filter. */
   concretizeVirtualFilterTree(
     parameters: OfList & { virtualFilterTree: FilterTree; virtualElements: readonly VirtualElement[] },
   ): FilterTree;
@@ -67,9 +67,9 @@ export interface VirtualElementsService {
   offerToOrderByVirtualElement(virtualElement: VirtualElement): boolean;
 }
 
-/** What the default hooks of `VirtualElementsService` answer for the state of tasks. */
+/** Default implementation of the hooks of `VirtualElementsService`, for task states. */
 export interface VirtualTaskStates {
-  /** A Categories field without options becomes the state of tasks, and brings a Date field with it. */
+  /** Turns a Categories field without categories into the task state, and adds a Date field. */
   setUp(parameters: {
     virtualElements$: ObservableValue<VirtualElement[] | undefined>;
     fallback(): VirtualElement[];
@@ -79,10 +79,10 @@ export interface VirtualTaskStates {
   toKeys(parameters: { listElement: ListElement; categoryIds: readonly number[] }): (string | null)[];
 }
 
-/** The filter of a view over many lists, as `UserViewFilterLogic` makes it. Changes are kept in the view. */
+/** The filter of a view over many lists. Created by `UserViewFilterLogic`. Changes are saved in the view. */
 export interface UserViewFilter {
   readonly virtualFilterTree$: ObservableValue<FilterTree>;
-  /** Its observers are called once a burst of changes is over. */
+  /** Notifies once after a burst of changes. */
   readonly debouncedVirtualFilterTree$: ReadOnlyObservableValue<FilterTree>;
   readonly filterIsEmpty$: ReadOnlyObservableValue<boolean>;
   clearFilter(): void;
@@ -94,7 +94,7 @@ declare module '../../framework/injectables' {
     UserViewSourceSelectionService: UserViewSourceSelectionService;
     VirtualElementsService: VirtualElementsService;
     VirtualTaskStates: VirtualTaskStates;
-    /** The same for the tags of the project edition. Of the lazy module "tavrin.corvano.virtualTags". */
+    /** The same for the tags of the project edition. In the lazy module "tavrin.corvano.virtualTags". */
     VirtualTags: VirtualTaskStates;
     UserViewFilterLogic: (parameters: { userView: ViewModel; initialFilterTree?: FilterTree | null }) => UserViewFilter;
   }

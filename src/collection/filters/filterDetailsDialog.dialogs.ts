@@ -10,7 +10,7 @@ import { observeFilter } from './saveFilterDialog.dialogs';
 
 const reasons = { clone: 'filter-details-dialog-clone', deprecate: 'filter-details-dialog-deprecate' };
 
-/** One saved filter. Whatever closes the dialog, what was changed is saved; only the user's rights can keep it from that. */
+/** Edits a saved filter. Changes are saved however the dialog is closed, if the user may save them. */
 lazyModule('tavrin.dialogs').factory(
   'FilterDetailsDialog',
   inject(['ListFilter', 'TavrinUiDialogService', 'tavrinLazyLoad'], (ListFilterClass, TavrinUiDialogService, tavrinLazyLoad) => (given) => {
@@ -31,7 +31,7 @@ lazyModule('tavrin.dialogs').factory(
         ($dialog, $scope, FilterDialogService, ObservableValue, SubscriptionService, TavrinConfirmService, TavrinStore) => {
           const isOwner = FilterDialogService.hasOwnerRightsForFilter(filter);
           const { name$ } = observeFilter($scope, filter, ObservableValue);
-          /** Kept here until the filter is saved: its row, which holds this dialog, stands in another section then. */
+          /** Applied to the filter only when it is saved. Otherwise its row, which contains this dialog, would move to another section. */
           const isPublic$ = ObservableValue(filter.isPublic);
 
           const isSubscribed$ = ObservableValue<boolean>(false);
@@ -39,7 +39,7 @@ lazyModule('tavrin.dialogs').factory(
             if (!filter.id) return;
             SubscriptionService.isUserSubscribedToFilter(list.id, filter.id)
               .then(isSubscribed$.setValue)
-              // the switch stays as it is
+              // keep the current state of the switch
               .catch((error) => console.info(error));
           };
           readSubscription();
@@ -101,10 +101,10 @@ lazyModule('tavrin.dialogs').factory(
             }
           }
 
-          // what fails on the way leaves the dialog open
+          // if anything fails, the dialog stays open
           $dialog.setCloseHandler(async ({ reasonToClose, resolve }) => {
             if (reasonToClose === reasons.clone) {
-              // what was changed is in the copy only
+              // the changes are saved only in the copy
               restore();
               if (clone) resolve(clone);
               return;
@@ -119,10 +119,10 @@ lazyModule('tavrin.dialogs').factory(
               resolve(await save());
               return;
             }
-            // Sent again unasked, it would be refused again: the user could never leave.
+            // The server has refused these changes before. Saving them again without asking would keep the dialog open forever.
             await TavrinConfirmService.confirmUnsavedChanges().then(
               async () => resolve(await save()),
-              // a question that was closed without an answer leaves the dialog open
+              // if the user closes the question without an answer, the dialog stays open
               (reason) => reason !== $dialog.reasonsToClose.escKeyPress && resolve(restore()),
             );
           });

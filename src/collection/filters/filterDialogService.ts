@@ -31,7 +31,7 @@ module('tavrin.collection').factory(
     ): FilterDialogService => {
       const read = (filterAsJSON: Partial<ListFilterRecord>) =>
         ListFilter.deserializeFromJSON({ filterAsJSON, listElements: CollectionService.getElements() }) as Filter;
-      /** The page may show another list by the time of an answer. */
+      /** Updates the page's saved filters, unless the page shows another list by now. */
       const keepInPage = ({ listId }: Pick<Filter, 'listId'>, change: (filters: Filter[]) => Filter[]) => {
         if (CollectionService.getList()?.id === listId) CollectionService.setSavedFilters(change(CollectionService.getSavedFilters()));
       };
@@ -56,7 +56,7 @@ module('tavrin.collection').factory(
         },
 
         updateFilter(filter) {
-          // a refused change must not show as saved; without a connection it is kept for later
+          // A refused change must not be shown as saved, so wait for the response. Without a connection the change is queued.
           const waitForServerResponse = TavrinStore.isOnline() || undefined;
           const action = modelOf(filter).update(filter.serializeToJSON());
           return TavrinStore.dispatch<ListFilterRecord>(action, { waitForServerResponse }).then((stored) => {
@@ -76,10 +76,10 @@ module('tavrin.collection').factory(
             text: $translate.instant('FILTERS.DELETE_FILTER_CONFIRMATION', { filter: filter.name }),
           })
             .then(() => TavrinStore.dispatch(modelOf(filter).deprecate()))
-            .then((answer) => {
+            .then((result) => {
               if (service.getSelectedFilter()?.id === filter.id) CollectionService.setFilter(service.createDefaultFilter());
               keepInPage(filter, (filters) => filters.filter(({ id }) => id !== filter.id));
-              return answer;
+              return result;
             });
         },
 
@@ -90,7 +90,7 @@ module('tavrin.collection').factory(
             return $q.resolve([]);
           }
           const selected = CollectionService.getFilter();
-          // so that it shows at once
+          // show the selected filter immediately
           if (CollectionService.getSavedFilters().length === 0 && selected && !selected.isStatic) {
             CollectionService.setSavedFilters([selected]);
           }

@@ -49,7 +49,7 @@ const saved = (id: number) =>
     listElements: [title],
   }) as ListFilter;
 
-/** Runs what a dialog does without drawing it. */
+/** Runs the controller of a dialog without rendering it. */
 function run(dialog: any) {
   const scope = injector.get('$rootScope').$new() as any;
   let handler: any;
@@ -79,7 +79,7 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
-test('the page follows the filter dialog: what is chosen, and every change of it', () => {
+test('the page follows the choice in the filter dialog, and all changes to the chosen filter', () => {
   const savedFilters$ = ObservableValue<ListFilter[]>([]);
   const first = injector.get('FilterDialogService').createDefaultFilter() as ListFilter;
   const heard: ListFilter[] = [];
@@ -106,14 +106,14 @@ test('the page follows the filter dialog: what is chosen, and every change of it
   savedFilters$.setValue([]);
   expect(tab()).toBe('new');
 
-  // cleared on the page while the dialog is open: it must not show the old one and bring it back
+  // when the filter is cleared on the page while the dialog is open, the dialog must not restore the old one
   const cleared = injector.get('FilterDialogService').createDefaultFilter() as ListFilter;
   currentFilter$.setValue(cleared);
   expect(scope.selectedFilter$.getValue()).toBe(cleared);
   scope.$destroy();
 });
 
-test('the editor shows the filter of the page, also after another one has taken its place', () => {
+test('the editor shows the filter of the page, even after it was replaced', () => {
   const make = () => injector.get('FilterDialogService').createDefaultFilter() as ListFilter;
   const selectedFilter$ = ObservableValue<ListFilter | null>(make());
   const { element, digest, release } = draw(
@@ -130,14 +130,14 @@ test('the editor shows the filter of the page, also after another one has taken 
   selectedFilter$.setValue(cleared);
   expect(edited()).toBe(cleared);
 
-  // a saved one is left alone; what is begun in its place is used from its first change on
+  // saved filters are not changed; a new filter is applied from its first change on
   selectedFilter$.setValue(saved(1));
   edited().filterCriteriaChanged();
   expect(selectedFilter$.getValue()).toBe(cleared);
   release();
 });
 
-test('closing the details of a filter saves it, whatever closes them, when the user may', async () => {
+test('closing the details of a filter saves it, however they are closed, if the user may save it', async () => {
   const filter = saved(1);
   const open = () => run(injector.get('FilterDetailsDialog')({ list: { id: 1 } as any, elements: [title], filter }));
   const { scope, close, submitted } = open();
@@ -159,14 +159,14 @@ test('closing the details of a filter saves it, whatever closes them, when the u
   expect(() => injector.get('FilterDetailsDialog')({ list: { id: 1 }, elements: [], filter: {} } as any)).toThrow();
 });
 
-test('what is saved as a copy leaves the filter as it was', async () => {
+test('saving changes as a copy restores the original filter', async () => {
   const filter = saved(1);
   const before = filter.serializeToJSON();
   const { scope, close, submitted } = run(injector.get('FilterDetailsDialog')({ list: { id: 1 } as any, elements: [title], filter }));
   const isPublic = filter.isPublic;
   filter.addTerm(title);
   scope.togglePublic();
-  // the row that holds the dialog would go to another section
+  // the row that contains the dialog would move to another section
   expect(filter.isPublic).toBe(isPublic);
   const copy = saved(2);
   scope.useClone(copy);
@@ -174,7 +174,7 @@ test('what is saved as a copy leaves the filter as it was', async () => {
   expect(filter.serializeToJSON()).toEqual(before);
 });
 
-test('a filter that the server keeps refusing can be left, and is then as before', async () => {
+test('if the server keeps refusing the changes, the user can discard them and close the dialog', async () => {
   const filter = saved(1);
   const before = filter.serializeToJSON();
   const { scope, close } = run(injector.get('FilterDetailsDialog')({ list: { id: 1 } as any, elements: [title], filter }));
@@ -202,7 +202,7 @@ test('a filter that the server keeps refusing can be left, and is then as before
   updateFilter.mockReset().mockImplementation(async (changed) => changed.clone());
 });
 
-test('a view opens with a saved filter by its id, with another by its tree, or with none', () => {
+test('a view opens with a saved filter by its id, with any other by its tree, or with none', () => {
   const view = (settings: object) => ({ getSettings: () => settings }) as unknown as View & any;
   const [own, unsaved] = [saved(1), saved(undefined as any)];
   const empty = injector.get('FilterDialogService').createDefaultFilter() as ListFilter;

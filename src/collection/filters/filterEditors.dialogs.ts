@@ -8,13 +8,13 @@ import type { ListFilter } from '../contracts';
 
 type ChosenOption = { element: ListElement };
 
-/** Adds a term for the field that was chosen; a term that counts already is told. */
+/** Adds a term for the chosen field. Notifies subscribers if the term is active without a value. */
 export const addTerm = (filter: ListFilter, { element }: ChosenOption) => {
   if (filter.addTerm(element).active) filter.filterCriteriaChanged();
 };
 
 lazyModule('tavrin.dialogs')
-  /** The terms of the filter that the page uses now. A saved filter is never changed here. */
+  /** Edits the terms of the page's current filter. Saved filters are not changed here. */
   .component('tavrinCreateFilter', {
     templateUrl: '/templates/collections/filters/tavrin-create-filter',
     controller: inject(
@@ -31,7 +31,7 @@ lazyModule('tavrin.dialogs')
         const list: List = bindings.list$.getValue();
         const getElements = (): ListElement[] => bindings.listElements$.getValue();
 
-        // each change of the filter counts as a new value
+        // notify on every change of the filter, although it stays the same object
         const filter$ = $scope.setupObservableValue<ListFilter>((observable) => {
           let stopFollowing = () => {};
           function edit(filter: ListFilter) {
@@ -39,13 +39,13 @@ lazyModule('tavrin.dialogs')
             observable.setValue(filter);
             stopFollowing = filter.onChange(() => {
               observable.setValue(filter);
-              // a filter begun here is used from its first change on
+              // a new filter is applied from its first change on
               if (selectedFilter$.getValue() !== filter) selectedFilter$.setValue(filter);
             });
           }
           const selected = selectedFilter$.getValue();
           edit(selected?.isStatic ? selected : (FilterDialogService.createDefaultFilter() as ListFilter));
-          // cleared beside the editor, or replaced by that of another view
+          // the filter was cleared outside the editor, or replaced by that of another view
           const stop = selectedFilter$.onChange((next) => {
             if (next?.isStatic && next !== observable.getValue()) edit(next);
           });
@@ -56,7 +56,7 @@ lazyModule('tavrin.dialogs')
         expose($scope, {
           list,
           getElements,
-          /** One row, drawn anew for another filter. */
+          /** An array with one item, so that the template is rendered again for another filter. */
           editedFilters$: computed($scope, [filter$], (filter) => [filter]),
           isEmpty$: computed($scope, [tree$], isFilterEmpty),
           isMultiLevel$: computed($scope, [tree$], isMultiLevelFilter),
@@ -70,13 +70,14 @@ lazyModule('tavrin.dialogs')
           selectFilter: selectedFilter$.setValue,
         });
 
-        // what is typed right after the click belongs here; on phones the keyboard waits until the dialog has come to rest
+        // Focus the input, since the user may type right after the click. On phones, wait with the keyboard until the dialog's
+        // animation has ended.
         const patience = performance.now() + 500;
         let timer = setTimeout(focusFirstText, tavrinIsOnMobile ? 500 : 0);
         function focusFirstText() {
           const input = $element.find('tavrin-filter-terms').find('input[type=text], input:not([type])')[0];
           input?.focus();
-          // not drawn yet
+          // the input has not been rendered yet
           if (document.activeElement !== input && performance.now() < patience) timer = setTimeout(focusFirstText, 20);
         }
         onScopeEnd($scope, () => clearTimeout(timer));
@@ -84,7 +85,7 @@ lazyModule('tavrin.dialogs')
     ),
   })
 
-  /** The saved filters of the list; the one that is used can be edited. */
+  /** Lists the saved filters. The selected one can be edited. */
   .component('tavrinSavedFilters', {
     templateUrl: '/templates/collections/filters/tavrin-saved-filters',
     controller: inject(

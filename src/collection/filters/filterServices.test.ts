@@ -14,8 +14,8 @@ const elements = names.map((name) => makeElement(name, { elementData: { predefin
 const element = (name: (typeof names)[number]) => elements[names.indexOf(name)];
 
 let user: { id: number } | null = { id: 3 };
-let answer: (action: any) => unknown = () => undefined;
-const dispatch = vi.fn(async (action: any) => answer(action));
+let respond: (action: any) => unknown = () => undefined;
+const dispatch = vi.fn(async (action: any) => respond(action));
 const confirmDelete = vi.fn(async () => true);
 let stored: Partial<ListFilterRecord>[] = [];
 
@@ -76,7 +76,7 @@ beforeEach(() => {
   page.setFilter(null);
 });
 
-test('a filter in words', async () => {
+test('describes a filter in words', async () => {
   const term = (name: (typeof names)[number], more = {}) => ({
     elementId: element(name).id,
     modus: modi.CONTAINS,
@@ -114,17 +114,17 @@ test('a filter in words', async () => {
   for (const [AND, words] of cases) expect(await injector.get('stringifyFilterTree')({ filterTree: { AND }, elements })).toBe(words);
 });
 
-test('a filter is saved as a new one, changed in its place, and gone with the page’s filter when it was in use', async () => {
+test("a filter can be created, updated and archived; archiving the selected one also clears the page's filter", async () => {
   page.setSavedFilters([read(record(1)), read(record(2))]);
   const names = () => page.getSavedFilters().map(({ name }) => name);
 
-  answer = ({ payload, identifiers }) => record(9, { ...payload, ...identifiers });
+  respond = ({ payload, identifiers }) => record(9, { ...payload, ...identifiers });
   const created = await service.createFilter(read(record(1, { name: 'Copy' })));
   expect(dispatch.mock.lastCall![0]).toMatchObject({ action: 'create', identifiers: { listId: 1, uuid: 'new uuid' } });
   expect(dispatch.mock.lastCall![0].payload).not.toHaveProperty('id');
   expect([created.isStatic, names()]).toEqual([false, ['F1', 'F2', 'Copy']]);
 
-  answer = ({ payload }) => payload;
+  respond = ({ payload }) => payload;
   await service.updateFilter(read(record(1, { name: 'Renamed' })));
   expect(names()).toEqual(['Renamed', 'F2', 'Copy']);
 
@@ -140,7 +140,7 @@ test('a filter is saved as a new one, changed in its place, and gone with the pa
   expect(names()).toHaveLength(2);
 });
 
-test('the selected saved filter shows until all have loaded; an answer for a list that was left is dropped', async () => {
+test('the selected saved filter is shown until all have loaded; responses for a list that was left are dropped', async () => {
   stored = [record(1), record(2)];
   page.setFilter(read(record(2)));
   const loading = service.loadSavedFilters();
@@ -155,7 +155,7 @@ test('the selected saved filter shows until all have loaded; an answer for a lis
   expect(page.getSavedFilters()).toEqual([]);
 });
 
-test('who may change a saved filter', () => {
+test('permissions for changing a saved filter', () => {
   const mayChange = (filter: object) => service.hasOwnerRightsForFilter(read(record(1, filter)));
   expect([mayChange({}), mayChange({ isPublic: false }), mayChange({ isPublic: false, userId: 4 })]).toEqual([true, true, false]);
   user = null;

@@ -42,7 +42,7 @@ beforeEach(() => {
   openFilter = null;
 });
 
-test('a stored tree comes back as it was, unfinished terms and null keys included; only active terms are evaluated', () => {
+test('a stored tree is restored completely, including unfinished terms and null keys; only active terms are evaluated', () => {
   const inner = { TERMS: [term(people, { modus: modi.EMPTY, negated: true, filterPersons: [] }), { ...noDate, dateFrom: null }] };
   const tree: FilterTree = {
     AND: {
@@ -66,7 +66,7 @@ test('a stored tree comes back as it was, unfinished terms and null keys include
   expect(filter.getActiveTermStrings()).toEqual(['a', 'b']);
 });
 
-test('what a reader makes of terms that it cannot keep', () => {
+test('reading terms that are no longer valid', () => {
   const cases: [stored: object, kept: object | undefined][] = [
     [term({ id: 999 }, { text: 'of a deleted field' }), undefined],
     [term(amount, { modus: modi.IN_RANGE, numberFrom: 1 }), { modus: modi.LESS_OR_EQUAL, numberFrom: 1 }],
@@ -84,7 +84,7 @@ test('what a reader makes of terms that it cannot keep', () => {
   expect(ListFilterClass.deserializeFromJSON({ filterAsJSON: null, listElements })).toBeNull();
 });
 
-test('a term counts as soon as it has a value, or needs none', () => {
+test('a term becomes active as soon as it has a value or needs none', () => {
   const cases: [object, boolean][] = [
     [term(title), false],
     [term(title, { text: '' }), false],
@@ -100,7 +100,7 @@ test('a term counts as soon as it has a value, or needs none', () => {
   }
 });
 
-test('the default filter has an unfinished term on the title and restricts nothing', () => {
+test('the default filter has an unfinished term on the title and does not restrict the entries', () => {
   const filter = injector.get('DefaultListFilter')({ id: 3 }, { id: 1 }, [amount, title]);
   expect(filter).toMatchObject({ name: 'New Filter', isStatic: true, isPublic: true, userId: 3, termCount: 1 });
   expect(filter.buildFilterCriteria()).toEqual({ AND: { TERMS: [] } });
@@ -108,7 +108,7 @@ test('the default filter has an unfinished term on the title and restricts nothi
   expect(new ListFilterClass(1).name).toBe('New Filter');
 });
 
-test('terms are added and removed in all nodes, also by a copy of the filter; changes are announced when asked', () => {
+test('terms can be added and removed in all nodes, also by a copy of the filter; subscribers are notified on request', () => {
   const filter = read({ AND: { TERMS: [term(title, { text: 'a' })], OR: { TERMS: [term(title, { text: 'a' })] } } });
   const changed = vi.fn();
   filter.onChange(changed);
@@ -133,7 +133,7 @@ test('terms are added and removed in all nodes, also by a copy of the filter; ch
   expect(() => filter.addTerm(undefined as any)).toThrow('ListFilter: Error (see logs)');
 });
 
-test('views mark the texts of the open filter: those of a field in it, those of any field everywhere', () => {
+test('views highlight the search texts of the open filter: in the field of the term, or in all fields', () => {
   openFilter = read({ AND: { TERMS: [term(title, { text: 'a' }), term({ id: allElementsFilterId }, { text: 'b' })] } });
   filterChanged();
   expect(service.highlightedFilterStrings$.getValue()).toMatchObject({ [title.id]: ['a', 'b'], [amount.id]: ['b'] });

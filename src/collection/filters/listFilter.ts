@@ -7,7 +7,7 @@ import type { AnyElement, ListFilterClass, ListFilterTerm as Term, ListFilterTer
 
 type JSONParameters = { filterAsJSON: Partial<ListFilterRecord> | null | undefined; listElements: readonly ListElement[] };
 
-/** The nodes of a chain, the outer one first. */
+/** Returns the nodes of the chain, starting with the outermost one. */
 function nodesOf(tree: TreeNode): TreeNode[] {
   const nodes: TreeNode[] = [];
   for (let node: TreeNode | null = tree; node; node = node.child) nodes.push(node);
@@ -86,7 +86,7 @@ module('tavrin.collection')
           removeTerm(term: Term) {
             if (!(term instanceof ListFilterTerm)) throw new TypeError('ListFilter::removeTerm expects a ListFilterTerm but go ');
             for (const node of nodesOf(this.termTree)) {
-              // a copy of the term counts as the term
+              // also remove copies of the term
               const [removed, kept] = partition(node.terms, (candidate) => candidate.id === term.id && isEqual(candidate, term));
               node.terms = kept;
               this.termCount -= removed.length;
@@ -103,7 +103,7 @@ module('tavrin.collection')
             for (const term of [...terms]) this.removeTerm(term);
           }
 
-          /** Unfinished terms included. */
+          /** Includes unfinished terms. */
           serializeToJSON() {
             const { listId, name, description, isPublic, termTree, userId } = this;
             const record: Record<string, unknown> = {

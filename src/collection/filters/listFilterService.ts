@@ -8,7 +8,7 @@ import type { ListFilterService, ListFilterTermModusName } from '../contracts';
 const texts: ListFilterTermModusName[] = ['CONTAINS', 'STARTS_WITH', 'ENDS_WITH', 'EQUALS', 'EMPTY'];
 const numbers: ListFilterTermModusName[] = ['LESS_THAN', 'GREATER_THAN', 'EQUALS', 'EMPTY'];
 
-/** How the values of a field can be compared; the first is that of a new term. */
+/** The comparisons of each type of field. The first one is the default. */
 const modiByCategory: Partial<Record<ElementCategoryName, ListFilterTermModusName[]>> = {
   Textfield: texts,
   Link: texts,
@@ -55,7 +55,7 @@ module('tavrin.collection').factory(
             .flatMap(service.getTermStringsForTerm),
       };
 
-      /** What views mark in the entries that they show. */
+      /** Returns the texts to highlight in the entries of a view. */
       function findHighlightedStrings(): Record<number, string[]> {
         const filter = CollectionService.getFilter();
         if (!filter || isFilterEmpty(filter.buildFilterCriteria())) return {};

@@ -12,7 +12,7 @@ import type {
   ListFilterTermTreeNode as TreeNode,
 } from '../contracts';
 
-/** What readers of a term may add for its editor. */
+/** Properties that are added to a loaded term for its editor. */
 const displayKeys = ['filterPersonsObjects', 'filterReferencesObjects', 'ancestor'];
 
 const restricts = (value: any) =>
@@ -51,7 +51,7 @@ module('tavrin.collection')
           Object.assign(this, options);
         }
 
-        /** Null when the field is gone. */
+        /** Returns null if the field no longer exists. */
         static deserializeFromJSON({ termAsJSON, listElements }: { termAsJSON: FilterTerm; listElements: readonly ListElement[] }) {
           const { elementId, modus: modusAsJSON, negated } = termAsJSON;
           const { filterAllElements } = ListFilterService;
@@ -73,7 +73,7 @@ module('tavrin.collection')
           };
         }
 
-        /** With the same id. Fields, categories and modi are shared. */
+        /** The copy has the same id, and shares the field, its category and the comparisons. */
         clone() {
           const { element, elementcategory, MODI, modus, ...own } = this;
           return Object.assign(Object.create(ListFilterTerm.prototype), cloneDeep(own), { element, elementcategory, MODI, modus });

@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListFilter } from '../contracts';
 
-/** Fields of a filter object as observables for inputs: what is entered is in the filter at once. */
+/** Returns observables for the properties of a filter. User input is written to the filter immediately. */
 export function observeFilter($scope: angular.IScope, filter: ListFilter, ObservableValue: any) {
   const name$ = ObservableValue(filter.name);
   const isPublic$ = ObservableValue(filter.isPublic);
@@ -21,7 +21,7 @@ export function observeFilter($scope: angular.IScope, filter: ListFilter, Observ
   return { name$, isPublic$ };
 }
 
-/** Name and visibility of a filter that is about to be saved. */
+/** Asks for the name and visibility of a new filter. */
 lazyModule('tavrin.dialogs').factory(
   'SaveFilterDialog',
   inject(
@@ -39,7 +39,7 @@ lazyModule('tavrin.dialogs').factory(
             expose($scope, { name$, isPublic$, togglePublic: () => isPublic$.setValue(!isPublic$.getValue()) });
 
             $dialog.setCloseHandler(async ({ isSubmit, resolve, reject }) => {
-              // a filter that cannot be saved leaves the dialog open
+              // if the filter cannot be saved, the dialog stays open
               if (isSubmit) resolve(await FilterDialogService.createFilter(filter));
               else reject();
             });

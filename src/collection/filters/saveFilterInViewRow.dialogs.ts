@@ -6,7 +6,7 @@ import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { ListFilter } from '../contracts';
 
-/** Whether the view opens with this filter: a saved one by its id, another by its tree. */
+/** Returns whether the view opens with this filter. Saved filters are compared by id, others by their tree. */
 export function isFilterOfView(filter: ListFilter, view: ViewModel | null): boolean {
   if (!view) return false;
   const settings = view.getSettings();
@@ -15,7 +15,7 @@ export function isFilterOfView(filter: ListFilter, view: ViewModel | null): bool
   return (isFilterEmpty(tree) && isFilterEmpty(settings.filter)) || isEqual(tree, settings.filter);
 }
 
-/** Rows that make a filter the one with which the view opens, or no longer. */
+/** Rows that set or remove the filter with which the view opens. */
 lazyModule('tavrin.dialogs').component('tavrinSaveFilterInViewRow', {
   template: `<tavrin-ui-list-row action tav-if="view$ && offersToSave$" tav-disabled="isSaved$" ng-click="saveFilterInView()">
       <tavrin-ui-list-row-title tav-bind="'SET_AS_DEFAULT_FILTER_FOR_VIEW' | translate: { view: view$.name }"></tavrin-ui-list-row-title>
@@ -27,7 +27,7 @@ lazyModule('tavrin.dialogs').component('tavrinSaveFilterInViewRow', {
     ['$attrs', '$scope', 'appConfig', 'CollectionService', 'ObservableValue', 'tavgularComponentBindings'],
     ($attrs, $scope, appConfig, CollectionService, ObservableValue, tavgularComponentBindings) => {
       const given$ = tavgularComponentBindings($scope, $attrs, { filter$: '<' } as const).filter$;
-      // the filter changes in place: each of its changes counts as a new value
+      // notify on every change of the filter, although it stays the same object
       const filter$ = $scope.setupObservableValue<ListFilter>((observable) => {
         let stopFollowing = () => {};
         const stop = given$.stream((filter: ListFilter) => {

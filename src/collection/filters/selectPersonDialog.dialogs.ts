@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, User } from '../../shared/records';
 
-/** Somebody of those who can be assigned. Who is not there yet can be added to the list on the way. */
+/** Selects a person that can be assigned in the list. People without access can be added to the list here. */
 lazyModule('tavrin.dialogs').factory(
   'SelectPersonDialog',
   inject(
@@ -40,7 +40,7 @@ lazyModule('tavrin.dialogs').factory(
                   hasSearchFailed$.setValue(false);
                   users$.setValue(found.filter(({ id }) => !excludedUserIds.includes(id)));
                 } catch (error) {
-                  // those found before stay
+                  // keep the previous results
                   console.info(error);
                   if (current === latest) hasSearchFailed$.setValue(true);
                 } finally {

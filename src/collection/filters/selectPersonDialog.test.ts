@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
 import './selectPersonDialog.dialogs';
 
-test('people who could not be loaded are not called none; the next search may find them', async () => {
+test('if people fail to load, this is not shown as "no results", and the next search can succeed', async () => {
   let isOffline = true;
   const kit = lazyDialogKit({
     ShareDialogService: {},

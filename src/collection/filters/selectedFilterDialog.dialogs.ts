@@ -11,7 +11,7 @@ const parameters = {
   listElements: { type: 'array' },
   filter: { type: ['object', 'null'] },
   savedFilters$: { type: ['object', 'undefined'] },
-  /** Where the filter and the fields change beside the dialog, which can stay open for long. */
+  /** Observables with the current filter and fields, since both can change while the dialog is docked. */
   currentFilter$: { type: ['object', 'undefined'] },
   currentElements$: { type: ['object', 'undefined'] },
   onFilterChanged: { type: 'function', default: noop },
@@ -24,7 +24,7 @@ const tabs = [
 ] as const;
 const [newTab, savedTab] = tabs;
 
-/** The filter of the page: what is changed here filters at once. */
+/** Edits the filter of the page. Changes apply immediately. */
 lazyModule('tavrin.dialogs').factory(
   'SelectedFilterDialog',
   inject(['$translate', 'TavrinUiDialogService', 'tavrinLazyLoad'], ($translate, TavrinUiDialogService, tavrinLazyLoad) => (given) => {

@@ -129,7 +129,7 @@ lazyModule('tavrin.dialogs').factory(
             return join([element.name, describeModus(term, categoryName), describeValue(term, element, categoryName, users)], ' ');
           }
 
-          /** The terms of a node before those of the node in it, whichever stands first in the record. */
+          /** Describes the terms of a node before its child node, regardless of their order in the record. */
           function describeNode(node: FilterNode, operator: keyof typeof ListFilterOperators): string {
             const separator = ` ${text(ListFilterOperators[operator].translateId)} `;
             const nested: string[] = [];

@@ -7,7 +7,7 @@ import type { User } from '../../shared/records';
 import type { ListFilter } from '../contracts';
 import { followSource } from '../followSource';
 
-/** The filter button of the list page: how many entries are shown, and the way to the filter. */
+/** The filter button of the list page. Shows the number of visible entries, and opens the filter dialog. */
 module('tavrin.collection').component('tavrinListFilterToggle', {
   templateUrl: '/templates/collections/filters/tavrin-list-filter-toggle',
   controller: inject(
@@ -45,7 +45,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
         count: CollectionService.countEntries(),
         filteredCount: CollectionService.countFilteredEntries(),
       }));
-      // filters that others save, rename or delete while the page is open
+      // follow filters that others save, rename or delete while the page is open
       let stopFollowingSaved = noop;
       onScopeEnd(
         $scope,
@@ -57,7 +57,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
         }),
         () => stopFollowingSaved(),
       );
-      // a form neither filters nor counts entries
+      // forms neither filter nor count entries
       const view$ = follow(CollectionService.onSelectedViewChanged, CollectionService.getView);
       const areFiltersOffered$ = follow(
         UiVisibilityService.onChange,
@@ -92,7 +92,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
           const list = CollectionService.getList();
           const filter = CollectionService.getFilter();
           if (!list || !filter) return undefined;
-          // the dialog follows them; a failure leaves those that are there
+          // the dialog shows them once they have loaded; on failure it keeps the current ones
           FilterDialogService.loadSavedFilters().catch((error) => console.info(error));
           return tavrinLazyLoad.makeDialog(
             'tavrin.dialogs',
@@ -108,7 +108,7 @@ module('tavrin.collection').component('tavrinListFilterToggle', {
           });
         },
 
-        /** Shows what is assigned to a user who was dropped on the button. */
+        /** Filters by a person who was dropped on the button. */
         filterByUser(user: User) {
           const filter = CollectionService.getFilter();
           const ecMap = TavrinStore.getEcMap();

@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { now } from '../../shared/utils/now';
 
-/** Milliseconds. */
+/** In milliseconds. */
 const rests = { catchUp: 60_000, outdated: 500 };
 const atBothEnds = { leading: true, trailing: true };
 
@@ -23,7 +23,7 @@ module('kelbro.utils').factory(
         ? TavrinStore.triggerWorkspaceSynchronization({ workspaceId })
         : TavrinStore.triggerListSynchronization({ listId });
 
-    /** All changes by other users up to this time have been read. */
+    /** All changes by other users until this time have been loaded. */
     let isReadUntil = now();
     /** Requests the recent changes of a list that is not available offline. After a failure, the next call reads the same period again. */
     async function readChanges() {
@@ -32,7 +32,7 @@ module('kelbro.utils').factory(
       isReadUntil = next;
     }
 
-    /** Changes may have been missed: for longer than is known, since a loss shows late. */
+    /** True if changes may have been missed. */
     let isBehind = false;
     const catchUp = debounce(
       async () => {
@@ -45,7 +45,7 @@ module('kelbro.utils').factory(
           if (isHeld) await synchronize();
           else if (listId !== undefined) await readChanges();
         } catch {
-          // the next connection catches up
+          // try again after the next connection
           isBehind = true;
         }
       },
@@ -67,7 +67,10 @@ module('kelbro.utils').factory(
       }, console.error);
     }
 
-    /** Tells the SDK whether this list is on screen. It updates lists on screen at once, and the rest when changes by other users pause. */
+    /**
+     * Tells the SDK whether this list is visible. Visible lists are updated immediately, all others once there is a pause in the
+     * changes by other users.
+     */
     const tellShown = (isOver: boolean) => {
       if (listId !== undefined) void TavrinStore.showList({ listId, isOver }).catch(noop);
     };

@@ -10,7 +10,7 @@ import { showInHead } from './setUp';
 const { LIST, KANBAN, TABLE, MINDMAP, HIERARCHY, MINDMAP_V2, GANTT, WIKI, OUTLINE, FORM } = listViewModi;
 const offlineViewTypes: readonly ViewType[] = [LIST, KANBAN, TABLE, MINDMAP, HIERARCHY, MINDMAP_V2, GANTT, WIKI, OUTLINE, FORM];
 
-/** A list of another edition is shown once the user has agreed to use it in this one. */
+/** Lists of other editions are shown only after the user has agreed to use them in this one. */
 export async function ensureListBelongsToEdition(page: ListPage) {
   const { list, $injector } = page;
   const { appType } = $injector.get('globals');
@@ -21,7 +21,7 @@ export async function ensureListBelongsToEdition(page: ListPage) {
     const dialog = await $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'IntegrateListIntoAppDialog')({ list });
     await dialog.open();
   } catch (reason) {
-    // whoever goes elsewhere is on his way already
+    // if the user is navigating elsewhere already, do not interfere
     if (!page.hasEnded() && reason !== reasonsToCloseDialog.stateChange) $injector.get('$state').go('index');
     throw new Error('Abort resolving the current state. Redirecting to home...');
   }
@@ -51,7 +51,7 @@ export function ensureViewIsSupported(page: ListPage, view: ViewModel) {
   const { instant } = $injector.get('$translate');
   const CollectionService = $injector.get('CollectionService');
   CollectionService.setCollectionLoadingTo(false);
-  // no view is shown, so that each can be chosen, the last one too
+  // no view is selected, so that the user can choose any of them, including the last one
   CollectionService.setView(null);
   showInHead(page, view);
   const alert = $injector.get('TavrinConfirmService').getAlertDialog({

@@ -2,8 +2,8 @@ import type { List, Uuid } from '../../shared/records';
 import type { CollectionServiceSelectedEntries } from '../contracts';
 
 /**
- * The entry whose details were closed is no longer selected, but the first arrow key moves the selection on from it. A click or another
- * selection forgets it, and so does the function that is returned.
+ * After an entry's details were closed, the entry is no longer selected, but the next arrow key moves the selection from there.
+ * This ends with a click or another selection, or when the returned function is called.
  */
 export function letArrowKeysGoOnFrom(uuid: Uuid, { id: listId }: List, SelectedEntries: CollectionServiceSelectedEntries) {
   const listeners = new AbortController();

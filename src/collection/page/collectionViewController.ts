@@ -7,7 +7,7 @@ import { followSource } from '../followSource';
 import { followListShortcuts } from './listShortcuts';
 import { followLossOfList } from './lossOfList';
 
-/** The views in which a click on a card can select it. */
+/** Views in which a click on a card can select it. */
 const viewsWithSelectionMode = [listViewModi.LIST, listViewModi.KANBAN];
 
 /** The frame of the list page, around the view. */
@@ -69,7 +69,7 @@ module('tavrin.collection').controller(
       const workspace$ = ObservableValue<any>(initialWorkspace);
       onScopeEnd(
         $scope,
-        // also what has changed since the page loaded its list
+        // include changes since the page has loaded its list
         allWorkspaces$.stream((workspaces) => {
           const workspace = workspaces.find(({ id }) => id === initialList.workspaceId);
           const list = workspaces.flatMap(({ lists }) => lists ?? []).find(({ id }) => id === initialList.id);
@@ -140,7 +140,7 @@ module('tavrin.collection').controller(
               '<tavrin-selected-entries-action-sheet selected-entries-logic="selectedEntriesLogic"></tavrin-selected-entries-action-sheet>',
             controller: inject(['$dialog', '$element', '$scope'], ($dialog, $menu, dialogScope) => {
               expose(dialogScope, { selectedEntriesLogic });
-              // rows that open a dialog stay until that one is done
+              // rows that open a dialog keep the menu open until that dialog is closed
               $menu.on('click', '[ng-click]', () => void $dialog.submit());
             }),
           }),

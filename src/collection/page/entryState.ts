@@ -11,13 +11,13 @@ import type { ViewModel } from '../../workspaces/contracts';
 import { letArrowKeysGoOnFrom } from './closedEntry';
 import type { ListPage } from './listPage';
 
-/** Why the page itself closes the details of an entry: the address has changed already. */
+/** Reason for closing the details when the URL has already changed. */
 const leaving = 'list.entry:onExit';
 
-/** They have a place of their own for the entry of the address. */
+/** Components that show the entry of the URL themselves. */
 const componentsWithEntry = ['tavrin-wiki-view', 'tavrin-outline-view'];
 
-/** Shows the entry of the address in the docked details, unless the component that draws the view does. */
+/** Shows the entry of the URL in the docked details, unless the view's component shows it itself. */
 export function followEntryState(page: ListPage, view: ViewModel, component: string) {
   const { list, $injector } = page;
   if (componentsWithEntry.includes(component)) return;
@@ -29,7 +29,7 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
   const entryState = TavrinUrlService.getEntryStateName();
 
   let currentDialog: DialogHandle | null = null;
-  /** What was asked for last: an answer to an earlier address is late. */
+  /** The most recent request. Responses to earlier ones are ignored. */
   let wantedEntry: unknown = null;
 
   function closeDialog() {
@@ -61,36 +61,36 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
         closeDialog();
         return;
       }
-      // details that follow the cursor of a table leave the keyboard to its cells
+      // when the details follow the selected table cell, the table keeps the focus
       const isInTable = view.type === listViewModi.TABLE && document.activeElement?.closest('[role="grid"]');
-      // the title of a card was faster than its details
+      // the user has started to edit the title of a card before the details have loaded
       const isEditingCard = isTextField(document.activeElement) && document.activeElement?.closest('.tavrin-badge');
       await dialog.open({
         ...(((currentDialog && isInTable) || isEditingCard) && { keepCurrentFocus: true }),
-        // the page closes it below; a container that is still asking about the change of state would not listen
+        // closed below by the page: a container that is still asking about the navigation would not react
         shouldCloseOnStateChange: () => false,
         isOfState: true,
         dockableAs: 'entryDetails',
         preferredDockMode: $injector.get('TavrinUiDialogService').dockModes.outerRight,
         onToggle({ isOpen }) {
           if (!isOpen) return;
-          // meanwhile another entry was asked for, or none
+          // another entry was requested in the meantime, or none
           if (isLate()) {
             dialog.cancel(leaving);
             return;
           }
-          // the last entry stays until the next one stands in its place: the list beside them keeps its width
+          // keep the previous entry until the next one replaces it, so that the width of the list does not change
           closeDialog();
           currentDialog = dialog;
         },
         onClosingAnimationComplete(reason) {
           if (currentDialog === dialog) currentDialog = null;
-          // closed by the user: the address has to follow, unless he has opened another entry meanwhile
+          // if the user has closed the details, update the URL, unless they have opened another entry in the meantime
           if (reason !== leaving && reason !== reasonsToCloseDialog.stateChange && !isLate()) TavrinUrlService.goToViewState({});
         },
       });
     };
-    // a dialog that is cancelled or does not open leaves the rest as it is
+    // cancelling the dialog is not an error
     ignoreCancel(openDialog());
 
     openUuid = listEntry.uuid;
@@ -107,7 +107,7 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
     openEntry().catch((error) => {
       console.info(error);
       if (error?.code !== TavrinErrorCodes.NOT_FOUND.code || page.hasEnded() || $state.params.entryAllId !== entryAllId) return;
-      // an old link: the list is there, and says what is not
+      // the link is outdated: show the list, and tell the user that the entry does not exist
       const ToastService = $injector.get('ToastService');
       ToastService.create({ type: ToastService.ERROR, message: $injector.get('$translate').instant('ENTRY_NOT_FOUND') });
       TavrinUrlService.goToViewState({});

@@ -4,14 +4,14 @@ import type { ViewModel } from '../../workspaces/contracts';
 import type { ListFilter } from '../contracts';
 import type { ListPage } from './listPage';
 
-/** A filter of the page alone. */
+/** Creates a filter that exists only on the page. */
 export const fromTree = ({ list, $injector }: ListPage, filterTree: FilterTree, listElements: ListElement[]) =>
   $injector.get('ListFilter').deserializeFromJSON({
     filterAsJSON: { listId: list.id, userId: $injector.get('AuthenticationService').currentUser?.id, filterTree },
     listElements,
   }) as ListFilter;
 
-/** The filter with which a view opens: its own, that of whoever opens the page, or the one that the list has now. */
+/** Returns the initial filter of a view: its own, the one requested by the link or caller, or the current filter of the list. */
 export async function findInitialFilter(page: ListPage, view: ViewModel, listElements: ListElement[]) {
   const { list, transition, $injector } = page;
   const CollectionService = $injector.get('CollectionService');
@@ -26,7 +26,7 @@ export async function findInitialFilter(page: ListPage, view: ViewModel, listEle
   if (tree) return fromTree(page, tree, listElements);
   if (filterId) {
     const current = CollectionService.getFilterFor({ listId });
-    // an empty one may have lost its terms while their fields were withheld or archived
+    // an empty filter may have lost its terms while their fields were inaccessible or archived
     if (current && current.id === filterId && !isFilterEmpty(current.buildFilterCriteria())) return current;
     try {
       const saved = await $injector.get('TavrinStore').listFilters({ listId }).load();
@@ -34,7 +34,7 @@ export async function findInitialFilter(page: ListPage, view: ViewModel, listEle
       if (!filterAsJSON) throw new Error(`Filter not found: ${filterId}`);
       return ListFilterClass.deserializeFromJSON({ filterAsJSON, listElements }) as ListFilter;
     } catch (error) {
-      // the saved filter is gone: the view opens without it
+      // the saved filter no longer exists: open the view without it
       console.info(error);
       return getDefault();
     }

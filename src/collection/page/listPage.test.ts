@@ -25,11 +25,8 @@ interface Options {
   savedFilters?: object[];
 }
 
-/** The list page as the router shows it, over a store with one list. */
-async function openPage(
-  address: string,
-  { views = [makeView('one', 5), makeView('two', 0)], elements = [title], ...options }: Options = {},
-) {
+/** Opens the list page through the router, with a store that contains one list. */
+async function openPage(url: string, { views = [makeView('one', 5), makeView('two', 0)], elements = [title], ...options }: Options = {}) {
   const viewChanges = ChangeCallbackMixin<View[]>();
   const entryChanges = ChangeCallbackMixin<any>();
   const reloads = ChangeCallbackMixin<any>();
@@ -135,7 +132,7 @@ async function openPage(
         }
       },
       tavrinIsInsideAnIframe: false,
-      // nothing is drawn in the page's place
+      // the components of the views are not rendered
       tavrinListViewDirective: [],
       tavrinTableViewDirective: [],
       tavrinUiDialogToggleDirective: [],
@@ -147,13 +144,13 @@ async function openPage(
   const settle = async () => {
     for (let turn = 0; turn < 4; turn++) await page.rest();
   };
-  page.injector.get('$location').url(address);
+  page.injector.get('$location').url(url);
   const drawn = () =>
     element
       .find('tavrin-list-view, tavrin-table-view, tavrin-view-required-elements')
       .toArray()
       .map(({ localName }) => localName);
-  /** What is there once everything asked for has been done, however long that takes. */
+  /** Polls the value until it is as expected, since loading takes an unknown number of steps. */
   const shows = <Value>(read: () => Value) =>
     expect.poll(
       async () => {
@@ -173,9 +170,9 @@ async function openPage(
     connections,
     entryChanges,
     options,
-    /** Until when loading takes. */
+    /** Loading waits until this is resolved. */
     waits,
-    /** With which view each page that was shown began. */
+    /** The initial view of each page that was shown. */
     loaded,
     go: async (params: object, name = '.') => {
       await Promise.resolve(page.injector.get('$state').go(name, params)).catch(() => {});
@@ -192,7 +189,7 @@ async function openPage(
   });
 }
 
-test('the address names list and view; another view brings one other page', async () => {
+test('the URL determines list and view; selecting another view loads the page once', async () => {
   const page = await openPage('/c/abc/');
   await page
     .shows(() => [page.getAddress(), page.drawn(), page.loaded])
@@ -207,7 +204,7 @@ test('the address names list and view; another view brings one other page', asyn
   await page.shows(() => [page.getAddress(), page.loaded.length]).toEqual(['/c/abc/winter-lectures?v=one', 3]);
 });
 
-test('a page that is left while it loads leaves nothing behind, and the last view asked for is shown', async () => {
+test('a page that is left while loading leaves nothing behind, and the most recently requested view is shown', async () => {
   const page = await openPage('/c/abc/', { views: [makeView('one', 5), makeView('three', 5), makeView('two', 0)] });
   const $state = page.injector.get('$state');
   for (const v of ['three', 'two']) $state.go('.', { v });
@@ -221,7 +218,7 @@ test('a page that is left while it loads leaves nothing behind, and the last vie
   await page.shows(() => [page.state, page.drawn(), getList(), getView(), getFilter()]).toEqual(['index', [], null, null, null]);
 });
 
-test('a page that completes its address does not call back who is on his way elsewhere', async () => {
+test('completing the URL of a page does not cancel another navigation', async () => {
   const page = await openPage('/c/abc/');
   const $state = page.injector.get('$state');
   let showView = () => {};
@@ -240,7 +237,7 @@ test('a page that completes its address does not call back who is on his way els
   );
   $state.go('index');
   showView();
-  // nothing may happen before he has arrived
+  // nothing may happen before the navigation has ended
   for (let turn = 0; turn < 20; turn++) {
     page.injector.get('$rootScope').$digest();
     await new Promise((resolve) => setTimeout(resolve, 5));
@@ -249,7 +246,7 @@ test('a page that completes its address does not call back who is on his way els
   await page.shows(() => page.state).toBe('index');
 });
 
-test('a view that needs a connection leaves the way back to the last one, and shows once there is one', async () => {
+test('a view that needs a connection keeps the other views available, and is shown once there is a connection', async () => {
   const page = await openPage('/c/abc/', { views: [makeView('one', 5), makeView('calendar', 2)] });
   const { getView, isCollectionLoading } = page.injector.get('CollectionService');
   const inHead = () => page.injector.get('NavigationBarParameterService').getParams().view?.shortId;
@@ -265,18 +262,18 @@ test('a view that needs a connection leaves the way back to the last one, and sh
   vi.spyOn(console, 'error').mockImplementation(() => {});
   await page.go({ v: 'calendar' });
   await page.shows(() => [page.drawn(), getView()]).toEqual([[], null]);
-  // a click on its tab tries again, here in vain
+  // clicking its tab tries again, here without success
   expect(page.injector.get('$rootScope').$emit('tavrin-retry-failed-view').defaultPrevented).toBe(true);
   await page.shows(() => [page.drawn(), page.loaded.slice(2)]).toEqual([[], ['one', 'calendar', 'calendar']]);
   page.options.isOffline = false;
   page.connections.triggerChange({ onLine: true });
-  // a calendar of a list without dates asks for the field
+  // a calendar asks for a date field if the list has none
   await page.shows(page.drawn).toEqual(['tavrin-view-required-elements']);
   expect(page.injector.get('$rootScope').$emit('tavrin-retry-failed-view').defaultPrevented).toBe(false);
   vi.restoreAllMocks();
 });
 
-test('a deleted view is replaced by one of its kind, else by the first; an open entry stays open', async () => {
+test('a deleted view is replaced by one of the same type, or else by the first one; an open entry stays open', async () => {
   const page = await openPage('/i/abc/ent/?v=two', { views: [makeView('one', 5), makeView('two', 0), makeView('like two', 0)] });
   await page.shows(() => page.details.map(({ listEntry }) => listEntry)).toEqual([entry]);
   await page.remove('two');
@@ -288,7 +285,7 @@ test('a deleted view is replaced by one of its kind, else by the first; an open 
     .toEqual([['list.entry:onExit'], ['list.entry:onExit'], []]);
 });
 
-test('the details of an entry and the address follow each other, and nothing closes twice', async () => {
+test('the details of an entry and the URL follow each other, and nothing is closed twice', async () => {
   const page = await openPage('/c/abc/');
   const selection = () => page.injector.get('CollectionServiceSelectedEntries').getSelectedListEntryUuids({ listId: 1 });
   const openEntry = async (entryAllId: string) => {
@@ -299,17 +296,17 @@ test('the details of an entry and the address follow each other, and nothing clo
   await openEntry('ent');
   await page.shows(() => [page.getAddress(), page.details.length, selection()]).toEqual(['/i/abc/ent/buy-milk?v=one', 1, [entry.uuid]]);
 
-  // closed by the user: the address follows
+  // closed by the user: the URL follows
   page.details[0].close('escape');
   await page.settle();
   await page.shows(() => [page.state, page.details[0].closedBecause, selection()]).toEqual(['list', ['escape'], []]);
 
-  // left by the address: the dialog follows
+  // the URL has changed: the dialog follows
   await openEntry('ent');
   await page.go({ v: 'one' }, 'list');
   await page.shows(() => [page.state, page.details[1].closedBecause]).toEqual(['list', ['list.entry:onExit']]);
 
-  // closed by the user, who opens the next one while the first still fades
+  // the user closes the details, and opens the next entry during the closing animation
   await openEntry('ent');
   await openEntry('oth');
   page.details[2].endAnimation('escape');
@@ -319,13 +316,13 @@ test('the details of an entry and the address follow each other, and nothing clo
 
   await openEntry('unknown');
   await page.shows(() => [page.details.length, selection(), page.loaded.length]).toEqual([4, [], 1]);
-  // an old link is no riddle
+  // an outdated link is explained
   await page
     .shows(() => [page.state, page.toasts.map(({ message }) => message)])
     .toEqual(['list', ['The entry of this link does not exist, or you may not see it.']]);
 });
 
-test('the filter of a view stays with it; that of the user goes with him', async () => {
+test("the filter of a view stays with that view; the user's own filter is kept for the next view", async () => {
   const page = await openPage('/c/abc/', { views: [makeView('one', 5, { filter: containing('a') }), makeView('two', 0)] });
   const { getFilter } = page.injector.get('CollectionService');
   await page.shows(() => getFilter()?.buildFilterCriteria()).toEqual(containing('a'));
@@ -345,7 +342,7 @@ test('the filter of a view stays with it; that of the user goes with him', async
   await page.shows(() => getFilter()?.buildFilterCriteria()).toEqual(containing('b'));
 });
 
-test('entries that come and go count once', async () => {
+test('added and removed entries are counted once', async () => {
   const page = await openPage('/c/abc/');
   const { countEntries, countFilteredEntries } = page.injector.get('CollectionService');
   const counts = (changes: object) => {
@@ -359,12 +356,12 @@ test('entries that come and go count once', async () => {
   expect(counts({ removed: [shown] })).toEqual([1, 0]);
   expect(counts({ added: [shown] })).toEqual([2, 1]);
 
-  // One that is not loaded may have been there before: the store counts anew.
+  // An entry that is not loaded may have been there before, so the store counts again.
   const old = makeEntry(3, { created_at: '2020-01-01T00:00:00.000Z', updated_at: '2024-01-01T00:00:00.000Z' });
   expect(counts({ added: [old] })).toEqual([2, 1]);
   await expect.poll(countEntries, { timeout: 10_000 }).toBe(1);
 
-  // a changed entry may match the filter now, or no longer: the store counts anew
+  // a changed entry may or may not match the filter now, so the store counts again
   const filter = page.injector.get('CollectionService').getFilter()!;
   Object.assign(filter.findTerms()[0], { text: 'a', active: true });
   page.injector.get('CollectionService').setFilteredEntriesCount(5);
@@ -372,7 +369,7 @@ test('entries that come and go count once', async () => {
   await expect.poll(countFilteredEntries, { timeout: 10_000 }).toBe(1);
 });
 
-test('the page leaves the count to the calendar, which counts what has a date', async () => {
+test('the page leaves counting to the calendar, which counts only entries with a date', async () => {
   const page = await openPage('/c/abc/', { views: [makeView('month', 2)] });
   const { countEntries } = page.injector.get('CollectionService');
   await page.shows(countEntries).toBe(1);
@@ -380,7 +377,7 @@ test('the page leaves the count to the calendar, which counts what has a date', 
   expect(countEntries()).toBe(1);
 });
 
-test('after large changes the page loads again: at once for whoever made them, else when he likes', async () => {
+test('after large changes the page reloads: immediately for the user who made them, on request for others', async () => {
   const cases = [
     { isAvailableOffline: true, user: ada, toasts: ['Getting the changed entries…'], pages: 2 },
     { isAvailableOffline: true, user: { id: 8, fullname: 'Eve' }, toasts: ['Eve has changed many entries of this list.'], pages: 1 },
@@ -400,7 +397,7 @@ test('after large changes the page loads again: at once for whoever made them, e
   }
 });
 
-test('a view filters by a field again that was withheld for a while', async () => {
+test('a view filters by a field again that was inaccessible for a while', async () => {
   const elements = [makeElement('Number')];
   const page = await openPage('/c/abc/', {
     views: [makeView('one', 5, { filterId: 7 })],
@@ -414,7 +411,7 @@ test('a view filters by a field again that was withheld for a while', async () =
   await page.shows(countTerms).toBe(1);
 });
 
-test('what draws a view, and the fields without which it has nothing to draw', () => {
+test('finds the component of a view, and the required fields that are missing', () => {
   const people = makeElement('Persons');
   const secondText = makeElement('Textfield', { id: 99, isPrimary: false });
   const draws = (viewType: number, ...more: ListElement[]) => {

@@ -7,27 +7,27 @@ import type { WorkspaceOrSharedLists } from '../../workspaces/contracts';
 import type { ViewModel } from '../../workspaces/contracts/viewModel';
 import type { ListFilter } from '../contracts';
 
-/** One showing of a list in one view, from its address to the moment when the page is left or loaded again. */
+/** A list that is shown in one view, from reading the URL until the page is left or reloaded. */
 export interface ListPage {
-  /** Another record once the list has become one of the running edition. */
+  /** Replaced by another record when the list is converted for the running edition. */
   list: List;
   readonly workspace: WorkspaceWithLists | WorkspaceOrSharedLists;
   readonly elementcategories: readonly ElementCategory[];
-  /** The one that led here. */
+  /** The transition that has opened this page. */
   readonly transition: Transition;
   readonly $injector: Injector;
   hasEnded(): boolean;
-  /** Runs at once when the page has ended already: what a late step begins ends with it. */
+  /** Calls back when the page ends. If it has ended already, calls back immediately, so that late steps clean up too. */
   onEnd(end: () => void): void;
-  /** Resolves once the user is nowhere under way: whoever changes the address before would take him back. */
+  /** Resolves once no navigation is in progress. Changing the URL earlier would cancel the user's navigation. */
   awaitRest(): Promise<void>;
-  /** Begins the page anew. What the user has asked for meanwhile goes first: it may lead elsewhere. */
+  /** Reloads the page, after any navigation that is in progress. */
   reload(): void;
-  /** For a page without a view: begins it anew once there is a connection, or when the user clicks its tab. */
+  /** Used if the view cannot be shown. Reloads the page once there is a connection, or when the user clicks the view's tab. */
   retryLater(): void;
 }
 
-/** What the steps before the view is drawn have found out. */
+/** The data that is loaded before the view is drawn. */
 export interface ListPageContent {
   view: ViewModel;
   elements: ListElement[];
@@ -61,7 +61,7 @@ export function makeListPage(
     if (isReloading) return;
     isReloading = true;
     await awaitRest();
-    // another transition may overtake the reload, and leave this page where it is
+    // another transition may supersede the reload without leaving this page
     while (!ended && (await isOvertaken(values.$injector.get('$state').reload('list')))) await awaitRest();
     isReloading = false;
   }

@@ -7,7 +7,7 @@ import { listViewModi } from '../../shared/constants/views';
 import type { List, ListEntry } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 
-/** The keyboard of any list view. Views with keys of their own stand above it. */
+/** Handles the keyboard shortcuts of all list views. Views with their own shortcuts take precedence. */
 export function followListShortcuts(scope: angular.IScope, $injector: Injector, getList: () => List) {
   const CollectionService = $injector.get('CollectionService');
   const SelectedEntries = $injector.get('CollectionServiceSelectedEntries');
@@ -20,7 +20,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
     TavrinStore.currentUser().checkPermissions({ ...ofList(), workspaceId: getList().workspaceId, permissions: [permission] });
   const mayUpdate = () => demand('updateListEntries');
   const mayArchive = () => demand('deprecateListEntries');
-  /** The one selected entry, when it was selected by name. */
+  /** Returns the UUID of the selected entry, if exactly one is selected and "select all" is off. */
   const findOnlyUuid = () => {
     const uuids = SelectedEntries.getSelectedListEntryUuids(ofList());
     return uuids.length === 1 && !SelectedEntries.getSelectAllFlag(ofList()) ? uuids[0] : undefined;
@@ -38,7 +38,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
     SelectedEntries.replaceSelection({ ...ofList(), selectedUuids: replacementUuid ? [replacementUuid] : [] });
   }
 
-  /** False leaves the key to the browser. */
+  /** Actions return false to leave the key to the browser. */
   const actions: Record<string, () => boolean | Promise<unknown>> = {
     SELECT_ALL() {
       SelectedEntries.setSelectAllFlag({ ...ofList(), selectAll: true, resetSelection: true });
@@ -48,7 +48,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
       SelectedEntries.resetSelection(ofList());
       SelectedEntries.resetElementSelection(ofList());
       const viewType = CollectionService.getView()?.type;
-      // closes an open entry; wikis and outlines always show one
+      // this closes an open entry, but wikis and outlines always show one
       if (viewType !== listViewModi.WIKI && viewType !== listViewModi.OUTLINE) TavrinUrlService.goToViewState({});
       return true;
     },
@@ -63,7 +63,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
         const card = document.querySelector(`.tavrin-badge[list-entry-uuid="${CSS.escape(uuid)}"]`);
         if (card) angular.element(card).trigger('tavrin-badge-go-into-title-edit-mode');
       });
-      // what is typed meanwhile is meant for the title, or for the dialog, which holds it back itself from then on
+      // keep key presses in the meantime for the title or the dialog; once open, the dialog holds them itself
       holdKeysDuring(() => permitted.catch(() => false));
       return outcome as any;
     },
@@ -103,12 +103,12 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
     () => 'globalListScope',
     () => true,
     ({ type }, event) => {
-      // Enter belongs to the button or link that has the focus
+      // Enter activates the button or link that has the focus
       if (event.key === 'Enter' && isControl(event.target)) return;
       const outcome = actions[type]?.();
       if (!outcome) return;
       event.preventDefault();
-      // no right, or the user said no: all stays as it was
+      // the user has no permission or has cancelled: nothing changes
       if (outcome !== true) outcome.catch(() => {});
       scope.$applyAsync();
     },

@@ -10,13 +10,16 @@ import { followEntryState } from './entryState';
 import { findInitialFilter } from './initialFilter';
 import { type ListPage, type ListPageContent, makeListPage } from './listPage';
 import { followElements, followEntryCounts, followLargeChanges, followViews, reloadOnViewChange } from './livePage';
-import { adjustAddress, publishPage } from './setUp';
+import { completeUrl, publishPage } from './setUp';
 import { findViewComponent } from './viewComponents';
 
-/** The outline counts the entries of the page that is open, the calendar those with a date in the months that it has loaded. */
+/**
+ * Views that count the entries themselves. The outline counts those of the open page, and the calendar those with a date in the
+ * loaded months.
+ */
 const viewsThatCount: number[] = [listViewModi.OUTLINE, listViewModi.CALENDAR];
 
-/** Without the client-wide synchronization, the list's changes are pushed only to who asks for them. */
+/** Joins the WebSocket rooms of the list. Without the client-wide synchronization, changes are pushed only to clients in these rooms. */
 async function followRooms({ list, $injector, hasEnded, onEnd }: ListPage) {
   const TavrinStore = $injector.get('TavrinStore');
   if ($injector.get('appConfig').get('offlineFirst') !== false || !$injector.get('AuthenticationService').isAuthenticated()) return;
@@ -47,10 +50,13 @@ async function loadContent(page: ListPage): Promise<ListPageContent> {
   return { view, elements, filter: await findInitialFilter(page, view, elements) };
 }
 
-/** A page that could not be loaded must not look like an empty one. Rejects with the error, which ends the loading. */
+/**
+ * Tells the user that the page could not be loaded, so that it is not mistaken for an empty one. Rejects with the error, which
+ * stops the loading.
+ */
 async function reportFailedLoad({ $injector, hasEnded, retryLater }: ListPage, error: { code?: string } | undefined): Promise<never> {
   retryLater();
-  // a session that has ended is announced by a dialog of its own
+  // if the session has ended, another dialog tells the user
   const isAnnounced =
     error?.code === TavrinErrorCodes.UNAUTHENTICATED.code && (await $injector.get('AuthenticationService').hasSessionEnded());
   if (!isAnnounced && !hasEnded()) {
@@ -60,7 +66,7 @@ async function reportFailedLoad({ $injector, hasEnded, retryLater }: ListPage, e
   throw error;
 }
 
-/** The list page: from the address to the view that is shown, and what keeps it current. */
+/** Controls the list page: reads the URL, loads and shows the view, and keeps it up to date. */
 module('tavrin.collection').controller(
   'ListViewStateResolver',
   inject(
@@ -130,11 +136,11 @@ module('tavrin.collection').controller(
           const reason = await ListImportInProgressDialog({ list: page.list })
             .open()
             .catch((closedBecause) => closedBecause);
-          // whoever goes elsewhere is on his way already
+          // if the user is navigating elsewhere already, do not interfere
           if (!page.hasEnded() && reason !== reasonsToCloseDialog.stateChange) $injector.get('$state').go('index');
           return;
         }
-        // without the rooms the page is still there, and less current
+        // without the rooms the page still works, but is updated less often
         followRooms(page).catch((error) => console.info(error));
         page.onEnd(AutoSynchronizationLogic({ list: page.list }));
 
@@ -150,7 +156,7 @@ module('tavrin.collection').controller(
             return moduleName && tavrinLazyLoad.load(moduleName);
           },
           () => publishPage(page, content),
-          () => adjustAddress(page, content),
+          () => completeUrl(page, content),
           () => {
             $transition$.promise
               .then(() => $injector.get('TavrinRecentListsService').setMostRecentList({ list: page.list }))
@@ -164,7 +170,7 @@ module('tavrin.collection').controller(
         ];
         reloadOnViewChange(page);
         for (const step of steps) {
-          // the page has been left, or loads again
+          // the page has been left or reloaded
           if (page.hasEnded()) return;
           await step();
         }

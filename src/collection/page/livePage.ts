@@ -9,7 +9,7 @@ import { adjustment } from './setUp';
 
 const isListState = (state?: { name?: string }) => state?.name === 'list' || state?.name === 'list.entry';
 
-/** Another view in the address brings another page. */
+/** Reloads the page when the URL selects another view. */
 export function reloadOnViewChange({ $injector, reload, onEnd }: ListPage) {
   onEnd(
     $injector.get('$transitions').onSuccess({ from: isListState, to: isListState }, (transition: Transition) => {
@@ -20,7 +20,7 @@ export function reloadOnViewChange({ $injector, reload, onEnd }: ListPage) {
   );
 }
 
-/** When the view that is shown has been deleted, another one takes its place. */
+/** Selects another view if the current one is deleted. */
 export function followViews({ list, $injector, hasEnded, awaitRest, onEnd }: ListPage) {
   const { getView } = $injector.get('CollectionService');
   const TavrinUrlService = $injector.get('TavrinUrlService');
@@ -31,7 +31,7 @@ export function followViews({ list, $injector, hasEnded, awaitRest, onEnd }: Lis
     const view = getView();
     for (const record of streamed) if (record.uuid === view?.uuid) shareNodePositions(record, view);
     if (!view || isThere(streamed)) return;
-    // the stream may tell of a change before it knows all views
+    // the stream may report a change before all views have loaded
     const views = await model.load();
     await awaitRest();
     const shown = getView();
@@ -57,10 +57,10 @@ export function followElements({ list, $injector, onEnd }: ListPage) {
   );
 }
 
-/** Of a list that is not kept offline, a changed or restored entry that is not loaded comes as an added one too. */
+/** For lists that are not available offline, changed or restored entries that are not loaded are also reported as added. */
 const isNew = ({ created_at, updated_at }: ListEntry) => !(Date.parse(String(updated_at)) - Date.parse(String(created_at)) > 60_000);
 
-/** Keeps both totals current between two loads of the view. An entry that is reported twice counts once. */
+/** Updates both totals until the view loads again. An entry that is reported twice is counted once. */
 export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage) {
   const CollectionService = $injector.get('CollectionService');
   const services = {
@@ -69,7 +69,7 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
     AuthenticationService: $injector.get('AuthenticationService'),
   };
 
-  /** Remembers by uuid whether an entry was last counted as added or as removed. */
+  /** Remembers by UUID whether an entry was last counted as added or as removed. */
   const makeCounter = (getCount: () => number, setCount: (count: number) => void) => {
     const last = new Map<string, number>();
     return (entries: readonly ListEntry[], step: 1 | -1) => {
@@ -78,7 +78,7 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
         if (last.get(uuid) !== step) difference += step;
         last.set(uuid, step);
       }
-      // once for all: an import brings thousands of entries, and every new count is drawn
+      // set the count once for all entries: an import adds thousands, and every new count is drawn
       if (difference !== 0) setCount(getCount() + difference);
     };
   };
@@ -87,7 +87,7 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
 
   const model = services.TavrinStore.entries({ listId: list.id });
   const getTree = () => CollectionService.getFilter()?.buildFilterCriteria();
-  /** Grows with each change: an answer to an earlier question is late. */
+  /** Incremented with each change, to detect outdated responses. */
   let changes = 0;
   const recountSoon = debounce(async (): Promise<void> => {
     const filter = getTree();
@@ -97,10 +97,10 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
       if (hasEnded()) return;
       if (asked !== changes) return void recountSoon();
       CollectionService.setEntriesCount(total);
-      // with another filter the view counts itself
+      // if the filter has changed, the view counts the entries itself
       if (isEqual(filter, getTree())) CollectionService.setFilteredEntriesCount(filteredTotal);
     } catch (error) {
-      // the number stays until the next change
+      // keep the number until the next change
       console.info(error);
     }
   }, 500);
@@ -109,7 +109,7 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
   onEnd(
     model.subscribe(({ added, changed, removed }: EntryChanges) => {
       changes += 1;
-      // nobody knows whether an entry that is not loaded was there before, and whether a changed one matched the filter
+      // it is unknown whether an entry that is not loaded was there before, and whether a changed one matched the filter
       if (changed?.length || added?.length || removed?.length) recountSoon();
       for (const [entries, step] of [
         [(added ?? []).filter(isNew), 1],
@@ -123,7 +123,7 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
   );
 }
 
-/** So much has changed that the view has to load again: at once when it was the user himself, else when he wants to. */
+/** Reloads the view after changes that are too large for single events: immediately if the user has made them, otherwise on request. */
 export function followLargeChanges({ list, $injector, hasEnded, reload, onEnd }: ListPage) {
   const TavrinStore = $injector.get('TavrinStore');
   const ToastService = $injector.get('ToastService');
@@ -171,7 +171,7 @@ export function followLargeChanges({ list, $injector, hasEnded, reload, onEnd }:
           await (isOwnChange ? synchronizeWithToast() : TavrinStore.triggerListSynchronization({ listId }));
         }
       } catch {
-        // what is shown stays as it is; the next change asks again
+        // keep the current data; the next change tries again
         return;
       }
       if (isOwnChange) reload();

@@ -4,22 +4,22 @@ import { getFocused } from '../../binding/utils/focus';
 import type { Injector } from '../../framework/injectables';
 import type { List } from '../../shared/records';
 
-/** What the user does himself needs no explanation. */
+/** Actions by which users remove a list themselves, which need no explanation. */
 const ownRemoval = /^(DEPRECATE|DELETE)_(LIST|WORKSPACE)(_ACCESS)?$/;
-/** So long the server and a synchronization may take to follow it. */
+/** Maximum time until the server and the synchronization have processed the user's own removal. */
 const OWN_REMOVAL_MS = 10_000;
 
-/** So long before the list itself its entries may go, and with them the fields in which somebody types. */
+/** The list's entries can disappear this long before the list does. Input in their fields is remembered until then. */
 const LOSS_MS = 5000;
 
 const readText = (field: HTMLElement) => ('value' in field ? String(field.value) : field.innerText).trim();
 const isTextField = (field: HTMLElement | null): field is HTMLElement =>
   Boolean(field?.matches(':read-write:not([type="search"], [type="password"])'));
 
-/** Gives the text under the cursor, or that of the field which had the focus a moment ago. */
+/** Returns a function that reads the text of the focused field, or of the field that had the focus a moment ago. */
 function followTypedText(scope: angular.IScope): () => string {
   let left = { text: '', at: 0 };
-  // the text is still there, also when the field is being removed
+  // the text can still be read while the field is being removed
   const onLeave = ({ target }: FocusEvent) => {
     if (isTextField(target as HTMLElement)) left = { text: readText(target as HTMLElement), at: Date.now() };
   };
@@ -34,25 +34,25 @@ function followTypedText(scope: angular.IScope): () => string {
 }
 
 /**
- * Goes to the home screen when somebody archives the list, or when the user's access ends, and says why. A dialog that is open stays
- * until the user closes it, and the page behind it too: what has been typed there can still be copied.
+ * Opens the home screen and explains why, when somebody else archives the list or the user's access to it ends. If a dialog is
+ * open, it stays with the page behind it until the user closes it, so that they can still copy what they have typed.
  */
 export function followLossOfList($injector: Injector, scope: angular.IScope, list$: { getValue(): List }) {
   const { id } = list$.getValue();
   const { allListsById$ } = $injector.get('WorkspacesAndListsLiveCache');
   const { openDialogContainers$ } = $injector.get('TavrinUiDialogService');
-  // a list that is public only was never among the user's own
+  // a public list that the user has no access to was never in their lists
   if (!allListsById$.getValue()[id]) return;
   const readTypedText = followTypedText(scope);
   let lastOwnRemoval = 0;
 
   async function leave() {
     const typed = readTypedText();
-    // who was signed out is asked to sign in again, over what he was doing
+    // after a sign-out, the user is asked to sign in again on the current page
     if (!$injector.get('AuthenticationService').isAuthenticated()) return;
     const goHome = () => void $injector.get('$state').go('index');
     if (Date.now() - lastOwnRemoval < OWN_REMOVAL_MS) return goHome();
-    // without a connection the explanation may be missing
+    // without a connection the explanation may fail to load
     await import('./lossOfList/explainLoss').then(({ explainLoss }) => explainLoss($injector, list$.getValue(), typed)).catch(console.warn);
     const isFree = () =>
       openDialogContainers$.getValue().every(({ controller }) => controller.mode$.getValue() === 'inline' || controller.docked$.getValue());

@@ -5,12 +5,12 @@ import type { ViewModel } from '../../workspaces/contracts';
 import { fromTree } from './initialFilter';
 import type { ListPage, ListPageContent } from './listPage';
 
-/** What the head of the page says. */
+/** Shows the list and the view in the header of the page. */
 export function showInHead({ list, workspace, $injector }: ListPage, view: ViewModel) {
   $injector.get('NavigationBarParameterService').setParams({ title: list.name, selectedList: list, workspace: workspace as any, view });
 }
 
-/** Tells the rest of the client what the page shows. */
+/** Publishes the state of the page to the rest of the client. */
 export function publishPage(page: ListPage, { view, elements, filter }: ListPageContent) {
   const { list, workspace, $injector } = page;
   const CollectionService = $injector.get('CollectionService');
@@ -36,16 +36,16 @@ export function publishPage(page: ListPage, { view, elements, filter }: ListPage
       showOkayButton: true,
       showCustomButton: true,
       customButtonText: instant('RICH_TEXT_EDITOR.BUTTON_BAR.UNDO'),
-      // the filter as a whole: its terms in a saved one would stand under that one's name
+      // remove the whole filter: changing the terms of a saved filter would leave other terms under its name
       onCustomButtonClicked: () => CollectionService.getFilterFor({ listId: list.id }) && CollectionService.setFilter(lastFilter),
       timeout: 10_000,
     });
   }
 
-  // the filter of a view stays with it; one that the user has made goes with him to the next view
+  // the view's own filter is removed with the view, but a filter that the user has set is kept for the next view
   page.onEnd(() => {
     const current = CollectionService.getFilterFor({ listId: list.id });
-    // another page may have begun
+    // another page may have started already
     if (!current || CollectionService.getView() !== view) return;
     const tree = current.buildFilterCriteria();
     const settings = view.getSettings();
@@ -58,15 +58,15 @@ export function publishPage(page: ListPage, { view, elements, filter }: ListPage
   });
 }
 
-/** Marks the transition by which a page completes its own address: nobody goes anywhere. */
+/** Options of the transition that completes the URL of the current page. It is not a navigation by the user. */
 export const adjustment = { adjustsAddressOfListPage: true, keepsDialogsOpen: true };
 
-/** The address names the view and the list that are shown; on a public page also what is hidden and docked. */
-export async function adjustAddress({ list, transition, $injector, awaitRest, hasEnded }: ListPage, { view }: ListPageContent) {
+/** Adds the view and the name of the list to the URL, and on public pages also the hidden elements and docked dialogs. */
+export async function completeUrl({ list, transition, $injector, awaitRest, hasEnded }: ListPage, { view }: ListPageContent) {
   const TavrinUrlService = $injector.get('TavrinUrlService');
   const $state = $injector.get('$state');
   await awaitRest();
-  // with another view in the address, its page is about to begin
+  // if the URL selects another view, its page is about to load
   if (hasEnded() || $state.params.v !== transition.params().v) return;
   const params: Record<string, any> = { v: view.shortId, listName: normalizeStringForLink(list.name) };
 
@@ -77,10 +77,10 @@ export async function adjustAddress({ list, transition, $injector, awaitRest, ha
       $injector.get('TavrinUiDialogService').dockSettings$.getValue(),
     );
     const [dockLeft, dockRight] = [docked.dockLeft.join(','), docked.dockRight.join(',')];
-    const isInAddress = ['hide', 'dockLeft', 'dockRight'].some((name) => $state.params[name]);
+    const isInUrl = ['hide', 'dockLeft', 'dockRight'].some((name) => $state.params[name]);
     const onlyHides = hide && !dockLeft && !dockRight;
-    if (!isInAddress && !onlyHides) Object.assign(params, { hide, dockLeft, dockRight });
+    if (!isInUrl && !onlyHides) Object.assign(params, { hide, dockLeft, dockRight });
   }
-  // whoever navigates meanwhile goes first
+  // a navigation by the user takes precedence
   await Promise.resolve($state.go('.', params, { location: 'replace', custom: adjustment })).catch(() => {});
 }

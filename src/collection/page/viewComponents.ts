@@ -8,7 +8,7 @@ interface ViewComponent {
 
 const { KANBAN, CALENDAR, TABLE, MINDMAP, MINDMAP_V2, HIERARCHY, OUTLINE, WIKI, FORM, GANTT, FILES, BADGE, GRAPH } = listViewModi;
 
-/** What draws a view, and the fields without which it has nothing to draw. Every other type is drawn as a list. */
+/** The component of each view type, and the types of fields that it requires. All other view types are shown as a list. */
 const components: Partial<Record<ViewType, ViewComponent>> = {
   [KANBAN]: { component: 'tavrin-kanban-view', needs: ['Categories'] },
   [CALENDAR]: { component: 'tavrin-calendar-view', needs: ['Date'] },
@@ -32,7 +32,7 @@ interface Options {
   appType: AppType;
 }
 
-/** The tag of the component that draws the view, and the kinds of fields that the list lacks for it. */
+/** Returns the component that draws the view, and the types of required fields that the list lacks. */
 export function findViewComponent({ viewType, listElements, elementcategories, appType }: Options): {
   component: string;
   missingElementcategories: ElementCategory[];
@@ -43,9 +43,9 @@ export function findViewComponent({ viewType, listElements, elementcategories, a
     listElements.some((element) => element.elementcategory === categoryOf(name)?.id && isCounted(element));
 
   const isThere = (name: ElementCategoryName) => {
-    // the pages of a wiki are written in a text beside the title
+    // wikis store the text of their pages in a second text field
     if (viewType === WIKI) return hasField(name, ({ isPrimary }) => !isPrimary);
-    // columns can also stand for people
+    // boards can also have a column per person
     return hasField(name) || (viewType === KANBAN && hasField('Persons'));
   };
   const missingElementcategories = needs.flatMap((name) => (isThere(name) ? [] : (categoryOf(name) ?? [])));

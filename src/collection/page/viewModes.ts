@@ -20,7 +20,7 @@ const modes: Mode[] = [
   { type: KANBAN, name: 'VIEW_MODI.KANBAN', description: 'VIEW_MODE_DESCRIPTIONS.KANBAN', picture: 'kanban-view.png' },
   { type: CALENDAR, name: 'VIEW_MODI.CALENDAR', description: 'VIEW_MODE_DESCRIPTIONS.CALENDAR', picture: 'calendar-view.png' },
   { type: TABLE, name: 'VIEW_MODI.TABLE', description: 'VIEW_MODE_DESCRIPTIONS.TABLE', picture: 'table-view.png' },
-  // older lists still have it
+  // older lists can still have this view
   {
     type: MINDMAP,
     name: 'VIEW_MODI.MINDMAP',

@@ -4,7 +4,7 @@ import { draw, testInjector } from '../../framework/testing';
 import { categoryOf } from '../../shared/testing/listFixture';
 import './viewRequiredElements';
 
-test('fields that a view needs are made once each; after a failure, or when others make some, only those that are still missing', async () => {
+test('missing fields are created once; after a failure, or when others add some, only the remaining ones are created', async () => {
   const [dates, nesting] = [categoryOf('Date'), categoryOf('Subentries')];
   const created: string[] = [];
   let refused: string | undefined = 'Subentries';

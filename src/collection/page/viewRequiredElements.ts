@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ElementCategory, List, ListElement } from '../../shared/records';
 
-/** In the place of a view that needs fields which the list lacks: names them, and makes them in one step. */
+/** Shown instead of a view whose required fields are missing. Lists these fields and offers to create them. */
 module('tavrin.viewModi').component('tavrinViewRequiredElements', {
   templateUrl: '/templates/viewModi/tavrin-view-required-elements',
   controller: inject(
@@ -46,7 +46,7 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
           CollectionService.setEntriesCount(total);
           CollectionService.setFilteredEntriesCount(filteredTotal);
         })
-        // the notice does not need the numbers
+        // this notice does not need the counts
         .catch(() => {})
         .finally(() => CollectionService.setCollectionLoadingTo(false));
 
@@ -60,11 +60,11 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
       };
 
       const isThere = ({ id }: ElementCategory, elements: readonly ListElement[]) =>
-        // the title is a text too, and no view is content with it alone
+        // the title is a text field too, but it does not satisfy any view
         elements.some(({ elementcategory, isPrimary }) => elementcategory === id && !isPrimary);
       const stopFollowing = TavrinStore.elements({ listId: list.id }).subscribe(
         ({ elements }) => {
-          // what is made here only counts once the server has it
+          // fields that are created here count only once the server has them
           if (creationInProgress$.getValue() || missingElementcategories$.getValue().length === 0) return;
           missingElementcategories$.setValue(missingElementcategories$.getValue().filter((category) => !isThere(category, elements)));
           if (missingElementcategories$.getValue().length === 0) reloadPage();
@@ -77,7 +77,7 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
         const element = await TavrinStore.dispatch<ListElement>(
           TavrinStore.elements({ listId: list.id }).create(ListElementGenerator.createListElementFor({ elementcategory, listElements })),
         );
-        // should another one fail, the next attempt makes that one alone
+        // if another field fails, the next attempt creates only the missing ones
         missingElementcategories$.setValue(missingElementcategories$.getValue().filter((category) => category !== elementcategory));
         return element;
       }
@@ -93,7 +93,7 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
           creationInProgress$.setValue(true);
           const outcomes = await Promise.allSettled(missingElementcategories$.getValue().map(createElement));
           creationInProgress$.setValue(false);
-          // whoever sends the changes has told why; the row can be used again
+          // the action queue has reported the failure; the user can try again
           if (outcomes.some(({ status }) => status === 'rejected')) return undefined;
           reloadPage();
           return outcomes.map((outcome) => (outcome as PromiseFulfilledResult<ListElement>).value);

@@ -1,7 +1,7 @@
 import type { Injectables } from '../../framework/injectables';
 import type { ListEntry } from '../../shared/records';
 
-/** Those of the entries that the filter of the open list page lets through. */
+/** Returns the entries that match the filter of the open list page. */
 export function getMatchingEntries(
   entries: readonly ListEntry[],
   listId: number,

@@ -6,7 +6,7 @@ import type { CollectionServiceSelectedEntries } from '../contracts';
 
 type IsSelected = (selection: CollectionServiceSelectedEntries, listId: number, uuid: Uuid) => boolean;
 
-/** A class that an element has while the entry or field named by its attributes is selected. */
+/** Adds a class to an element while the entry or field in its attributes is selected. */
 const selectedClass = (directiveName: string, uuidAttribute: string, isSelected: IsSelected) =>
   inject(
     ['CollectionServiceSelectedEntries', 'ObservableValue', 'tavgularBindings', 'tavgularUtils'],

@@ -43,7 +43,7 @@ beforeEach(() => {
   heard.mockClear();
 });
 
-test('what is selected after a series of steps, and how many entries that is', () => {
+test('a series of steps leads to the expected selection and count', () => {
   const all = () => selection.setSelectAllFlag({ ...list, selectAll: true });
   const keepAndAll = () => selection.setSelectAllFlag({ ...list, selectAll: true, resetSelection: false });
   const on = (uuid: string) => () => select(uuid);
@@ -74,7 +74,7 @@ test('what is selected after a series of steps, and how many entries that is', (
   expect(selection.getSelectedListEntryUuids({ ...list, deprecatedEntries: true })).toEqual([]);
 });
 
-test('nobody is told when nothing has changed', () => {
+test('subscribers are not notified if nothing has changed', () => {
   select('a');
   expect(heard).toHaveBeenCalledTimes(1);
   select('a');
@@ -90,7 +90,7 @@ test('nobody is told when nothing has changed', () => {
   expect(heard).toHaveBeenCalledTimes(4);
 });
 
-test('what comes or goes while all are selected is not selected, and lowers the number only when it is counted', () => {
+test('entries that are added or removed while all are selected are not selected, and reduce the count only if they were included', () => {
   selection.setSelectAllFlag({ ...list, selectAll: true });
   const entry = (uuid: string, more = {}) => ({ uuid, listId: 12, ...more }) as unknown as ListEntry;
   const tell = (kind: string, entries: ListEntry[]) => sendEvent($rootScope, `tavrin-collection-listentries-${kind}`, entries);
@@ -102,7 +102,7 @@ test('what comes or goes while all are selected is not selected, and lowers the 
   expect(count(10)).toBe(9);
   expect(selection.isListEntrySelected({ ...list, listEntryUuid: 'filtered out' })).toBe(false);
 
-  // the inversion selects what can be seen, not what is gone
+  // inverting the selection selects only visible entries, not removed ones
   selection.setSelectAllFlag({ ...list, selectAll: false, resetSelection: false });
   expect(selection.getSelectedListEntryUuids(list)).toEqual(['visible']);
   selection.reverseSelection(list);
@@ -110,7 +110,7 @@ test('what comes or goes while all are selected is not selected, and lowers the 
   expect(selection.getSelectedListEntryUuids(list)).toEqual(['visible']);
 });
 
-test('another list ends the selection mode of the last one, not its selection', () => {
+test('opening another list ends the selection mode of the previous one, but keeps its selection', () => {
   selection.setEntrySelectionModeActive({ ...list, active: true });
   select('a');
   openList = { id: 13 };
@@ -119,7 +119,7 @@ test('another list ends the selection mode of the last one, not its selection', 
   expect(selection.getSelectedListEntryUuids(list)).toEqual(['a']);
 });
 
-test('elements carry a class while their entry is selected', () => {
+test('elements have a class while their entry is selected', () => {
   const uuid$ = ObservableValue('a');
   const drawn = draw(injector, '<p tavrin-list-entry-selected-class="chosen" list-id="12" list-entry-uuid="uuid$"></p>', { uuid$ });
   const hasClass = () => {
@@ -134,7 +134,7 @@ test('elements carry a class while their entry is selected', () => {
   drawn.release();
 });
 
-test('an entry that is archived or restored is no longer selected where it was', () => {
+test('an entry that is archived or restored is deselected in its previous place', () => {
   select('a');
   select('b');
   $rootScope.$emit('tavrin-collection-listentries-removed', [{ listId: 12, uuid: 'a', deprecated_at: '2026-01-01' }] as any);

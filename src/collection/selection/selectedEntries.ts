@@ -8,12 +8,12 @@ import type { CollectionServiceSelectedEntries } from '../contracts';
 import { getMatchingEntries } from './matchingEntries';
 
 interface SelectionState {
-  /** In the order of selection. With `selectAll` on, these are left out. */
+  /** In the order of selection. With "select all" active, these are the exceptions. */
   selectedEntryUuids: Uuid[];
   selectAll: boolean;
   selectedElementUuids: Uuid[];
   entrySelectionModeIsActive: boolean;
-  /** Those left out that the number of filtered entries does not count: gone, or not matching the filter. */
+  /** Exceptions that are not included in the number of filtered entries, because they were removed or do not match the filter. */
   uncountedUuids: Set<Uuid>;
 }
 
@@ -31,7 +31,7 @@ const ofElement = { ...ofList, listElementUuid: uuid } as const;
 module('tavrin.collection').factory(
   'CollectionServiceSelectedEntries',
   inject(['$rootScope', '$injector', 'CollectionService'], ($rootScope, $injector, CollectionService): CollectionServiceSelectedEntries => {
-    /** By list and by whether the entries are archived. */
+    /** By list, separately for archived entries. */
     const states = new Map<string, SelectionState>();
     const { onChange, triggerChange } = ChangeCallbackMixin();
 
@@ -51,14 +51,14 @@ module('tavrin.collection').factory(
       return state;
     }
 
-    /** Replaces the selected entries, or with select-all on those left out. */
+    /** Replaces the selected entries, or with "select all" active, the exceptions. */
     function setEntries(state: SelectionState, selectAll: boolean, uuids: readonly Uuid[]) {
       state.selectAll = selectAll;
       state.selectedEntryUuids = [...uuids];
       state.uncountedUuids.clear();
     }
 
-    /** What was left out because it is not there must not become selected. */
+    /** Returns the exceptions without those that were removed or filtered out, which must not become selected. */
     const withoutUncounted = ({ selectedEntryUuids, uncountedUuids }: SelectionState) => without(selectedEntryUuids, ...uncountedUuids);
 
     function selectEntry(state: SelectionState, uuid: Uuid, isSelected: boolean, isCounted = true) {
@@ -69,11 +69,11 @@ module('tavrin.collection').factory(
       state.selectedEntryUuids = shouldBeNamed ? [...others, uuid] : others;
       if (shouldBeNamed && !isCounted) state.uncountedUuids.add(uuid);
       else state.uncountedUuids.delete(uuid);
-      // naming an entry again only makes it the latest
+      // selecting an entry again only makes it the latest one
       if (!shouldBeNamed || !isNamed || wasCounted !== isCounted) triggerChange();
     }
 
-    /** What comes or goes while everything is selected is not selected. */
+    /** Excludes entries that are added or removed while "select all" is active. */
     function leaveOut(entries: readonly ListEntry[], isCounted: (entry: ListEntry, isArchive: boolean) => boolean) {
       const list = CollectionService.getList();
       if (!list) return;
@@ -86,7 +86,7 @@ module('tavrin.collection').factory(
       }
     }
 
-    /** An entry that leaves the list, or the archive, is no longer selected there: it would be counted, and copied along. */
+    /** Deselects entries that leave the list or the archive. Otherwise they would still be counted and included in bulk actions. */
     function deselect(entries: readonly ListEntry[], deprecatedEntries: boolean) {
       for (const { listId, uuid } of entries) {
         const state = stateOf({ listId, deprecatedEntries });

@@ -3,27 +3,27 @@ import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 
 type Operator = 'AND' | 'OR';
 
-/** What a virtual field is in one list. */
+/** The field of one list that a virtual field represents. */
 interface ConcreteField {
   elementId: number;
-  /** Only for a Categories field: one id for each key, null where the list has none. */
+  /** Only for Categories fields. Returns one id per key, or null if the list does not have that category. */
   mapCategoryKeys?: (keys: string[]) => (number | null)[];
 }
 
-/** A term or node that no entry of the list can match, with the message of the error that leaves the list out. */
+/** A term or node that no entry of the list can match. If it applies to the whole filter, the list is excluded with this error message. */
 class Unmatchable {
   constructor(readonly message: string) {}
 }
 
 /**
- * A term on a category that the list lacks:
+ * Converts a term for one list. If the list lacks a category of the term:
  *
- * | node | term                                  | result                         |
- * | ---- | ------------------------------------- | ------------------------------ |
- * | AND  | not EQUALS                            | always true: dropped           |
- * | OR   | EQUALS, or CONTAINS with no key found | never true: dropped            |
- * | any  | CONTAINS with some keys found         | compares with those            |
- * | any  | anything else                         | throws: the list is left out   |
+ * | node | term                                  | result                                  |
+ * | ---- | ------------------------------------- | --------------------------------------- |
+ * | AND  | not EQUALS                            | always true: removed                    |
+ * | OR   | EQUALS, or CONTAINS with no key found | never true: removed                     |
+ * | any  | CONTAINS with some keys found         | compares with the categories found      |
+ * | any  | anything else                         | throws, so that the list is excluded    |
  */
 function concretizeTerm(
   { elementKey, ...term }: FilterTerm,
@@ -53,7 +53,7 @@ function concretizeTerm(
   return { ...term, elementId, filterCategories: found };
 }
 
-/** The filter tree of one list for a tree over virtual fields. Throws when the list cannot serve the filter. */
+/** Converts a tree over virtual fields to the filter tree of one list. Throws if the list does not support the filter. */
 export function concretizeFilterTree(
   virtualTree: FilterTree | null | undefined,
   listId: number,
@@ -75,7 +75,7 @@ export function concretizeFilterTree(
       const [nested] = node[key] ? keep<FilterNode>(concretizeNode(node[key], key)) : [];
       if (nested) result[key] = nested;
     }
-    // An empty node matches every entry, which is the opposite of what its dropped terms said.
+    // An empty node would match every entry, although its removed terms matched none.
     return dropped && !result.TERMS?.length && !result.AND && !result.OR ? dropped : result;
   }
 

@@ -3,7 +3,7 @@ import type { ElementCategoryName, ListElement, View } from '../../shared/record
 
 const { viewTypes } = TavrinControlsShared;
 
-/** The settings that name a field by its short id. */
+/** Settings that refer to a field by its short id. */
 const settingsByViewType: Record<number, string[]> = {
   [viewTypes.KANBAN]: ['sortByX', 'sortByY', 'aggregateBy'],
   [viewTypes.CALENDAR]: ['start'],

@@ -11,7 +11,7 @@ interface Bindings {
   excludeIf?(locals: { view: View }): boolean;
 }
 
-/** The views of a list that use a field: what would be affected by deleting it. */
+/** Shows the views of a list that use a field, and would be affected by deleting it. */
 lazyModule('tavrin.dialogs').component('tavrinElementDependentViews', {
   templateUrl: '/templates/viewModi/tavrin-element-dependent-views',
   controller: inject(

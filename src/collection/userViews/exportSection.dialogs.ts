@@ -13,7 +13,7 @@ interface Bindings {
   getGroupedListEntriesApi(): GroupedListEntriesApi;
 }
 
-/** A section of the view settings: the entries of a view over many lists as a PDF file, or on paper. */
+/** A section of the view settings that exports the entries of a view over many lists as a PDF file, or prints them. */
 lazyModule('tavrin.dialogs').component('tavrinUserViewExportSection', {
   templateUrl: '/templates/viewModi/tavrin-user-view-export-section',
   controller: inject(

@@ -9,7 +9,7 @@ import type { WorkspaceWithLists } from '../../shared/records';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { SourceFilter } from '../contracts';
 
-/** What the choice is limited to: one workspace, else one organization, else nothing. */
+/** Limits the selection to one workspace or one organization. Without either, all lists can be selected. */
 interface Limits {
   organizationId?: number | null;
   workspaceId?: number | null;
@@ -36,7 +36,7 @@ interface Row {
 }
 
 lazyModule('tavrin.dialogs')
-  /** A row of the view settings: from how many lists the view draws. */
+  /** A row of the view settings that shows the number of lists in the view, and lets the user select them. */
   .component('tavrinUserViewSourceFilterToggle', {
     templateUrl: '/templates/viewModi/tavrin-user-view-source-filter-toggle',
     controller: inject(
@@ -54,7 +54,7 @@ lazyModule('tavrin.dialogs')
         const getFilter = (): SourceFilter => view$.getValue().getSettings().sourceFilter ?? sources.getDefaultSourceFilter();
         const getOrganizationId = () => workspaces$.getValue().find(({ id }) => id === view$.getValue().workspaceId)?.organizationId;
 
-        // a dashboard of a workspace is not everybody's to change
+        // the dashboard of a workspace may be read-only for this user
         const { workspaceId } = view$.getValue();
         const place$ = ObservableValue(workspaceId ? { workspaceId } : null);
         const mayUpdateWorkspaceViews$ = followRight($scope, TavrinStore, place$, 'updateWorkspaceViews');
@@ -68,7 +68,7 @@ lazyModule('tavrin.dialogs')
           saveSourceFilter(sourceFilter: SourceFilter) {
             if (isEqual(sourceFilter, getFilter())) return;
             view$.getValue().extendSettings({ sourceFilter });
-            // the action queue reports a failed save
+            // the action queue reports failures
             view$.getValue().save().catch(noop);
           },
         });
@@ -146,7 +146,7 @@ lazyModule('tavrin.dialogs')
     ),
   )
 
-  /** Up to three rows that name the lists, workspaces and organizations of a source filter. */
+  /** Up to three rows with the names of the lists, workspaces and organizations in a source filter. */
   .component('tavrinUserViewSourceFilterResourceSelectionRows', {
     templateUrl: '/templates/viewModi/tavrin-user-view-source-filter-resource-selection-rows',
     controller: inject(

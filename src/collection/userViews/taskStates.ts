@@ -5,7 +5,10 @@ import { module } from '../../framework/modules';
 import type { ElementCategoryName, List, ListElement, PredefinedCategory } from '../../shared/records';
 import type { VirtualCategory, VirtualElement, VirtualTaskStates } from '../contracts';
 
-/** "To do" and "Done" are known by their tags, whatever a list calls them; the states between them by their names. */
+/**
+ * Returns a key that is equal for the same state in all lists. "To do" and "Done" have tags, since lists can rename them. All other
+ * states are compared by name.
+ */
 function keyOf({ name, resourceTags }: PredefinedCategory): string {
   const role = resourceTags?.find(({ tag }) => tag === 'todo' || tag === 'done');
   return role?.tag ?? `name:${name.trim().toLowerCase()}`;
@@ -13,7 +16,7 @@ function keyOf({ name, resourceTags }: PredefinedCategory): string {
 
 const statesOf = ({ elementData }: ListElement) => (elementData?.predefinedCategories ?? []).filter(({ deprecated_at }) => !deprecated_at);
 
-/** The states of all these fields, each once: "To do" first, "Done" last. */
+/** Merges the states of the given fields without duplicates, from "To do" to "Done". */
 export function mergeTaskStates(taskElements: readonly ListElement[]): VirtualCategory[] {
   const states = new Map<string, VirtualCategory & { listIds: number[] }>();
   for (const element of taskElements) {
@@ -27,7 +30,7 @@ export function mergeTaskStates(taskElements: readonly ListElement[]): VirtualCa
   return sortBy([...states.values()], ({ key }) => (key === 'todo' ? 0 : key === 'done' ? 2 : 1));
 }
 
-/** Behind the default hooks of `VirtualElementsService`: labels mean nothing across lists, but the states of tasks do. */
+/** Default hooks of `VirtualElementsService`. Categories cannot be compared across lists, but task states can. */
 module('tavrin.collection').factory(
   'VirtualTaskStates',
   inject(
@@ -38,7 +41,7 @@ module('tavrin.collection').factory(
       const findElement = ({ list, listElements }: { list: List; listElements: readonly ListElement[] }) =>
         utils.getTaskData({ list, listElements, elementcategories: getCategories() })?.listElement;
 
-      /** Calls back with the states of all task lists, and again when a list or a field changes. */
+      /** Calls back with the states of all task lists, and again whenever a list or field changes. */
       function followStates(callback: (states: VirtualCategory[]) => void) {
         const taskLists$ = ObservableValue.withOptions<List[]>([], { distinctUntilChanged: true });
         const stopLists = lists$.stream((lists) => taskLists$.setValue(lists.filter((list) => utils.isTaskList({ list }))));
@@ -49,7 +52,7 @@ module('tavrin.collection').factory(
           const request = ++latestRequest;
           const loadTaskElement = async (list: List) =>
             findElement({ list, listElements: await TavrinStore.elements({ listId: list.id }).load() });
-          // A list whose fields cannot be loaded adds no states; the view reports that failure when it loads the list.
+          // Lists whose fields fail to load are left out. The view reports the failure when it loads the list.
           const results = await Promise.allSettled(taskLists$.getValue().map(loadTaskElement));
           const elements = results.flatMap((result) => (result.status === 'fulfilled' && result.value) || []);
           if (request === latestRequest) callback(mergeTaskStates(elements));

@@ -38,13 +38,13 @@ lazyModule('tavrin.dialogs').factory(
               description$,
               iconClassNames: utils.getIconClassNamesForViewType(view.type),
               iconColor: utils.getIconColorForViewType(view.type),
-              // the action queue reports a failure, and the dialog stays open
+              // the action queue reports the failure, and the dialog stays open
               deleteView: () => deprecate().catch(noop),
             });
 
             $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
               if (isCancel) return reject();
-              // a view without a name could not be told from others
+              // a view without a name could not be distinguished from others
               const edited = { name: name$.getValue().trim() ? name$.getValue() : initial.name, description: description$.getValue() };
               const changes = pickBy(edited, (value, key) => value !== initial[key]);
               if (Object.keys(changes).length > 0) await TavrinStore.dispatch(model.update(changes));

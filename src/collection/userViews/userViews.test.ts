@@ -7,7 +7,7 @@ import { sourceSelection } from './sourceSelection';
 import { mergeTaskStates } from './taskStates';
 
 describe('concretizeFilterTree', () => {
-  // the list has the category "a" as 1 and lacks "x"
+  // the list has the category "a" with the id 1, but not "x"
   const findField = (key: unknown) =>
     ({
       title: { elementId: 7 },
@@ -62,7 +62,7 @@ describe('source selection', () => {
     expect(listIdsOf({ workspaceId: 9 })).toEqual([]);
   });
 
-  it('counts only a deny list that names nothing as empty', () => {
+  it('only a deny list without entries counts as empty', () => {
     const all = sourceSelection.getDefaultSourceFilter();
     expect([null, all, { ...all, listIds: [1] }, { ...all, mode: 'allowList' as const }].map(sourceSelection.isSourceFilterEmpty)).toEqual([
       true,
@@ -73,7 +73,7 @@ describe('source selection', () => {
   });
 });
 
-it('mergeTaskStates joins "To do" and "Done" by their tags and other states by name', () => {
+it('mergeTaskStates merges "To do" and "Done" by their tags, and other states by name', () => {
   const state = (name: string, tag?: string) => ({ name, resourceTags: tag ? [{ tag }] : [] });
   const fields = [
     [state('Open', 'todo'), state('Closed', 'done'), state('Review')],

@@ -17,7 +17,10 @@ const idsOf = ({ elementData }: ListElement) => (elementData?.predefinedCategori
 
 const mapByPosition = <From, To>(values: readonly From[], from: From[], to: To[]) => values.map((value) => to[from.indexOf(value)] ?? null);
 
-/** Maps the fields of a view over many lists onto those of each list. The edition's hooks decide; each may call its `fallback`. */
+/**
+ * Maps the fields of a view over many lists to those of each list. The edition's hooks decide, and can call the default
+ * implementation as `fallback`.
+ */
 module('tavrin.collection').factory(
   'VirtualElementsService',
   inject(['$translate', 'appConfig', 'TavrinStore'], ($translate, appConfig, TavrinStore) => {

@@ -9,7 +9,7 @@ import type { ListFilter, VirtualElement } from '../contracts';
 
 const withKeyAsIds = <Keyed extends { key: string }>(keyed: Keyed) => ({ ...keyed, id: keyed.key, shortId: keyed.key, uuid: keyed.key });
 
-/** The term editors work with ids: in a proxy, the keys take their place. */
+/** Returns a field for the term editors, in which the keys are used as ids. */
 function toProxy(element: VirtualElement): ListElement {
   const categories = element.elementData?.predefinedCategories;
   const elementData = { ...element.elementData, ...(categories && { predefinedCategories: categories.map(withKeyAsIds) }) };
@@ -27,7 +27,7 @@ const parameterTypes = {
   offerToClearFilter: { type: 'boolean', default: false },
 } as const;
 
-/** Edits a filter over virtual fields. Every change goes straight into `virtualFilterTree$`. */
+/** Edits a filter over virtual fields. Every change is written to `virtualFilterTree$` immediately. */
 lazyModule('tavrin.dialogs').factory(
   'VirtualFilterDialog',
   inject(
@@ -62,7 +62,7 @@ lazyModule('tavrin.dialogs').factory(
           let published: FilterTree | undefined;
           let stopPublishing = () => {};
 
-          // A docked dialog stays open while the tree is cleared beside it.
+          // The tree can be cleared on the page while the dialog is docked.
           const stopFollowing = virtualFilterTree$.stream((tree) => {
             if (published && tree === published) return;
             stopPublishing();
@@ -79,7 +79,7 @@ lazyModule('tavrin.dialogs').factory(
             elements,
             offerToClearFilter,
             dialogContainerKey: $dialog.containerKey,
-            /** One row, drawn anew for another filter. */
+            /** An array with one item, so that the template is rendered again for another filter. */
             editedFilters$: computed($scope, [filter$], (filter) => [filter]),
             isMultiLevel$: computed($scope, [virtualFilterTree$], isMultiLevelFilter),
             AddFilterTermDialog: () =>

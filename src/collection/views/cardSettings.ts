@@ -9,13 +9,13 @@ import type { ViewModel } from '../../workspaces/contracts';
 
 const ALL_FIELDS = 'MAX';
 
-/** Where the slider stands for a stored setting, when a card can show `available` fields. */
+/** Returns the slider position for a stored setting, if a card can show `available` fields. */
 export function toSliderValue(setting: unknown, available: number): number {
   const count = setting === ALL_FIELDS ? available : Number.parseInt(String(setting), 10);
   return Number.isNaN(count) ? available : Math.min(count, available);
 }
 
-/** The end of the slider is stored as "all", so that fields added later show too. */
+/** The maximum is stored as "all", so that fields that are added later are shown too. */
 export function toSetting(sliderValue: number, available: number): number | typeof ALL_FIELDS {
   const count = Math.trunc(sliderValue) || 1;
   return count === available ? ALL_FIELDS : count;
@@ -29,14 +29,14 @@ const imagePositions = (['none', 'left', 'right', 'top'] satisfies CardImagePosi
 }));
 type ImagePosition = (typeof imagePositions)[number];
 
-/** The positions that a comma-separated list names; all of them for an empty one. */
+/** Returns the positions in a comma-separated list, or all positions if it is empty. */
 export function findImagePositions(names = ''): ImagePosition[] {
   const allowed = names.split(',').map((name) => name.trim());
   return names.trim() ? imagePositions.filter(({ value }) => allowed.includes(value)) : imagePositions;
 }
 
 module('tavrin.viewModi')
-  /** A section of the view settings: how many fields a card shows, its title included. */
+  /** A section of the view settings for the number of fields on a card, including the title. */
   .component('tavrinViewModusSettingsBadgeElements', {
     templateUrl: '/templates/viewModi/tavrin-view-modus-settings-badge-elements',
     controllerAs: 'badgeElementsController',
@@ -59,12 +59,12 @@ module('tavrin.viewModi')
         const moveSlider = () => maxNumberOfElementsInBadge$.setValue(findSliderValue());
         function writeSetting(sliderValue: number) {
           const available = numberOfValidBadgeElements$.getValue();
-          // The view's fields have not loaded yet: that must not overwrite the user's setting.
-          // And where the view itself has moved the slider, the user has chosen nothing.
+          // Keep the stored setting until the view's fields have loaded, and when the slider was moved by the view itself instead
+          // of the user.
           if (!available || sliderValue === findSliderValue()) return;
           view.extendSettings({ maxNumberOfElementsInBadge: toSetting(sliderValue, available) });
         }
-        // The slider changes the view, and the view moves the slider.
+        // The slider updates the view, and the view updates the slider.
         const guard = EndlessLoopPrevention({ key: 'viewSettingsAffectMaxNumberOfElementsAndViceVersa', max: 100, timeout: 10 });
         const followView = throttle(() => void guard(moveSlider), 100);
 
@@ -84,7 +84,7 @@ module('tavrin.viewModi')
     ),
   })
 
-  /** A row of the view settings, to be put into a section: where a card shows its image. */
+  /** A row of the view settings for the position of the image on a card. */
   .component('tavrinViewModusSettingsBadgeImagePosition', {
     templateUrl: '/templates/viewModi/tavrin-view-modus-settings-badge-image-position',
     controllerAs: 'badgeImagePositionController',

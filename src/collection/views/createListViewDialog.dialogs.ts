@@ -28,7 +28,7 @@ lazyModule('tavrin.dialogs').factory(
                 }
                 const { type, defaultName: name } = selectedOption$.getValue();
                 const model = TavrinStore.listView({ listId: list.id, uuid: utils.createUUID() });
-                // refused: the dialog stays open
+                // on failure the dialog stays open
                 const view = await TavrinStore.dispatch<View>(model.create({ type, name }));
                 if (TavrinUrlService.state$.getValue().name === 'list') TavrinUrlService.goToViewState({ viewShortId: view.shortId });
                 else TavrinUrlService.goToEntryState({ viewShortId: view.shortId });

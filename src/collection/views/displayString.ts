@@ -60,7 +60,8 @@ module('tavrin.collection')
       }
 
       return {
-        // a place for views to report to: what the user changed leaves the view before his eyes
+        // views report here when a changed entry no longer matches the filter; no message is needed, since the user sees it
+        // disappear
         changedListEntriesDontMatchFilter() {},
 
         addedListEntriesDontMatchFilter({ listEntries, list }) {
@@ -69,7 +70,7 @@ module('tavrin.collection')
           const title = $injector
             .get('CollectionService')
             .getDisplayString({ list, listEntry: listEntries[0], escapeHtmlAndAngular: false, maxLength: 80 });
-          // several can only be shown together, which the page of their list does
+          // several entries can only be shown together on the page of their list
           const isShown = count === 1 || $injector.get('CollectionService').getFilterFor({ listId: list.id }) !== null;
           const fields = {
             message: $translate.instant('ADDED_ENTRIES_HIDDEN_BY_FILTER', { count, title }),

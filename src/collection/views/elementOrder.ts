@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { FieldsOfView } from '../contracts';
 
-/** The fields that a view shows, in its order. Fields that the order does not name follow by their place in the list. */
+/** Returns the visible fields of a view in its order. Fields without a position follow in the order of the list. */
 export const listUserConfig: FieldsOfView = (view, elements) => {
   if (!view) return [...elements];
   const visible = elements.filter((element) => !view.getElementConfig(element).isHidden);
@@ -12,7 +12,7 @@ export const listUserConfig: FieldsOfView = (view, elements) => {
   return sortBy(visible, ({ uuid, sortOrder }) => (order.includes(uuid) ? order.indexOf(uuid) : visible.length + sortOrder));
 };
 
-/** All fields, hidden ones too: first those that the view's order names, then the others as given. */
+/** Returns all fields, including hidden ones: first those with a position in the view, then the others in the given order. */
 export const listUserConfigWithHidden: FieldsOfView = (view, elements) => {
   const order = view?.getElementOrder() ?? [];
   return sortBy(elements, ({ uuid }) => (order.includes(uuid) ? order.indexOf(uuid) : order.length));

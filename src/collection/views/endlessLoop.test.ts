@@ -7,7 +7,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test('a burst of runs ends when the operation rests, and guards of one name count together', async () => {
+test('a burst of calls ends with a pause, and guards with the same name count together', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const guard = testInjector({ modules: ['kelbro.utils'] }).get('EndlessLoopPrevention');
@@ -15,7 +15,7 @@ test('a burst of runs ends when the operation rests, and guards of one name coun
   const run = vi.fn(() => 'done');
   const refused = async (result: unknown) => {
     const refusal = expect(result).rejects.toThrow('EndlessLoopPrevention: Max calls exceeded.');
-    // promises take a turn
+    // let the promises settle
     await vi.advanceTimersByTimeAsync(1);
     await refusal;
   };

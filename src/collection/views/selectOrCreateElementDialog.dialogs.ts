@@ -8,7 +8,7 @@ import type { ListElement } from '../../shared/records';
 
 const createCustomElement = 'create-custom-element';
 
-/** Picks one field of the allowed categories for a view's setting, or creates one on the spot. */
+/** Selects a field of the allowed types for a setting of a view, or creates one. */
 lazyModule('tavrin.dialogs').factory(
   'SelectOrCreateElementDialog',
   inject(
@@ -47,7 +47,7 @@ lazyModule('tavrin.dialogs').factory(
           $dialog.setCloseHandler(async ({ isCancel, reasonToClose, resolve, reject }) => {
             if (isCancel) reject();
             else if (reasonToClose !== createCustomElement) resolve(selectedElement$.getValue());
-            // When the creation is cancelled or fails, the choice stays open.
+            // If the creation is cancelled or fails, the selection stays open.
             else await ignoreCancel(createElement().then(resolve));
           });
 

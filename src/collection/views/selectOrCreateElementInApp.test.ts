@@ -5,7 +5,7 @@ import { makeField, makeList } from '../../../tests/fixtures/lists';
 
 const app = await startApp();
 
-test('the field picker lists the allowed fields, survives a cancelled creation and gives a created field', async () => {
+test('the field picker lists the allowed fields, stays open after a cancelled creation, and resolves to a created field', async () => {
   const made = await makeList(app.user);
   await makeField(app.user, made, 'Deadline', 'Date');
   await makeField(app.user, made, 'Budget', 'Number');

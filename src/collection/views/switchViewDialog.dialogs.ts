@@ -8,7 +8,7 @@ import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import { withoutEntries } from './withoutEntries';
 
-/** The settings of a view open as the next page of the list of views. */
+/** The settings of a view open as the next page of the dialog with the list of views. */
 const containerKey = 'tavrin-view-settings-dialog';
 
 lazyModule('tavrin.dialogs').factory(
@@ -77,7 +77,7 @@ lazyModule('tavrin.dialogs').factory(
 
               expose($scope, {
                 list,
-                // both sections are containers of one group
+                // both sections are containers of the same drag-and-drop group
                 dialogScope: $scope,
                 selectedView$,
                 sections$: computed($scope, [privateViews$, publicViews$], (privateViews, publicViews) => {
@@ -88,7 +88,7 @@ lazyModule('tavrin.dialogs').factory(
                   ].filter(({ views }) => views.length > 0);
                 }),
                 showCreateViewButton: !givenViews$ && Boolean(AuthenticationService.currentUser$.getValue()),
-                /** Kinds of views that the list does not have. */
+                /** View types that the list does not use yet. */
                 viewSuggestions$: computed($scope, [views$], (views) =>
                   Object.values(listViewModi)
                     .filter((type) => !views.some((view) => view.type === type))
@@ -105,14 +105,14 @@ lazyModule('tavrin.dialogs').factory(
                   on: {
                     'drop-model': (_event, _item, _target, _source, { target, targetIndex }: ModelDrop<View>) => {
                       const beforeAnchorUuid = target[targetIndex - 1]?.uuid ?? defaultBeforeAnchorUuid$?.getValue() ?? null;
-                      // a failure is told by whoever sends the changes
+                      // the action queue reports failures
                       TavrinStore.dispatch(model.reorder({ toSortUuid: target[targetIndex].uuid, beforeAnchorUuid })).catch(() => {});
                     },
                   },
                 } satisfies DragAndDropConfiguration,
 
                 switchToView({ uuid, shortId: viewShortId, ...view }: ViewModel) {
-                  // where the page could not show its view, any other leads on
+                  // if the page could not show its view, none is selected, so the user can choose any other
                   if ((view as { isDisabled?: boolean }).isDisabled || selectedView$.getValue()?.uuid === uuid) return;
                   if (TavrinUrlService.state$.getValue().name === 'list') TavrinUrlService.goToViewState({ viewShortId });
                   else TavrinUrlService.goToEntryState({ viewShortId });

@@ -20,7 +20,7 @@ interface Bindings {
 const numberAggregations = { options: sortBy(tableViewNumberAggregations, 'sortOrder'), usual: tableViewNumberAggregations.SUM };
 const countAggregations = { options: sortBy(tableViewAggregations, 'sortOrder'), usual: tableViewAggregations.NOT_EMPTY };
 
-/** What a view's `aggregationId` selects: null is none, an absent or unknown id the usual one. */
+/** Returns the aggregation for a view's `aggregationId`. Null means none. If the id is missing or unknown, returns the default. */
 export function findAggregation(aggregationId: unknown, isNumber: boolean): TableAggregation | null {
   if (aggregationId === null) return null;
   const { options, usual } = isNumber ? numberAggregations : countAggregations;
@@ -28,8 +28,8 @@ export function findAggregation(aggregationId: unknown, isNumber: boolean): Tabl
 }
 
 /**
- * The sum, extreme, average or count of one field over a view's entries; a click chooses which. The host loads `aggregations`
- * again when the view's choice changes. Content of the element, such as the field's name, stands before the figure.
+ * Shows the sum, minimum, maximum, average or count of a field over the entries of a view. A click selects the aggregation, and the
+ * host then loads `aggregations` again. The element's content, such as the field's name, is shown before the number.
  */
 module('tavrin.viewModi').component('tavrinAggregation', {
   templateUrl: '/templates/viewModi/tavrin-aggregation',
@@ -68,7 +68,7 @@ module('tavrin.viewModi').component('tavrinAggregation', {
       const isNumber = category.name === 'Number' || category.name === 'Formula';
 
       const choice$ = ObservableValue<TableAggregation | null>(null);
-      // Not through `getElementConfig`, which changes the view when the field has no configuration yet.
+      // Does not use `getElementConfig`, which would change the view if the field has no configuration yet.
       const readChoice = () =>
         choice$.setValue(findAggregation(view$.getValue().getSettings()[listElement$.getValue().uuid]?.aggregationId, isNumber));
       let unfollowView = () => {};
@@ -94,7 +94,7 @@ module('tavrin.viewModi').component('tavrinAggregation', {
 
         let title = isNumber ? name : `${after} ${name} ${utils.getListEntryNameForList({ list, amount: after })}`;
         if (isFiltered) {
-          // Without the field's own format: a share has no currency.
+          // A percentage does not use the field's own format, such as a currency.
           const percentage = String(percent).replace('.', decimalFormat === decimalFormats.DECIMAL_COMMA ? ',' : '.');
           title = $translate.instant('TABLE_VIEW.AGGREGATION.FILTERED_TITLE', { percentage, amount: format(before) });
         }

@@ -11,10 +11,13 @@ import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import { withoutEntries } from './withoutEntries';
 
-/** A row for what belongs to one list: rights and docked dialogs are those of the next list when that takes its place. */
+/**
+ * Returns an array with the list, so that the template is rendered again for another list. Permissions and docked dialogs belong to
+ * one list.
+ */
 const asRows = (list: List | null) => (list ? [list] : []);
 
-/** The views of a list side by side: own ones, then those for all, then what has no room. */
+/** Tabs for the views of a list: the user's own views, then the shared ones, then a menu for those that do not fit. */
 module('tavrin.viewModi').component('tavrinListViewTabs', {
   templateUrl: '/templates/viewModi/tavrin-list-view-tabs',
   controller: inject(
@@ -108,7 +111,7 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
           'drop-model': (_event, _item, _target, _source, { target, targetIndex }: ModelDrop<View>) => {
             const { listId, uuid: toSortUuid } = target[targetIndex];
             const beforeAnchorUuid = target[targetIndex - 1]?.uuid ?? null;
-            // a failure is told by whoever sends the changes; the stream brings the order that holds
+            // the action queue reports failures, and the stream restores the stored order
             TavrinStore.dispatch(TavrinStore.listViews({ listId: listId as number }).reorder({ toSortUuid, beforeAnchorUuid })).catch(
               () => {},
             );
@@ -158,7 +161,7 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
   ),
 });
 
-/** The view that is shown, by name, where there is no room for tabs. */
+/** Shows the name of the current view where there is no room for tabs. */
 module('tavrin.viewModi').component('tavrinListViewSelectionToggle', {
   template: `<button type="button" class="tavrin-ui-text-button tavrin-list-view-selection-toggle" translate-attr="::{ title: 'CHOOSE_VIEW_DROPDOWN.VIEWS' }"
       tav-repeat="shownList$ in lists$ track by shownList$.id" data-onboarding-anchor-id="tavrin-navigation-bar:list-views"

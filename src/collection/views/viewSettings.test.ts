@@ -5,7 +5,7 @@ import { findImagePositions, toSetting, toSliderValue } from './cardSettings';
 import { listUserConfig, listUserConfigWithHidden } from './elementOrder';
 import { findAggregation } from './tavrinAggregation';
 
-describe('the order of a view’s fields', () => {
+describe('order of fields in a view', () => {
   const elements = [...'cab'].map((uuid, sortOrder) => ({ uuid, sortOrder, id: uuid.charCodeAt(0) }) as ListElement);
   const makeView = (order: string | undefined, hidden: string) =>
     ({
@@ -35,12 +35,12 @@ test.each([
   expect(toSetting(slider, available)).toBe(stored);
 });
 
-test('a view offers the image positions that it names, in the usual order', () => {
+test('a view offers the image positions that it supports, in the default order', () => {
   expect(findImagePositions('right , none').map(({ value }) => value)).toEqual(['none', 'right']);
   expect(findImagePositions('')).toHaveLength(4);
 });
 
-test('an unknown aggregation falls back to the usual one, and null is none', () => {
+test('an unknown aggregation falls back to the default, and null means none', () => {
   expect(findAggregation('gone', true)?.translateId).toBe('TABLE_AGGREGATIONS.SUM');
   expect(findAggregation(undefined, false)?.translateId).toBe('TABLE_AGGREGATIONS.NOT_EMPTY');
   expect(findAggregation(null, true)).toBeNull();

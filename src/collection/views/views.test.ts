@@ -9,7 +9,7 @@ import '../../ui/testing/allWidgets';
 import './tavrinListViewTabs';
 import { countFittingTabs } from '../../shared/utils/views/fittingTabs';
 
-/** What the test does not mean does nothing. */
+/** Directives that this test does not need are replaced by empty ones. */
 const silent: object = Object.fromEntries(
   ['tavrinRequiredPermissions', 'tavrinUiDialogToggle', 'tavrinUiDragAndDrop', 'tavrinObserveSize', 'translateAttr'].map((name) => [
     `${name}Directive`,
@@ -17,7 +17,7 @@ const silent: object = Object.fromEntries(
   ]),
 );
 
-test('as many tabs as fit, by the length of their names', () => {
+test('shows as many tabs as fit, depending on the length of their names', () => {
   const views = [20, 21, 40].map((length) => ({ name: 'x'.repeat(length) }));
   const cases: [available: number, taken: number, fitting: number][] = [
     [0, 0, 0],
@@ -31,7 +31,7 @@ test('as many tabs as fit, by the length of their names', () => {
   for (const [available, taken, fitting] of cases) expect(countFittingTabs(views, available, taken)).toBe(fitting);
 });
 
-test('own views stand first; a click switches, opens a new tab, or the settings of the view that is shown', async () => {
+test("the user's own views come first; clicking a tab switches the view, adds one, or opens the settings of the current one", async () => {
   const makeView = (id: number, name: string, isPublic: boolean, sortOrder: number) =>
     ({ id, uuid: `u${id}`, shortId: `s${id}`, listId: 1, type: 5, name, isPublic, sortOrder }) as View;
   const [all, own, board] = [makeView(1, 'All', true, 1), makeView(2, 'Own', false, 2), makeView(3, 'Board', true, 0)];
@@ -123,7 +123,7 @@ test('own views stand first; a click switches, opens a new tab, or the settings 
   digest();
   expect(names()).toEqual(['Board']);
 
-  // who may add views to this list may not add them to every other
+  // the permission to add views depends on the list
   const addTab = () => element.find(`[tavrin-ui-tab="'add'"]`)[0];
   const first = addTab();
   list$.setValue({ id: 2 });

@@ -3,17 +3,17 @@ import type { List } from '../../../shared/records';
 import type { QueuedAction } from '../../../shell/contracts';
 import { isGivenBack } from './givenBack';
 
-/** New entries and comments that were begun in the list and not sent. Their fields keep them for a reload of the page. */
+/** Returns unsent drafts of entries and comments in the list. They are stored to survive a reload of the page. */
 function findDrafts($injector: Injector, { id }: List): string[] {
   const { getKeys, getItem } = $injector.get('SessionStorageService');
   const isDraft = new RegExp(`^tavrin-(new-.*-${id}$|chat.*--list--${id}--.*--message$)`);
   return getKeys().flatMap((key) => (isDraft.test(key) && getItem(key)?.trim()) || []);
 }
 
-/** So long the server may take to refuse what was sent when the field went. */
+/** Maximum time until the server refuses an edit that was sent when its field disappeared. */
 const REFUSAL_MS = 15_000;
 
-/** One message is enough: edits of which the text is given back here are not reported a second time when the server refuses them. */
+/** Discards refused edits whose texts are offered here, so that the user sees only one message. */
 function dropRefusedEdits($injector: Injector, listId: number, texts: readonly string[]) {
   const TavrinStore = $injector.get('TavrinStore');
   const dropped = new Set<string>();
@@ -30,7 +30,7 @@ function dropRefusedEdits($injector: Injector, listId: number, texts: readonly s
   setTimeout(TavrinStore.onQueueChange(drop), REFUSAL_MS);
 }
 
-/** Names the list, and gives back what was typed there and may not be saved. */
+/** Tells the user which list was lost, and offers to copy text that may not have been saved. */
 export function explainLoss($injector: Injector, list: List, typed: string) {
   const { instant } = $injector.get('$translate');
   const ToastService = $injector.get('ToastService');

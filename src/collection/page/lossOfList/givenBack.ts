@@ -2,7 +2,10 @@ import { textTypes } from '../../../shared/constants/texts';
 
 const normalize = (text: string) => text.trim().replace(/\s+/g, ' ');
 
-/** Whether all that an edit sets is among the texts. Formatted text is not: whoever copies it has lost its format, links and pictures. */
+/**
+ * Returns whether the texts include everything that an edit sets. Never true for formatted text, since copying it loses its
+ * formatting, links and images.
+ */
 export function isGivenBack(payload: object, texts: readonly string[]): boolean {
   const whole = texts.map(normalize);
   const values = Object.entries(payload).filter(([key]) => key !== 'updated_at');

@@ -13,7 +13,7 @@ interface Options {
   view$: ReadOnlyObservableValue<Pick<ViewModel, 'settings'>>;
 }
 
-/** The saved filter that a list view opens with, for the view's settings dialog. */
+/** The saved filter with which a list view opens, for the view's settings dialog. */
 export function followAttachedFilter({ $injector, scope, view, view$ }: Options) {
   const CollectionService = $injector.get('CollectionService');
   const savedFilters$ = scope.setupObservableValue<ListFilter[]>((observable) => {
@@ -44,13 +44,13 @@ export function followAttachedFilter({ $injector, scope, view, view$ }: Options)
         key: 'id',
         displayKey: 'name',
         titleTranslateId: 'CHOOSE_VIEW_DROPDOWN.VIEW_OPTIONS.ATTACHED_FILTER',
-        // The select dialog offers no empty choice without options, and a deleted filter must be removable.
+        // The selection dialog offers "none" only if there are options, and a deleted filter must be removable.
         options: savedFilters$.getValue().length > 0 ? savedFilters$.getValue() : [attachedFilter$.getValue()],
         initialOption: attachedFilter$.getValue(),
         nullable: true,
       }),
 
-    /** Removing the filter leaves the entries filtered as they are. */
+    /** Removing the filter does not change the current filter of the page. */
     attachFilterToView(chosen: NamedFilter | null) {
       const filterId = chosen?.id ?? null;
       if (filterId === (view.getSettings().filterId ?? null)) return;

@@ -8,12 +8,12 @@ import { followAttachedFilter } from './attachedFilter';
 
 const containerKey = 'tavrin-view-settings-dialog';
 const deprecateView = 'tavrin-view-settings-dialog-deprecate-view';
-/** A view that has offered no settings by then has none, such as one that lacks a required field. */
+/** If a view has not offered any settings after this time, it has none. For instance, a required field may be missing. */
 const MAX_WAIT_FOR_SETTINGS_MS = 3000;
 
 interface Options {
   view: ViewModel;
-  /** For permission checks: a list view does not know its workspace. */
+  /** Needed for permission checks, since list views do not know their workspace. */
   workspaceId: number | undefined;
   showName: boolean;
   offerDelete: boolean;
@@ -27,13 +27,13 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
       const isListView = listId !== undefined;
       const isUserView = !isListView && workspaceId === undefined;
 
-      // A new object on every change, since the view changes in place.
+      // Creates a new object on every change, because the view itself is mutable.
       const view$ = $scope.setupObservableValue<Pick<ViewModel, 'name' | 'isPublic' | 'settings'>>((observable) => {
         const show = () => observable.setValue({ name: view.name, isPublic: view.isPublic, settings: view.getSettings() });
         show();
         return view.onChange(show);
       });
-      /** Views over many lists belong to the user alone. */
+      /** Views over many lists belong to the user, who needs no permissions for them. */
       const followRight = (ofLists: Permission, ofWorkspaces: Permission) =>
         isUserView
           ? ObservableValue(true)
@@ -45,7 +45,7 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
               }),
             );
       const canUpdate$ = followRight('updateListViews', 'updateWorkspaceViews');
-      // readers have settings of their own, but a view that others see has one name for all
+      // users with read access have their own settings, but the name of a shared view is the same for everyone
       const canRename$ = followRight(view.isPublic ? 'createListViews' : 'updateListViews', 'updateWorkspaceViews');
       const canDeprecate$ = followRight('deprecateListViews', 'deprecateWorkspaceViews');
 
@@ -59,7 +59,7 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
 
       const nameAtOpening = view.name;
       const name$ = ObservableValue(nameAtOpening);
-      // A view without a name would have a tab that nobody can find.
+      // Keeps the previous name if the input is empty, since the tab would be invisible.
       const writeName = () => {
         view.name = name$.getValue().trim() ? name$.getValue() : nameAtOpening;
       };
@@ -84,7 +84,7 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
           view.reset();
           reject();
         } else {
-          // An update by another user replaces the view's values while the name is being typed.
+          // An update by another user may have replaced the name in the meantime.
           if (name$.getValue() !== nameAtOpening) writeName();
           await view.save();
           resolve(view);
@@ -137,8 +137,8 @@ const makeController = ({ view, workspaceId, showName, offerDelete }: Options) =
   );
 
 /**
- * The settings of a list, workspace or user view. The view on screen adds its own through the portal "tavrin-view-settings".
- * All of them change the view in memory only: closing saves it, Cancel and Escape reset it.
+ * The settings of a list, workspace or user view. The visible view adds its own settings through the portal "tavrin-view-settings".
+ * Changes apply to the view in memory. Closing the dialog saves them, and Cancel or Escape resets them.
  */
 lazyModule('tavrin.dialogs').factory(
   'ViewSettingsDialog',
