@@ -58,7 +58,8 @@ function followIsSynchronized($injector: Injector, scope: angular.IScope, { list
       : store.onWorkspaceSynchronizationChanged((change) => change.workspaceId === workspaceId && take(change.synchronization)),
   );
   // only the wording of a failed load depends on it
-  (listId ? store.getListSynchronization({ listId }) : store.getWorkspaceSynchronization({ workspaceId })).then(take, noop);
+  if (listId) store.getListSynchronization({ listId }).then(take, noop);
+  else if (workspaceId) store.getWorkspaceSynchronization({ workspaceId }).then(take, noop);
   return isSynchronized$.readOnly();
 }
 

@@ -69,13 +69,14 @@ const controller = inject(
     /** The new webhook comes first, so that a failure leaves the channel with the one it had. */
     async function save(): Promise<TeamsPageConfig> {
       const [list, language] = [selectedList$.getValue(), selectedLanguage$.getValue()];
-      if (!isReady$.getValue() || !list || !language) throw new Error('Invalid connector config.');
+      const url = config$.getValue()?.webhookUrl;
+      if (!isReady$.getValue() || !list || !language || !url) throw new Error('Invalid connector config.');
       const webhook: Webhook = await TavrinStore.createThirdPartyWebhook({
         provider: 'msteams',
         listId: list.id,
         triggerType: selectedTrigger$.getValue().type,
         locale: language.key,
-        url: config$.getValue()?.webhookUrl,
+        url,
       });
       const replaced = webhookIds;
       webhookIds = [...replaced, webhook.id];

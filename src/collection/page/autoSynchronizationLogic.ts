@@ -18,17 +18,17 @@ module('kelbro.utils').factory(
       if (listId !== undefined) return TavrinStore.isListAvailableOffline({ listId });
       return workspaceId !== undefined && TavrinStore.isWorkspaceAvailableOffline({ workspaceId });
     };
-    const synchronize = () =>
-      listId === undefined
-        ? TavrinStore.triggerWorkspaceSynchronization({ workspaceId })
-        : TavrinStore.triggerListSynchronization({ listId });
+    const synchronize = async () => {
+      if (listId !== undefined) await TavrinStore.triggerListSynchronization({ listId });
+      else if (workspaceId !== undefined) await TavrinStore.triggerWorkspaceSynchronization({ workspaceId });
+    };
 
     /** All changes by other users until this time have been loaded. */
     let isReadUntil = now();
     /** Requests the recent changes of a list that is not available offline. After a failure, the next call reads the same period again. */
     async function readChanges() {
       const next = now();
-      await TavrinStore.updateRecentlyChangedResourcesOfList({ listId, fromDate: isReadUntil });
+      if (listId !== undefined) await TavrinStore.updateRecentlyChangedResourcesOfList({ listId, fromDate: isReadUntil });
       isReadUntil = next;
     }
 

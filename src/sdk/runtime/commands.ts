@@ -11,8 +11,8 @@ import type { Commands, CommandTools } from '../types';
  */
 const families = import.meta.glob(['./commands/*.ts', '!./commands/*.test.ts'], { eager: true, import: 'default' });
 
-export function makeCommands(tools: Omit<CommandTools, 'commands'>): Commands {
-  const commands: Commands = {};
+export function makeCommands(tools: Omit<CommandTools, 'commands'>): Required<Commands> {
+  const commands = {} as Required<Commands>;
   for (const make of Object.values(families) as ((tools: CommandTools) => Commands)[]) {
     Object.assign(commands, make({ ...tools, commands }));
   }

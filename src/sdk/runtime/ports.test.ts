@@ -45,7 +45,7 @@ function serve(isInPage = false, onUserActivity?: () => void) {
           search: () => Promise.reject(abortRequests.start({ abortKey: null, name: 'search' }).getAbortError()),
         },
       },
-      commands: { sum: ([a, b]) => a + b, login: () => Promise.reject(new TypeError('wrong')) },
+      commands: { sum: ([a, b]: number[]) => a + b, login: () => Promise.reject(new TypeError('wrong')) } as any,
       tavrinFetch: { put: put as any, buildUrl: (template, values) => `${template} ${JSON.stringify(values)}` },
       AbortRequestService: abortRequests,
     });

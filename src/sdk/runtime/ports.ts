@@ -114,7 +114,7 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
         );
       } else if (request.type === 'commandRequest') {
         const { function: name, params } = request;
-        const command = member(commands, name);
+        const command = member(commands, name) as ((parameter: unknown, port: SdkPort) => unknown) | undefined;
         if (!command) return post(port, { type: 'commandResponse', messageId, error: doesNotExist(name) });
         void answer(
           request,

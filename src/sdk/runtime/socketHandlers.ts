@@ -28,7 +28,7 @@ interface Options {
   resourceHandlers: ResourceHandlers;
   SocketService: Pick<SocketService, 'on'>;
   synchronization: Synchronization;
-  commands: Commands;
+  commands: Required<Commands>;
   tavrinFetch: TavrinFetch;
   globals: Pick<BuildConstants, 'appType'>;
   emitEvent: (event: SdkEvent) => void;

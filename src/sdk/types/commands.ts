@@ -1,4 +1,6 @@
 /** Commands: calls into the SDK that neither load nor change a resource. */
+import type { CommandName } from '../../shared/sdkConstants';
+import type { CommandParameters } from '../contracts/commandParameters';
 import type { AbortRequestService, ConnectionChecker, LanguageService, SocketService, TavrinFetch } from './connection';
 import type { SdkEvent } from './events';
 import type { InMemoryDb } from './inMemoryDb';
@@ -9,12 +11,15 @@ import type { OfflineStore } from './store';
 import type { Synchronization } from './synchronization';
 
 /** The named functions that the page can call beside loading and dispatching. */
-export type Commands = Record<string, (params?: any, port?: SdkPort) => any>;
+export type Commands = {
+  [Name in CommandName]?: (parameter: ParameterOf<Name>, port?: SdkPort) => Name extends `sync${string}` ? Promise<unknown> : unknown;
+};
+type ParameterOf<Name extends CommandName> = Name extends keyof CommandParameters ? CommandParameters[Name] : void;
 
 /** The dependencies of every command. */
 export interface CommandTools {
   /** The whole table, for commands that build on another one: filled when the first request comes. */
-  commands: Commands;
+  commands: Required<Commands>;
   globals: BuildConstants;
   tavrinFetch: TavrinFetch;
   tavrinIndexedDB: OfflineStore;

@@ -1,3 +1,5 @@
+import type { Activity } from '../../shared/records';
+
 /**
  * The API that the phone app's shell exposes as `window.tavrinPhone`, with one member for each ability of the device. Any member may
  * be missing. The shell also dispatches "deviceready", "pause" and "resume" on the document.
@@ -121,7 +123,7 @@ export interface CameraOptions {
 }
 
 export interface PushMessage {
-  additionalData?: { foreground?: boolean; tavrinNotification?: object; tavrinActivity?: object };
+  additionalData?: { foreground?: boolean; tavrinNotification?: object; tavrinActivity?: Activity };
 }
 
 export interface PushChannel {

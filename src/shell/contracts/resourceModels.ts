@@ -44,7 +44,7 @@ import type { Renumbering } from '../../shared/utils/entries/renumbering';
 import type { ActionParams } from './sdkClient';
 
 /** Makes the argument optional if none of its members is required. */
-type Argument<Value> = [Value] extends [void] ? [] : {} extends Value ? [Value?] : [Value];
+export type Argument<Value> = [Value] extends [void] ? [] : {} extends Value ? [Value?] : [Value];
 
 /** Reads through the data SDK. */
 export type Load<Result = any, Params = void> = (...params: Argument<Params>) => angular.IPromise<Result>;

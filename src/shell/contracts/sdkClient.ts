@@ -1,11 +1,12 @@
 import type { Unsubscribe } from '../../binding/contracts';
+import type { CommandParameters } from '../../sdk/contracts';
 import type { ConnectionReport, DropOutcome, SdkEventOf, SerializedError, SyncStatus, WorkerError } from '../../sdk/types';
 
 export type { WorkerError };
 
 import type { Access, ElementCategory, ListEntry, WorkspaceWithLists } from '../../shared/records';
 import type { ActionName, CommandName, ResourceKind, tavrinSDKConstants } from '../../shared/sdkConstants';
-import type { ResourceModels } from './resourceModels';
+import type { Argument, ResourceModels } from './resourceModels';
 
 /** Identifies one resource of a kind: {id}, {listId, uuid}, or {} for resources of the signed-in user. */
 export type Identifiers = Readonly<Record<string, any>>;
@@ -31,7 +32,7 @@ interface ActionOptions {
   dependentOnTransactionId?: string;
   /** The values that the change was made from, where that was a while ago: the server merges what others have changed since. */
   formerValues?: Record<string, unknown>;
-  captcha?: unknown;
+  captcha?: { key: string; solution: string } | null;
 }
 
 export interface DispatchOptions extends ActionOptions {
@@ -86,7 +87,9 @@ interface CommandResults {
 
 /** One method for each command of the data SDK. */
 type Commands = {
-  [Name in CommandName]: (params?: any) => angular.IPromise<Name extends keyof CommandResults ? CommandResults[Name] : any>;
+  [Name in CommandName]: (
+    ...parameters: Argument<Name extends keyof CommandParameters ? CommandParameters[Name] : void>
+  ) => angular.IPromise<Name extends keyof CommandResults ? CommandResults[Name] : any>;
 };
 
 export interface Transaction {

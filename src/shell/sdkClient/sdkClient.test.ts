@@ -23,7 +23,7 @@ test('every request gets the answer to its own id', async () => {
   expect(await both).toEqual([{ id: 1 }, { id: 2 }]);
 
   sdk.answer('login', () => Promise.reject({ code: 'A1', message: 'Wrong password' }));
-  await expect(store.login({ password: 'secret' })).rejects.toEqual({ code: 'A1', message: 'Wrong password' });
+  await expect(store.login({ emailOrUsername: 'ada', password: 'secret' })).rejects.toEqual({ code: 'A1', message: 'Wrong password' });
 });
 
 test('a request without an answer warns once, without its secrets, and can still be answered', async () => {

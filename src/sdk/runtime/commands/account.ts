@@ -65,7 +65,7 @@ export default ({
     },
     async logout(params) {
       await postUnlessOffline('auth/logout', params, 'Logout is not available offline.');
-      return commands.internalLogout();
+      return commands.internalLogout({});
     },
     /** `keepsChanges`: for a sign-out that the user did not request here. Unsent changes are then kept until they sign in again. */
     async internalLogout({ keepsChanges = false } = {}) {
