@@ -25,7 +25,7 @@ module('tavrin.subscriptions').factory(
       ToastService,
     ): SubscriptionService => {
       const known: Known = new Map();
-      const { onChange, triggerChange } = ChangeCallbackMixin<Subscription[] | undefined>();
+      const { onChange, triggerChange } = ChangeCallbackMixin();
       const keyOf = {
         list: (listId: number) => `list ${listId}`,
         filter: (listId: number, filterId: number) => `filter ${listId} ${filterId}`,
@@ -48,7 +48,7 @@ module('tavrin.subscriptions').factory(
           ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
           return;
         }
-        triggerChange(undefined);
+        triggerChange();
       }
 
       /** A filter or an entry of a list has the list's id too. */
@@ -61,7 +61,7 @@ module('tavrin.subscriptions').factory(
       $rootScope.$on('socket::push::subscriptions', (_event, message?: { action?: string; data?: Subscription | Subscription[] }) => {
         if (message?.action !== 'create' && message?.action !== 'delete') return;
         for (const subscription of [message.data ?? []].flat()) remember(subscription, message.action === 'create');
-        triggerChange(undefined);
+        triggerChange();
       });
 
       onUserChange(AuthenticationService, () => known.clear());
@@ -74,7 +74,7 @@ module('tavrin.subscriptions').factory(
           if (!listId) throw new Error('SubscriptionService::setUserIsSubscribedToList: listId is required');
           if (isSubscribed === undefined) throw new Error('SubscriptionService::setUserIsSubscribedToList: isSubscribed is required');
           known.set(keyOf.list(listId), isSubscribed);
-          if (tells) triggerChange(undefined);
+          if (tells) triggerChange();
         },
 
         isUserSubscribedToList(listId) {
@@ -105,7 +105,7 @@ module('tavrin.subscriptions').factory(
         async getSubscriptionsForMe() {
           const subscriptions = await model.getSubscriptionsForMe();
           for (const subscription of subscriptions) remember(subscription);
-          triggerChange(subscriptions);
+          triggerChange();
           return subscriptions;
         },
 

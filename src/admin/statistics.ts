@@ -33,6 +33,12 @@ function tableOf(response: Row | Row[]): AdminTable {
 
 const startOfDaysAgo = (days: number) => moment().subtract(days, 'days').startOf('day').toISOString();
 
+interface ActivityCounts {
+  active: number;
+  inactive: number;
+  deprecated: number;
+}
+
 interface LostUsersQuery {
   date: string;
   minActivities: number;
@@ -77,7 +83,9 @@ lazyModule('tavrin.admin').controller(
         check: () =>
           activity.run(async () => {
             const days = Number(userActivity.days$.getValue());
-            const counts = await TavrinRestInternal.get('admin/user-activity-info-from-date', { date: startOfDaysAgo(days) });
+            const counts = await TavrinRestInternal.get<ActivityCounts>('admin/user-activity-info-from-date', {
+              date: startOfDaysAgo(days),
+            });
             activityRows$.setValue([...activityRows$.getValue(), [days, counts.active, counts.inactive, counts.deprecated]]);
           }),
       };
@@ -92,7 +100,7 @@ lazyModule('tavrin.admin').controller(
           lost.run(async () => {
             const days = Number(lostUsers.days$.getValue());
             const params = { date: startOfDaysAgo(days), minActivities: Number(lostUsers.minActivities$.getValue()) };
-            const response = await TavrinRestInternal.get('admin/lost-users', params);
+            const response = await TavrinRestInternal.get<{ lostUsers: number }>('admin/lost-users', params);
             const results = lostUsers.results$.getValue();
             lostUsers.results$.setValue([...results, { key: results.length, days, lostUsers: response.lostUsers, params }]);
           }),

@@ -44,8 +44,8 @@ lazyModule('tavrin.admin').controller(
         if (!query) return;
         await run(searchInProgress$, 'Search failed.', async () => {
           const user = await (/^\d+$/.test(query)
-            ? TavrinRest.get(path`users/${query}`)
-            : TavrinRest.get('users/find-user-by-email', { email: query }));
+            ? TavrinRest.get<CurrentUser>(path`users/${query}`)
+            : TavrinRest.get<CurrentUser | null>('users/find-user-by-email', { email: query }));
           user$.setValue(user || null);
           if (!user) toast('', 'No user found.');
         });

@@ -130,7 +130,9 @@ test('an automation made from a suggestion closes the suggestions and shows in t
   const automation = { name: 'Tidy up', trigger, actions: [steps.buildDeprecateEntryAction({ entryIdentifiers })] };
   const spy = vi
     .spyOn(appConfig, 'getInContext')
-    .mockImplementation((key, given) => (key === 'getAutomationSuggestionsForList' ? () => [{ automation }] : getInContext(key, given)));
+    .mockImplementation((...asked) =>
+      asked[0] === 'getAutomationSuggestionsForList' ? () => [{ automation }] : getInContext(...(asked as ['canListBeShared', any])),
+    );
   onTestFinished(() => spy.mockRestore());
 
   void open(app.get('ListAutomationsDialog')({ listId: list.id }));

@@ -64,7 +64,7 @@ export interface Injectables {
 }
 
 /** The name of a value that a dialog or state resolves for its controller. See `local`. */
-interface Local<Value> {
+export interface Local<Value> {
   readonly localValue: Value;
 }
 type Resolved<Entry> = Awaited<

@@ -3,6 +3,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { path } from '../shared/addresses';
 import { changeableKeysOfLists } from '../shared/changes';
+import type { List } from '../shared/records';
 import { validateParameters } from '../shared/utils/validateParameters';
 import type { ListExportRequest, SimpleListExportRequest } from './contracts';
 
@@ -40,8 +41,9 @@ const simpleExportParameters = {
 module('kelbro.models').factory(
   'ListModelService',
   inject(['TavrinRest'], (TavrinRest) => {
-    const exportAs = (format: string | undefined, address: string, query: object) =>
-      TavrinRest.get(address, { ...query }, format === 'pdf' ? { responseType: 'arraybuffer' } : undefined);
+    /** The file as bytes, text or a record: the format decides. */
+    const exportAs = <Exported>(format: string | undefined, address: string, query: object) =>
+      TavrinRest.get<Exported>(address, { ...query }, format === 'pdf' ? { responseType: 'arraybuffer' } : undefined);
 
     return {
       getList: (listAllId) => TavrinRest.get(path`lists/${listAllId}`),
@@ -89,11 +91,14 @@ module('kelbro.models').factory(
 
       exportListSimple(parameters: SimpleListExportRequest) {
         const { listAllId, ...query } = validateParameters(parameters, simpleExportParameters);
-        const answer = exportAs(query.exportFormat, path`lists/${listAllId}/simple-export`, query);
-        return query.exportFormat === 'plain' ? answer.then(({ plain }: { plain: string }) => plain) : answer;
+        const address = path`lists/${listAllId}/simple-export`;
+        return query.exportFormat === 'plain'
+          ? exportAs<{ plain: string }>(query.exportFormat, address, query).then(({ plain }) => plain)
+          : exportAs(query.exportFormat, address, query);
       },
 
-      getDeprecatedLists: () => TavrinRest.get('users/me/deprecated-lists').then((answer) => Object.values(answer ?? {})),
+      getDeprecatedLists: () =>
+        TavrinRest.get<Record<string, List> | null>('users/me/deprecated-lists').then((lists) => Object.values(lists ?? {})),
     };
   }),
 );

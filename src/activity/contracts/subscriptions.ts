@@ -5,19 +5,19 @@ import type { DialogHandle } from '../../ui/contracts';
 /** What the current user follows. Failures are shown as toasts. */
 export interface SubscriptionService {
   isUserSubscribedToList(listId: number): angular.IPromise<boolean>;
-  subscribeMeToList(listId: number): angular.IPromise<any>;
-  unsubscribeMeFromList(listId: number): angular.IPromise<any>;
+  subscribeMeToList(listId: number): angular.IPromise<void>;
+  unsubscribeMeFromList(listId: number): angular.IPromise<void>;
   isUserSubscribedToEntry(listId: number, entryId: number): angular.IPromise<boolean>;
-  subscribeMeToEntry(listId: number, entryId: number): angular.IPromise<any>;
-  unsubscribeMeFromEntry(listId: number, entryId: number): angular.IPromise<any>;
+  subscribeMeToEntry(listId: number, entryId: number): angular.IPromise<void>;
+  unsubscribeMeFromEntry(listId: number, entryId: number): angular.IPromise<void>;
   isUserSubscribedToFilter(listId: number, filterId: number): angular.IPromise<boolean>;
-  subscribeMeToFilter(listId: number, filterId: number): angular.IPromise<any>;
-  unsubscribeMeFromFilter(listId: number, filterId: number): angular.IPromise<any>;
+  subscribeMeToFilter(listId: number, filterId: number): angular.IPromise<void>;
+  unsubscribeMeFromFilter(listId: number, filterId: number): angular.IPromise<void>;
   /** Everything that the user follows. */
   getSubscriptionsForMe(): PromiseLike<SubscriptionDetails[]>;
   setUserIsSubscribedToList(parameters: { listId: number; isSubscribed: boolean; triggerChange?: boolean }): void;
   onChange(callback: () => void): Unsubscribe;
-  triggerChange(value?: any): any;
+  triggerChange(): void;
   UnsubscribeFromEntryDialog(parameters: { entry: ListEntry }): DialogHandle;
 }
 

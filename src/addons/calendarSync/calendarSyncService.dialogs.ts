@@ -5,7 +5,7 @@ import { path } from '../../shared/addresses';
 import { listAddons } from '../../shared/constants/addons';
 import { moment } from '../../shared/dateTime';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
-import type { ElementCategory, List, ListElement } from '../../shared/records';
+import type { CalendarAuthorization, ElementCategory, List, ListElement } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { CalendarSyncMode, CalendarSyncProvider, TavrinCalendarSyncAddonService } from '../contracts';
 
@@ -78,7 +78,7 @@ lazyModule('tavrin.dialogs').factory(
       function getCalendarInformations({ provider, refreshToken }: { provider: string; refreshToken: string }) {
         checkProvider(provider);
         if (typeof refreshToken !== 'string' || !refreshToken) throw new Error('Could not authorize calendars, response was empty.');
-        return TavrinRest.get(path`connections/${provider}/calendars`, { refreshToken });
+        return TavrinRest.get<CalendarAuthorization>(path`connections/${provider}/calendars`, { refreshToken });
       }
 
       return {
@@ -116,7 +116,7 @@ lazyModule('tavrin.dialogs').factory(
             listPrototype: { type: ['object', 'undefined'] },
           });
           checkProvider(body.provider);
-          return TavrinRest.post(path`workspaces/${workspaceAllId}/connections/calendar`, body).catch(reportCreationFailure);
+          return TavrinRest.post<List>(path`workspaces/${workspaceAllId}/connections/calendar`, body).catch(reportCreationFailure);
         },
 
         connectCalendarWithList(parameters) {

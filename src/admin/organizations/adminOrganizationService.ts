@@ -2,6 +2,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { path } from '../../shared/addresses';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import type { CurrentUser } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { ToastFields } from '../../ui/contracts';
 import type { AdminOrganizationService } from '../contracts';
@@ -42,7 +43,7 @@ lazyModule('tavrin.admin').factory(
           () => ({ message: 'An error occurred when updating the organization.' }),
         ),
       async getUserByEmail(email) {
-        const user = await TavrinRest.get('users/find-user-by-email', { email });
+        const user = await TavrinRest.get<CurrentUser | null>('users/find-user-by-email', { email });
         if (user) return user;
         showError(ToastService, { message: `Could not find user with email "${email}".`, timeout: 3000 });
         throw TavrinErrorCodes.NOT_FOUND;

@@ -49,7 +49,7 @@ const controller = inject(
       if (isEnabled || isBusy) return;
       setup$.setValue(null);
       backupCodes$.setValue([]);
-      TavrinRest.get('users/me/twofactor/setup').then(
+      TavrinRest.get<{ secret: string; qrcode: string }>('users/me/twofactor/setup').then(
         (setup) => setup$.setValue(setup),
         () => hasFailed$.setValue(true),
       );

@@ -82,7 +82,7 @@ const privacyController = inject(
         if (isLoading$.getValue()) return;
         isLoading$.setValue(true);
         // the row stays and can be used again
-        await TavrinRest.get('users/me/personal-data').then((data) => personalData$.setValue(data), console.warn);
+        await TavrinRest.get<object>('users/me/personal-data').then((data) => personalData$.setValue(data), console.warn);
         isLoading$.setValue(false);
       },
       copy: () => utils.copyToClipboard(JSON.stringify(personalData$.getValue())).then(() => wasCopied$.setValue(true)),

@@ -38,7 +38,7 @@ lazyModule('tavrin.auth.login').controller(
       'TavrinUrlService',
     ],
     function (
-      this: any,
+      this: object,
       $dialog,
       $element,
       $state,
@@ -147,7 +147,7 @@ lazyModule('tavrin.auth.login').controller(
         if (!screen.loginErrorMessage) {
           try {
             await AuthenticationService.login(user.email, user.password, undefined, nextState).catch((failure) => handOver(failure, user));
-          } catch (failure: any) {
+          } catch (failure) {
             screen.loginErrorMessage = describe(errorOf(failure));
           }
           if (remembersLogin) LocalStorageService.setItem(lastLoginKey, user.email);

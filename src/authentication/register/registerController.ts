@@ -15,6 +15,8 @@ interface Invitation {
   invitedBy: string;
 }
 
+type RegistrationForm = angular.IFormController & Record<'fullname' | 'email' | 'password', angular.INgModelController>;
+
 lazyModule('tavrin.auth.register').controller(
   'RegisterController',
   inject(
@@ -36,7 +38,7 @@ lazyModule('tavrin.auth.register').controller(
       'utils',
     ],
     function (
-      this: any,
+      this: { form?: RegistrationForm },
       $dialog,
       $state,
       $translate,
@@ -134,8 +136,8 @@ lazyModule('tavrin.auth.register').controller(
 
       if (screen.userWasInvited) {
         // a link that has ended is told when the form is sent
-        TavrinRest.get(path`auth/invitations/${verify}`, { timestamp, hash }).then(
-          (invitation: Invitation) => {
+        TavrinRest.get<Invitation>(path`auth/invitations/${verify!}`, { timestamp, hash }).then(
+          (invitation) => {
             screen.invitation = invitation;
             screen.user.fullname ||= invitation.fullname;
           },
@@ -146,6 +148,7 @@ lazyModule('tavrin.auth.register').controller(
       /** True when everything may be sent; else the fields say what is missing. */
       function check(): boolean {
         const { form, user, userWasInvited } = screen;
+        if (!form) return false;
         if (form.fullname.$invalid || form.password.$invalid) {
           screen.submitted = true;
           return false;
@@ -176,7 +179,7 @@ lazyModule('tavrin.auth.register').controller(
         Object.assign(screen, { showSpinner: true, loginErrorMessage: undefined });
         try {
           await register();
-        } catch (failure: any) {
+        } catch (failure) {
           const error = errorOf(failure);
           screen.emailIsInUse = error?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
           screen.loginErrorMessage = error?.description ?? 'Unknown Error';

@@ -1,7 +1,7 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
-import type { Checklist, List, ListElement, ListEntry, RecurrenceRule, Uuid, WorkspaceWithLists } from '../../shared/records';
+import type { Checklist, List, ListElement, ListEntry, RecurrenceRule, Uuid } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
-import type { FilterOrTree, SetValueResult } from '../../workspaces/contracts';
+import type { FilterOrTree, ListsOfWorkspace, SetValueResult } from '../../workspaces/contracts';
 
 /** A date as picked by the user: date objects, strings or Moment.js values. */
 export interface EntryDate {
@@ -25,7 +25,7 @@ export interface GlobalAddEntryParameters {
   selectedList?: List | null;
   showListSelection?: boolean;
   recentLists?: readonly List[] | ReadOnlyObservableValue<readonly List[]>;
-  getWorkspacesWithLists?: () => readonly WorkspaceWithLists[];
+  getWorkspacesWithLists?: () => readonly ListsOfWorkspace[];
   /** Observables are used directly, so the caller sees what the user enters. */
   text$?: string | ObservableValue<string>;
   date$?: EntryDate | ObservableValue<EntryDate>;

@@ -44,7 +44,7 @@ export interface TavrinCSVService {
   getParseDelimiters(): CsvDelimiter[];
   getExportDelimiters(): CsvDelimiter[];
   /** Returns the dialog. Opening it resolves with the selected delimiter. */
-  getDelimiterSelectionDialog(options: { delimiters: CsvDelimiter[]; selectedDelimiter: CsvDelimiter }): angular.IPromise<any>;
+  getDelimiterSelectionDialog(options: { delimiters: CsvDelimiter[]; selectedDelimiter: CsvDelimiter }): angular.IPromise<unknown>;
   getDefaultExportDelimiter(): CsvDelimiter;
   makeCSVBlob(text: string): Blob;
 }

@@ -18,7 +18,7 @@ export interface TavrinDesktopService {
   canPreviewPDFInIframe(): boolean;
   downloadFile(file: FileRecord): DownloadHandle;
   oAuthSupported(): boolean;
-  authenticateThirdParty(parameters: ThirdPartyAuthentication): angular.IPromise<any>;
+  authenticateThirdParty(parameters: ThirdPartyAuthentication): angular.IPromise<unknown>;
   isAppProtocolSupported(scheme: string): boolean;
   isAppInstalled(appType: AppType): boolean;
   openUrlInApp(parameters: { url: string; appType: AppType }): unknown;

@@ -19,20 +19,20 @@ export interface TavrinMobileService {
   closeBrowserTab(): void;
   getCustomUrlScheme(): string;
   /** Resolves once the provider's page is open. The sign-in comes back through the custom URL scheme. */
-  authenticateThirdParty(parameters: ThirdPartyAuthentication): angular.IPromise<any>;
+  authenticateThirdParty(parameters: ThirdPartyAuthentication): angular.IPromise<unknown>;
   canPlayAudio(): boolean;
-  preloadAudio(id: string, path: string): angular.IPromise<any>;
-  playAudio(id: string): angular.IPromise<any>;
+  preloadAudio(id: string, path: string): angular.IPromise<unknown>;
+  playAudio(id: string): angular.IPromise<unknown>;
   unloadAudio(id: string): angular.IPromise<unknown>;
   isContactsSupported(): boolean;
   pickContact(): angular.IPromise<unknown>;
   getContacts(query?: ContactQuery): angular.IPromise<unknown[]>;
   onDeviceReady(): void;
   canKeepAwake(): boolean;
-  keepAwake(): angular.IPromise<any>;
-  allowSleepAgain(): angular.IPromise<any>;
+  keepAwake(): angular.IPromise<unknown>;
+  allowSleepAgain(): angular.IPromise<unknown>;
   isShareAvailable(): boolean;
-  share(parameters: { url?: string; subject?: string; files?: readonly string[] }): angular.IPromise<any>;
+  share(parameters: { url?: string; subject?: string; files?: readonly string[] }): angular.IPromise<unknown>;
 }
 
 /** A file on the phone. */

@@ -48,7 +48,7 @@ async function offerActions($injector: Injector, actions: ReturnType<typeof getO
     await quickActions.set(actions.map(({ id, title, icon }) => ({ type: id, title: translate(title), iconType: icon })));
     return;
   }
-  $injector.get('TavrinMobileIntentService').registerListener((intent?: { extras?: Record<string, unknown> }) => {
+  $injector.get('TavrinMobileIntentService').registerListener((intent) => {
     // Android puts the app's package name before the key.
     runOnceSignedIn(Object.entries(intent?.extras ?? {}).find(([key]) => key.endsWith(intentKey))?.[1]);
   });

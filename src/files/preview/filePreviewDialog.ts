@@ -166,8 +166,11 @@ lazyModule('tavrin.filePreviewDialog').factory(
               },
 
               getEntryDialog: () =>
-                appConfig.getInContext('EntryDetailsDialog')?.({ list: list$.getValue()!, listEntry: entry!, closeOnStateChange: false }) ??
-                null,
+                appConfig.getInContext('EntryDetailsDialog', { list: list$.getValue()! })?.({
+                  list: list$.getValue()!,
+                  listEntry: entry!,
+                  closeOnStateChange: false,
+                }) ?? null,
             });
             $dialog.setCloseHandler(({ reasonToClose, resolve }) => resolve(reasonToClose));
           }),

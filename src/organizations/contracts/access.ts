@@ -30,22 +30,22 @@ export type AddMemberResult = { user: User; invite?: undefined } | { invite: Inv
 type DialogPlace = { containerKey?: string; mode?: string; toggleElement?: JQLite | Element };
 
 export interface ShareDialogService {
-  resendInvitationEmail(user: User): angular.IPromise<any>;
+  resendInvitationEmail(user: User): angular.IPromise<void>;
   /** Resolves with the added or invited user. */
-  openListAddMemberModal(parameters: { list: List; workspace?: Workspace; initialSearch?: string } & DialogPlace): angular.IPromise<any>;
+  openListAddMemberModal(parameters: { list: List; workspace?: Workspace; initialSearch?: string } & DialogPlace): angular.IPromise<User>;
   inviteOrReplaceExistingListUser(parameters: {
     list: List;
     workspace?: Workspace;
     user: User;
     containerKey?: string;
   }): angular.IPromise<null>;
-  openWorkspaceAddMemberModal(parameters: { workspace: Workspace; containerKey?: string }): angular.IPromise<any>;
+  openWorkspaceAddMemberModal(parameters: { workspace: Workspace; containerKey?: string }): angular.IPromise<User>;
   inviteExistingWorkspaceUser(parameters: { workspace: Workspace; user: User; containerKey?: string }): angular.IPromise<null>;
 }
 
 export interface TransferOwnershipService {
-  transferOwnershipOfList(parameters: { user: User; list: List }): angular.IPromise<any>;
-  transferOwnershipOfWorkspace(parameters: { user: User; workspace: Workspace }): angular.IPromise<any>;
+  transferOwnershipOfList(parameters: { user: User; list: List }): angular.IPromise<void>;
+  transferOwnershipOfWorkspace(parameters: { user: User; workspace: Workspace }): angular.IPromise<void>;
 }
 
 export interface ListAccessService {
@@ -67,19 +67,19 @@ declare module '../../framework/injectables' {
     ShareDialogService: ShareDialogService;
     TransferOwnershipService: TransferOwnershipService;
     ListAccessService: ListAccessService;
-    /** Gives access or sends an invitation, by the functions of the resource. */
+    /** Gives access or sends an invitation, by the functions of the resource. Resolves with the users, the invited ones included. */
     createPreparedAccesses: (
       users: readonly PreparedAccessUser[],
       target: {
-        invite(invite: Invite): PromiseLike<unknown>;
+        invite(invite: Invite): PromiseLike<User>;
         createAccess(access: { uuid: string; userUUID: string }): ActionParams;
       },
-    ) => angular.IPromise<any[]>;
-    CreatePreparedAccessesForList: (parameters: { list: List; users: readonly PreparedAccessUser[] }) => angular.IPromise<any[]>;
+    ) => angular.IPromise<User[]>;
+    CreatePreparedAccessesForList: (parameters: { list: List; users: readonly PreparedAccessUser[] }) => angular.IPromise<User[]>;
     CreatePreparedAccessesForWorkspace: (parameters: {
       workspace: Workspace;
       users: readonly PreparedAccessUser[];
-    }) => angular.IPromise<any[]>;
+    }) => angular.IPromise<User[]>;
 
     // of the lazy module "tavrin.dialogs"
     AddMemberDialog: (parameters: {

@@ -64,8 +64,8 @@ export interface TavrinOrganizationService {
   doesCurrentUserOwnOrganization(organization: Pick<Organization, 'id'> | null | undefined): angular.IPromise<boolean>;
   canCurrentUserManageOrganization(parameters: InOrganization): angular.IPromise<boolean>;
   /** Resolves when the dialog closes; with null and without a dialog when the user may not manage the organization. */
-  openOrganizationSettingsDialog(parameters: InOrganization<{ initialTab?: OrganizationSettingTab }>): angular.IPromise<any>;
-  openPrimaryOrganizationSettingsDialog(parameters?: { initialTab?: OrganizationSettingTab }): angular.IPromise<any>;
+  openOrganizationSettingsDialog(parameters: InOrganization<{ initialTab?: OrganizationSettingTab }>): angular.IPromise<unknown>;
+  openPrimaryOrganizationSettingsDialog(parameters?: { initialTab?: OrganizationSettingTab }): angular.IPromise<unknown>;
 
   getOrganizationDisplayName(parameters: { organization: Organization }): string;
   isUserGuest(user: Partial<OrganizationUser> | null | undefined): boolean;
@@ -84,26 +84,26 @@ export interface TavrinOrganizationService {
   resolveGroupMembershipsForGroup(parameters: { groupId: number; groups: readonly OrganizationGroup[] }): number[];
 
   // members; a failure shows a toast
-  addUserToOrganization(parameters: InOrganization<{ userId: number }>): angular.IPromise<any>;
-  inviteUserToOrganization(parameters: InOrganization<{ email: string; name: string }>): angular.IPromise<any>;
-  removeUserFromOrganization(parameters: InOrganization<{ userId: number }>): angular.IPromise<any>;
+  addUserToOrganization(parameters: InOrganization<{ userId: number }>): angular.IPromise<void>;
+  inviteUserToOrganization(parameters: InOrganization<{ email: string; name: string }>): angular.IPromise<{ user: OrganizationUser }>;
+  removeUserFromOrganization(parameters: InOrganization<{ userId: number }>): angular.IPromise<void>;
   acquireUser(parameters: InOrganization<{ userId: number }>): angular.IPromise<null>;
-  removeUserFromResourcesOfApp(parameters: InOrganization<{ userId: number; appType: AppType }>): angular.IPromise<any>;
-  removeUserFromResourcesOfAllApps(parameters: InOrganization<{ userId: number }>): angular.IPromise<any>;
+  removeUserFromResourcesOfApp(parameters: InOrganization<{ userId: number; appType: AppType }>): angular.IPromise<unknown>;
+  removeUserFromResourcesOfAllApps(parameters: InOrganization<{ userId: number }>): angular.IPromise<unknown>;
 
   // a failure only rejects
-  installAppForUser(parameters: InOrganization<{ userId: number; appType: AppType }>): angular.IPromise<any>;
-  uninstallAppForUser(parameters: InOrganization<{ userId: number; appType: AppType }>): angular.IPromise<any>;
-  updatePermissions(parameters: InOrganization<{ permissions: OrganizationPermissions }>): angular.IPromise<any>;
-  updateSettings(parameters: InOrganization<{ settings: Partial<OrganizationSettings> }>): angular.IPromise<any>;
+  installAppForUser(parameters: InOrganization<{ userId: number; appType: AppType }>): angular.IPromise<unknown>;
+  uninstallAppForUser(parameters: InOrganization<{ userId: number; appType: AppType }>): angular.IPromise<unknown>;
+  updatePermissions(parameters: InOrganization<{ permissions: OrganizationPermissions }>): angular.IPromise<unknown>;
+  updateSettings(parameters: InOrganization<{ settings: Partial<OrganizationSettings> }>): angular.IPromise<unknown>;
   updateSAMLConfig(parameters: InOrganization<{ config: SamlConfig }>): angular.IPromise<SamlConfig>;
-  updateSCIMConfig(parameters: InOrganization<{ config: { scimIsEnabled: boolean } }>): angular.IPromise<any>;
-  generateSCIMSecret(parameters: InOrganization): angular.IPromise<any>;
+  updateSCIMConfig(parameters: InOrganization<{ config: { scimIsEnabled: boolean } }>): angular.IPromise<unknown>;
+  generateSCIMSecret(parameters: InOrganization): angular.IPromise<unknown>;
   importOrganizationUsers(parameters: InOrganization<{ users: { email: string; name: string }[] }>): angular.IPromise<UserImportResult>;
   getSAMLUrlsForUser(parameters: { emailOrUsername: string }): angular.IPromise<SamlUrl[]>;
   getOrganizationDetails(): angular.IPromise<OrganizationDetails>;
   /** Starts single sign-on, which leaves the page. */
-  authenticateWithSAMLUrl(parameters: { samlUrl: string }): angular.IPromise<any> | undefined;
+  authenticateWithSAMLUrl(parameters: { samlUrl: string }): angular.IPromise<unknown> | undefined;
 }
 
 declare module '../../framework/injectables' {

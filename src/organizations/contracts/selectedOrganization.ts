@@ -37,7 +37,7 @@ export interface SelectedOrganizationService {
   /** For `setupObservableValue`: true while the user holds the permissions in the selected organization. */
   setupOrganizationPermissions(
     query: Pick<PermissionQuery, 'permissions' | 'operator' | 'negated'>,
-  ): (observable: ObservableValue<any>) => Unsubscribe;
+  ): (observable: Pick<ObservableValue<boolean>, 'setValue'>) => Unsubscribe;
   /** Null while no organization is selected. */
   getOrganizationSettingsDialog(parameters?: { initialTab?: OrganizationSettingTab }): angular.IPromise<DialogHandle> | null;
 }

@@ -30,7 +30,7 @@ lazyModule('tavrin.dialogs')
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
               const invitation$ = ObservableValue<Invitation | null>(null);
               // without it the page says less; a link that has ended is told when the password is sent
-              TavrinRest.get(path`organization-invites/${userShortId}/${hash}`).then(invitation$.setValue, () => {});
+              TavrinRest.get<Invitation>(path`organization-invites/${userShortId}/${hash}`).then(invitation$.setValue, () => {});
               const { password$, confirmation$, errorMessage$ } = expose($scope, {
                 invitation$,
                 password$: ObservableValue(''),

@@ -7,7 +7,7 @@ import type { Invite } from '../../workspaces/contracts';
 import type { PreparedAccessUser } from '../contracts';
 
 interface Target {
-  invite(invite: Invite): PromiseLike<unknown>;
+  invite(invite: Invite): PromiseLike<User>;
   createAccess(access: { uuid: string; userUUID: string }): ActionParams;
 }
 
@@ -18,7 +18,7 @@ lazyModule('tavrin.dialogs')
     inject(
       ['$q', '$translate', 'TavrinStore', 'ToastService', 'utils'],
       ($q, $translate, TavrinStore, ToastService, utils) => (users: readonly PreparedAccessUser[], target: Target) => {
-        const send = (invite: Invite): angular.IPromise<unknown> =>
+        const send = (invite: Invite): angular.IPromise<User> =>
           $q.when(target.invite(invite)).catch((error) => {
             ToastService.create({
               type: ToastService.ERROR,
@@ -40,7 +40,7 @@ lazyModule('tavrin.dialogs')
           users.map((user) =>
             user.invite
               ? send(user.invite)
-              : TavrinStore.dispatch(target.createAccess({ uuid: utils.createUUID(), userUUID: (user as User).uuid })).then(() => user),
+              : TavrinStore.dispatch(target.createAccess({ uuid: utils.createUUID(), userUUID: user.uuid })).then((): User => user),
           ),
         );
       },

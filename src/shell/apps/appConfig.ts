@@ -1,36 +1,36 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { runBlock } from '../../framework/runBlocks';
-import type { AppConfig, AppConfigProvider } from '../contracts';
-import { type Getter, makeDefaultGetters } from './contextGetters';
+import type { AppConfig, AppConfigProvider, ComponentTransform, Getter } from '../contracts';
+import { makeDefaultGetters } from './contextGetters';
 import { makeDefaultFlags } from './flags';
 
 /** Holds three tables that an edition can change only while the client is being configured. */
-function makeProvider(): AppConfigProvider & { $get: angular.Injectable<(...values: any[]) => AppConfig> } {
-  const flags = new Map<string, unknown>(Object.entries(makeDefaultFlags()));
-  const getters = new Map<string, Getter | null>(Object.entries(makeDefaultGetters()));
-  const transforms = new Map<string, Getter>();
+function makeProvider(): AppConfigProvider & { $get: Getter<AppConfig> } {
+  const flags = makeDefaultFlags();
+  const getters = makeDefaultGetters();
+  const transforms = new Map<string, ComponentTransform>();
 
   return {
     set: (key, value) => {
-      flags.set(key, value);
+      flags[key] = value;
     },
     assign(values) {
-      for (const [key, value] of Object.entries(values)) flags.set(key, value);
+      Object.assign(flags, values);
     },
     setInContext: (key, getter) => {
-      getters.set(key, getter);
+      Object.assign(getters, { [key]: getter });
     },
     transformComponent: (name, transform) => {
       transforms.set(name, transform);
     },
 
     $get: inject(['$injector'], ($injector): AppConfig => {
-      const run = (getter: Getter, context: unknown): any => $injector.invoke(getter as any, undefined, { context });
+      const run = <Result>(getter: Getter<Result>, context: unknown): Result => $injector.invoke(getter, undefined, { context });
       return {
-        get: (key) => flags.get(key) as any,
-        getInContext(key, context) {
-          const getter = getters.get(key);
+        get: (key) => flags[key],
+        getInContext(key, ...[context]) {
+          const getter = getters[key];
           return getter ? run(getter, context) : null;
         },
         getComponent(name, context) {

@@ -3,11 +3,13 @@ import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { draw, testInjector } from '../../framework/testing';
+import type { List } from '../../shared/records';
 import type { AppConfigProvider } from '../contracts';
 import '../../binding/testing/all';
 import '../sdkClient/globals';
 import './appConfig';
 import { getSlide, selectForEdition } from './contextGetters';
+import { contextOf } from './contextOf';
 import './dynamicComponent';
 import './translateInContext';
 
@@ -35,14 +37,14 @@ test('an edition changes single keys, with the dots in them, and getters see the
     provider.set('offerSwitchingApps', false);
     provider.setInContext(
       'canListBeShared',
-      inject(['context', 'globals'], ({ list }, globals) => list.isPublic && !!globals.appType),
+      inject([contextOf('canListBeShared'), 'globals'], ({ list }, globals) => list.isPublic && !!globals.appType),
     );
   }).get('appConfig');
 
   expect(appConfig.get('EntryDetailsDialog.collapsed')).toBe(true);
   expect(appConfig.get('EntryDetailsDialog.scrollDownInitially')).toBe(false);
   expect(appConfig.get('EntryDetailsDialog' as any)).toBeUndefined();
-  expect(appConfig.getInContext('canListBeShared', { list: { isPublic: true } })).toBe(true);
+  expect(appConfig.getInContext('canListBeShared', { list: { isPublic: true } as List })).toBe(true);
   expect(appConfig.getInContext('WelcomeDialog')).toBeNull();
   expect(appConfig.getInContext('SelectListDialog')).toEqual(['tavrin.dialogs', 'SelectListDialog']);
   // what another page changed does not stay
@@ -99,7 +101,7 @@ test('texts take the words of the edition where they exist', () => {
   const texts: Record<string, string> = { TASK: 'task', ENTRY: 'entry' };
   const injector = makeInjector(
     (provider) =>
-      provider.set('translationTransformer', ({ context }) => ({ translateId: context, interpolateParams: { from: 'edition' } })),
+      provider.set('translationTransformer', ({ context }) => ({ translateId: context as string, interpolateParams: { from: 'edition' } })),
     {
       $translate: { instant: (id: string) => texts[id] ?? id },
       translateFilter: (id: string, values: object) => [id, values],

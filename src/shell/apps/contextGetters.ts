@@ -1,15 +1,15 @@
 import Bowser from 'bowser';
 import { sortBy } from 'lodash-es';
+import type { FormViewSettings } from '../../forms/contracts';
 import { inject } from '../../framework/injectables';
 import { TavrinControlsShared } from '../../shared/constants';
 import type { List, ResourceTag, WorkspaceWithLists } from '../../shared/records';
 import { isOfEdition } from '../../shared/utils/isOfEdition';
-import type { ContextGetters, DialogName, EntryWords } from '../contracts';
+import type { ContextGetters, DialogName, EntryWords, Getter } from '../contracts';
+import { contextOf } from './contextOf';
 import { installApp } from './installApp';
 import { shareHandler } from './shareHandler';
-
-/** A function annotated by `inject`. It runs again on every call, and it may inject `context`. */
-export type Getter = angular.Injectable<(...values: any[]) => any>;
+import { findTaskStates, makeVirtualMappings } from './virtualMappings';
 
 const dialog = <Name extends DialogName>(name: Name, moduleName = 'tavrin.dialogs') =>
   inject(['tavrinLazyLoad'], (tavrinLazyLoad) => tavrinLazyLoad.makeDialog(moduleName, name));
@@ -17,11 +17,9 @@ const dialog = <Name extends DialogName>(name: Name, moduleName = 'tavrin.dialog
 /** For values that do not depend on the context. */
 const always = <Value>(value: Value) => inject([], () => value);
 
-/** The state of tasks has its own mapping; every other virtual field keeps the caller's. */
-const forTaskStates = (operation: 'findElement' | 'toIds' | 'toKeys') =>
-  inject(['$injector', 'context'], ($injector, context) =>
-    context.virtualElement?.isTaskState ? $injector.get('VirtualTaskStates')[operation](context) : context.fallback(),
-  );
+const virtualMappings = makeVirtualMappings(findTaskStates);
+
+type Getters = { [Key in keyof ContextGetters]?: Getter<ContextGetters[Key] | null> | null };
 
 const slidingStates = ['list', 'workspace', 'userView'];
 const slides = (name = '') => slidingStates.some((state) => name === state || name.startsWith(`${state}.`));
@@ -42,7 +40,7 @@ export function selectForEdition(workspaces: readonly WorkspaceWithLists[], appT
 }
 
 /** Default dialogs and values of the general edition. Null or a missing entry means that there is none. */
-export const makeDefaultGetters = (): Partial<Record<keyof ContextGetters, Getter | null>> => ({
+export const makeDefaultGetters = (): Getters => ({
   WelcomeDialog: null,
   NavigationDialog: null,
   ChooseHowToCreateListDialog: dialog('ChooseHowToCreateListDialog'),
@@ -68,20 +66,23 @@ export const makeDefaultGetters = (): Partial<Record<keyof ContextGetters, Gette
   getAutomationSuggestionsForList: always(() => []),
   'TaskDetailsDialog.showAssignmentsControl': always(true),
   transformWorkspacesWithLists: inject(
-    ['context', 'globals', 'AuthenticationService', 'SharedAppLogic'],
+    [contextOf('transformWorkspacesWithLists'), 'globals', 'AuthenticationService', 'SharedAppLogic'],
     ({ workspaces }, { appType }, AuthenticationService, SharedAppLogic) =>
       sortBy(
         selectForEdition(workspaces, appType),
         SharedAppLogic.getSortCriteriaForWorkspaces(AuthenticationService.getUserSettings().sortedWorkspaceIds),
       ),
   ),
-  transformListElementsForSimpleListExport: inject(['context'], ({ listElements }) => listElements),
-  loadPreferredListViewParams: inject(['context'], ({ similarViewAllId }) => ({
+  transformListElementsForSimpleListExport: inject(
+    [contextOf('transformListElementsForSimpleListExport')],
+    ({ listElements }) => listElements,
+  ),
+  loadPreferredListViewParams: inject([contextOf('loadPreferredListViewParams')], ({ similarViewAllId }) => ({
     viewType: 'any',
     autoCreatePreferredViewType: false,
     similarViewAllId,
   })),
-  getListViewSettings: inject(['context'], ({ view }) => view.settings),
+  getListViewSettings: inject([contextOf('getListViewSettings')], ({ view }) => view.settings),
   additionalFilterTerms: always([]),
   isElementMappingPerfect: always(false),
   notificationClickHandler: null,
@@ -105,7 +106,7 @@ export const makeDefaultGetters = (): Partial<Record<keyof ContextGetters, Gette
   }),
   getWorkspaceInterpolateParams: always(() => ({})),
   getCreateEntryDialogForList: inject(
-    ['$q', 'appConfig', 'context', 'tavrinLazyLoad', 'AuthenticationService', 'TavrinStore'],
+    ['$q', 'appConfig', contextOf('getCreateEntryDialogForList'), 'tavrinLazyLoad', 'AuthenticationService', 'TavrinStore'],
     ($q, appConfig, { list$, listElements$, entryPrototype }, tavrinLazyLoad, AuthenticationService, TavrinStore) => {
       const list: List = list$.getValue();
       const uuid = list.settings?.createEntriesUsingFormViewUUID;
@@ -115,7 +116,8 @@ export const makeDefaultGetters = (): Partial<Record<keyof ContextGetters, Gette
           tavrinLazyLoad.load('tavrin.forms', ['FormDialog', 'FormService']),
           TavrinStore.listView({ listId: list.id, uuid }).load(),
         ]);
-        const { findDuplicates, elementIdsForDuplicateCheck, showProgress, showNumberingForControls, captcha } = view.settings as any;
+        const { findDuplicates, elementIdsForDuplicateCheck, showProgress, showNumberingForControls, captcha } =
+          view.settings as FormViewSettings;
         return FormDialog({
           list,
           formViewId: view.id,
@@ -131,7 +133,8 @@ export const makeDefaultGetters = (): Partial<Record<keyof ContextGetters, Gette
         });
       };
 
-      const openGeneralDialog = () => appConfig.getInContext('GlobalAddEntryDialog')?.({ selectedList: list, showListSelection: false });
+      // every edition has it
+      const openGeneralDialog = () => appConfig.getInContext('GlobalAddEntryDialog')!({ selectedList: list, showListSelection: false });
       if (!uuid) return openGeneralDialog();
       return $q.when(openForm(uuid)).catch((error) => {
         console.error('getCreateEntryDialogForList failed', error);
@@ -141,20 +144,25 @@ export const makeDefaultGetters = (): Partial<Record<keyof ContextGetters, Gette
   ),
 
   'tavrinUiBadge.isEntryValueEditable': always(true),
-  'tavrinUiBadge.getEntryDisplayString': inject(['context', 'CollectionService'], ({ list, listEntry }, CollectionService) =>
-    CollectionService.getDisplayString({ list, listEntry, escapeHtmlAndAngular: false }),
+  'tavrinUiBadge.getEntryDisplayString': inject(
+    [contextOf('tavrinUiBadge.getEntryDisplayString'), 'CollectionService'],
+    ({ list, listEntry }, CollectionService) => CollectionService.getDisplayString({ list, listEntry, escapeHtmlAndAngular: false }),
   ),
-  'tavrinUiBadge.getEntryDisplayStringClassNames': inject(['context', 'TavrinDisplayStringDomInterface'], ({ listEntry }, { classes }) =>
-    listEntry.displayString ? '' : classes.displayStringDefault,
+  'tavrinUiBadge.getEntryDisplayStringClassNames': inject(
+    [contextOf('tavrinUiBadge.getEntryDisplayStringClassNames'), 'TavrinDisplayStringDomInterface'],
+    ({ listEntry }, { classes }) => (listEntry.displayString ? '' : classes.displayStringDefault),
   ),
-  renderEntryAsHtmlForPrint: inject(['context', 'utils'], ({ listEntry }, utils) => utils.escapeHtml(listEntry.displayString ?? '')),
+  renderEntryAsHtmlForPrint: inject([contextOf('renderEntryAsHtmlForPrint'), 'utils'], ({ listEntry }, utils) =>
+    utils.escapeHtml(listEntry.displayString ?? ''),
+  ),
 
-  'VirtualElementsService.setupVirtualElementsForUserView': inject(['$injector', 'context'], ($injector, context) =>
-    $injector.get('VirtualTaskStates').setUp(context),
+  'VirtualElementsService.setupVirtualElementsForUserView': inject(
+    ['$injector', contextOf('VirtualElementsService.setupVirtualElementsForUserView')],
+    ($injector, context) => $injector.get('VirtualTaskStates').setUp(context),
   ),
-  'VirtualElementsService.concretizeVirtualElement': forTaskStates('findElement'),
-  'VirtualElementsService.concretizeVirtualCategoryKeys': forTaskStates('toIds'),
-  'VirtualElementsService.virtualizeConcreteCategoryIds': forTaskStates('toKeys'),
+  'VirtualElementsService.concretizeVirtualElement': virtualMappings.findElement,
+  'VirtualElementsService.concretizeVirtualCategoryKeys': virtualMappings.toIds,
+  'VirtualElementsService.virtualizeConcreteCategoryIds': virtualMappings.toKeys,
   installApp,
   supportedRecurrenceRuleTypes: always([TavrinControlsShared.recurrence.types.auto]),
 });

@@ -1,7 +1,25 @@
+import type { Transition } from '@uirouter/angularjs';
+import type { ChatInput, NotificationService } from '../../activity/contracts';
 import type { AutomationSuggestion } from '../../automations/contracts';
-import type { List, ListElement, ListEntry, User, ViewType, Workspace, WorkspaceWithLists } from '../../shared/records';
-import type { DialogHandle } from '../../ui/contracts';
-import type { DialogOpener } from './lazyLoad';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { VirtualElement, VirtualElementsService } from '../../collection/contracts';
+import type {
+  Activity,
+  ElementCategory,
+  FilterTerm,
+  List,
+  ListElement,
+  ListEntry,
+  Notification,
+  User,
+  View,
+  ViewType,
+  Workspace,
+  WorkspaceWithLists,
+} from '../../shared/records';
+import type { DialogHandle, DockSettingsMap } from '../../ui/contracts';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { OpenerOf } from './lazyLoad';
 
 export type NavigationUserView =
   `USER_${'TODAY' | 'AGENDA' | 'ALL' | 'DONE' | 'WIDGETS' | 'KANBAN' | 'GROUPED_BAR_CHART' | 'GROUPED_PIE_CHART' | 'RESOURCE_PLANNING'}`;
@@ -17,7 +35,7 @@ export interface AppFlags {
     | ((request: {
         translationId: string;
         interpolateParams?: Record<string, unknown>;
-        context?: any;
+        context?: unknown;
       }) => string | { translateId?: string; interpolateParams?: Record<string, unknown> })
     | null;
   trackEventsAPIUrlPath: string | null;
@@ -59,14 +77,14 @@ export interface AppFlags {
   useDialogForCreationOfEntriesInList: (params: { list: List }) => boolean;
   isWorkspaceDashboard: (workspace: Workspace) => boolean;
   isWorkspaceFolder: (workspace: Workspace) => boolean;
-  'VirtualElementsService.offerToOrderByVirtualElement': (virtualElement: any) => boolean;
+  'VirtualElementsService.offerToOrderByVirtualElement': (virtualElement: VirtualElement) => boolean;
   'tavrinUiBadge.getCustomSplitElements': (params: { list: List; listEntry: ListEntry }) => ListElement[];
 
   'tavrinUiBadge.splitElementsFilter': ((params: { list: List; listElement: ListElement; listEntry: ListEntry }) => boolean) | null;
   'GlobalAddEntryDialog.templateUrl': string | null;
   'EntryDetailsDialog.collapsed': boolean;
   'EntryDetailsDialog.scrollDownInitially': boolean;
-  'TavrinUiDialogService.defaultDockSettings': Record<string, any>;
+  'TavrinUiDialogService.defaultDockSettings': DockSettingsMap;
   'TavrinUiDialogService.dockSettingsMiddleware': <Settings>(settings: Settings) => Settings;
   'WorkspaceDialog.showLists': boolean;
   'CreateWorkspaceDialog.workspaceIconClassNames': string;
@@ -112,24 +130,24 @@ export interface SharedContent {
  * none.
  */
 export interface ContextGetters {
-  WelcomeDialog: DialogOpener;
-  NavigationDialog: DialogOpener;
-  ChooseHowToCreateListDialog: DialogOpener;
-  EntryDetailsDialog: DialogOpener;
-  HelpDialog: DialogOpener;
-  MSTeamsTabConfigDialog: DialogOpener;
-  NotificationSettingsDialog: DialogOpener;
-  GlobalAddEntryDialog: DialogOpener;
-  OwnershipTransferBeforeUninstallingAppDialog: DialogOpener;
-  WorkspaceSettingsDialog: DialogOpener;
-  WorkspaceAppsDialog: DialogOpener;
-  ShortcutsDialog: DialogOpener;
-  ListDialog: DialogOpener;
-  ListSettingsDialog: DialogOpener;
-  PublishListDialog: DialogOpener;
-  IntegrateWorkspaceIntoAppDialog: DialogOpener;
-  IntegrateListIntoAppDialog: DialogOpener;
-  SelectListDialog: DialogOpener<any, List | null>;
+  WelcomeDialog: OpenerOf<'FendraWelcomeDialog'>;
+  NavigationDialog: OpenerOf<'NavigationDialog'>;
+  ChooseHowToCreateListDialog: OpenerOf<'ChooseHowToCreateListDialog'>;
+  EntryDetailsDialog: OpenerOf<'EntryDetailsDialog'>;
+  HelpDialog: OpenerOf<'FendraHelpDialog'>;
+  MSTeamsTabConfigDialog: OpenerOf<'MSTeamsTabConfigDialog'>;
+  NotificationSettingsDialog: OpenerOf<'NotificationSettingsDialog'>;
+  GlobalAddEntryDialog: OpenerOf<'GlobalAddEntryDialog'>;
+  OwnershipTransferBeforeUninstallingAppDialog: OpenerOf<'OwnershipTransferBeforeUninstallingAppDialog'>;
+  WorkspaceSettingsDialog: OpenerOf<'WorkspaceSettingsDialog'>;
+  WorkspaceAppsDialog: (parameters: { workspace$: ReadOnlyObservableValue<Workspace> }) => angular.IPromise<DialogHandle>;
+  ShortcutsDialog: OpenerOf<'ShortcutsDialog'>;
+  ListDialog: OpenerOf<'ListDialog'>;
+  ListSettingsDialog: OpenerOf<'ListSettingsDialog'>;
+  PublishListDialog: OpenerOf<'PublishListDialog'>;
+  IntegrateWorkspaceIntoAppDialog: OpenerOf<'IntegrateWorkspaceIntoAppDialog'>;
+  IntegrateListIntoAppDialog: OpenerOf<'IntegrateListIntoAppDialog'>;
+  SelectListDialog: OpenerOf<'SelectListDialog'>;
 
   'ListSettingsDialog.showFormViewSelection': boolean;
   canListBeShared: boolean;
@@ -138,15 +156,15 @@ export interface ContextGetters {
   transformWorkspacesWithLists: WorkspaceWithLists[] | PromiseLike<WorkspaceWithLists[]>;
   transformListElementsForSimpleListExport: ListElement[];
   loadPreferredListViewParams: { viewType: string; autoCreatePreferredViewType: boolean; similarViewAllId?: string | number | null };
-  getListViewSettings: Record<string, any>;
-  additionalFilterTerms: any[];
+  getListViewSettings: View['settings'];
+  additionalFilterTerms: FilterTerm[];
   isElementMappingPerfect: boolean;
-  notificationClickHandler: (notification: any) => unknown;
-  foregroundPushNotificationHandler: (params: { notification: any }) => unknown;
+  notificationClickHandler: NotificationService['openNotification'];
+  foregroundPushNotificationHandler: (params: { notification: Notification }) => unknown;
   mobileShareHandler: (shared: SharedContent) => unknown;
-  getAnimationParamsForStateTransitionOnMobilePhone: (transition: any) => { slide: 'in' | 'out' } | null;
-  'tavrinChatContent.convertCommentToTaskLogic': any;
-  'tavrinChatContent.openPrivateChat': any;
+  getAnimationParamsForStateTransitionOnMobilePhone: (transition: Transition) => { slide: 'in' | 'out' } | null;
+  'tavrinChatContent.convertCommentToTaskLogic': (comment: Activity) => unknown;
+  'tavrinChatContent.openPrivateChat': (comment: Activity) => unknown;
   'BackgroundsService.transparentByDefault': boolean;
   getEntryInterpolateParamsForList: (list?: List | null) => EntryWords;
   getWorkspaceInterpolateParams: (workspace?: Workspace | null) => Record<string, unknown>;
@@ -155,13 +173,54 @@ export interface ContextGetters {
   'tavrinUiBadge.getEntryDisplayString': string;
   'tavrinUiBadge.getEntryDisplayStringClassNames': string;
   renderEntryAsHtmlForPrint: string;
-  'VirtualElementsService.setupVirtualElementsForUserView': (() => void) | undefined;
-  'VirtualElementsService.concretizeVirtualElement': any;
-  'VirtualElementsService.concretizeVirtualCategoryKeys': any;
-  'VirtualElementsService.virtualizeConcreteCategoryIds': any;
+  'VirtualElementsService.setupVirtualElementsForUserView': ReturnType<VirtualElementsService['setupVirtualElementsForUserView']>;
+  'VirtualElementsService.concretizeVirtualElement': ReturnType<VirtualElementsService['concretizeVirtualElement']>;
+  'VirtualElementsService.concretizeVirtualCategoryKeys': ReturnType<VirtualElementsService['concretizeVirtualCategoryKeys']>;
+  'VirtualElementsService.virtualizeConcreteCategoryIds': ReturnType<VirtualElementsService['virtualizeConcreteCategoryIds']>;
   supportedRecurrenceRuleTypes: string[];
   installApp: () => angular.IPromise<unknown>;
 }
+
+/** Finds for a view over many lists what a field or an option of one list stands for. The fallback is the general answer. */
+type VirtualMapping<Name extends 'concretizeVirtualElement' | 'concretizeVirtualCategoryKeys' | 'virtualizeConcreteCategoryIds'> =
+  Parameters<VirtualElementsService[Name]>[0] & { fallback(): ReturnType<VirtualElementsService[Name]> };
+
+/** What the getters of a key are told. The other keys have no context. */
+export interface GetterContexts {
+  EntryDetailsDialog: { list: List };
+  PublishListDialog: { list: List };
+  IntegrateListIntoAppDialog: { list: List };
+  canListBeShared: { list: List };
+  transformWorkspacesWithLists: { workspaces: readonly WorkspaceWithLists[] };
+  transformListElementsForSimpleListExport: { listElements: ListElement[] };
+  loadPreferredListViewParams: { list: List; similarViewAllId?: string | number };
+  getListViewSettings: { view: Pick<View, 'settings'>; list: List; listElements: readonly ListElement[] };
+  additionalFilterTerms: {
+    list: List;
+    listElements: readonly ListElement[];
+    elementcategories: readonly ElementCategory[];
+    view: ViewModel;
+  };
+  isElementMappingPerfect: { sourceList: List; targetList: List };
+  getCreateEntryDialogForList: {
+    list$: ReadOnlyObservableValue<List>;
+    listElements$: ReadOnlyObservableValue<ListElement[]>;
+    entryPrototype: Partial<ListEntry>;
+  };
+  'tavrinUiBadge.isEntryValueEditable': { list: List; listElement: ListElement; listEntry: ListEntry };
+  'tavrinUiBadge.getEntryDisplayString': { list?: List | null; listEntry: ListEntry };
+  'tavrinUiBadge.getEntryDisplayStringClassNames': { list?: List | null; listEntry: ListEntry };
+  'tavrinChatContent.convertCommentToTaskLogic': Pick<ChatInput, 'listEntry$' | 'list$' | 'workspace$'>;
+  renderEntryAsHtmlForPrint: { listEntry: ListEntry };
+  supportedRecurrenceRuleTypes: { list: List };
+  'VirtualElementsService.setupVirtualElementsForUserView': Parameters<VirtualElementsService['setupVirtualElementsForUserView']>[0] & {
+    fallback(): VirtualElement[];
+  };
+  'VirtualElementsService.concretizeVirtualElement': VirtualMapping<'concretizeVirtualElement'>;
+  'VirtualElementsService.concretizeVirtualCategoryKeys': VirtualMapping<'concretizeVirtualCategoryKeys'>;
+  'VirtualElementsService.virtualizeConcreteCategoryIds': VirtualMapping<'virtualizeConcreteCategoryIds'>;
+}
+type ContextOf<Key> = Key extends keyof GetterContexts ? [GetterContexts[Key]] : [];
 
 /** Translation parameters with the words for a list's entries. */
 export type EntryWords =
@@ -171,20 +230,23 @@ export type EntryWords =
 export interface AppConfig {
   get<Key extends keyof AppFlags>(key: Key): AppFlags[Key];
   /** Calls the edition's getter with the given context. The result is not cached. */
-  getInContext<Key extends keyof ContextGetters>(key: Key, context?: Record<string, any>): ContextGetters[Key] | null;
+  getInContext<Key extends keyof ContextGetters>(key: Key, ...context: ContextOf<Key>): ContextGetters[Key] | null;
   /** The component that the edition shows in place of this one; null: none. */
-  getComponent(name: string, context?: Record<string, any>): string | null | angular.IPromise<string | null>;
+  getComponent(name: string, context?: Record<string, unknown>): string | null | angular.IPromise<string | null>;
 }
 
-/** A function annotated by `inject`; it may also name `context`. */
-type Getter = angular.Injectable<(...values: any[]) => any>;
+/** A function annotated by `inject`. It runs again on every call, and may ask for its context with `contextOf`. */
+export type Getter<Result> = angular.Injectable<(...values: never[]) => Result>;
+
+/** Names the component that the edition shows, or null. It may inject `context`. */
+export type ComponentTransform = Getter<ReturnType<AppConfig['getComponent']>>;
 
 /** `appConfig` for configuration blocks: here an edition makes its changes. */
 export interface AppConfigProvider {
   set<Key extends keyof AppFlags>(key: Key, value: AppFlags[Key]): void;
   assign(flags: Partial<AppFlags>): void;
-  setInContext(key: keyof ContextGetters, getter: Getter | null): void;
-  transformComponent(name: string, transform: Getter): void;
+  setInContext<Key extends keyof ContextGetters>(key: Key, getter: Getter<ContextGetters[Key] | null> | null): void;
+  transformComponent(name: string, transform: ComponentTransform): void;
 }
 
 /** The edition's names and words, and its view of workspaces and lists. */
@@ -217,8 +279,8 @@ declare module '../../framework/injectables' {
   interface Injectables {
     appConfig: AppConfig;
     appConfigProvider: AppConfigProvider;
-    /** The context that the caller passes to `appConfig.getInContext` or `getComponent`. */
-    context: any;
+    /** The values of the component that `appConfig.getComponent` is asked for. */
+    context: Readonly<Record<string, unknown>>;
     SharedAppLogic: SharedAppLogic;
 
     // of the lazy module "tavrin.dialogs"

@@ -36,7 +36,7 @@ export interface AuthenticationService {
   loginWithToken(token: string): angular.IPromise<CurrentUser>;
   /** Returns the user that a token belongs to, without signing them in. Null if the server rejects the token. */
   getOwnerOfToken(token: string): angular.IPromise<CurrentUser | null>;
-  register(record: object): angular.IPromise<any>;
+  register(record: object): angular.IPromise<Pick<CurrentUser, 'emails'>>;
   logout(options?: { iframesource?: string | null }): angular.IPromise<null>;
   logoutOtherDevices(options?: { iframesource?: string | null }): angular.IPromise<unknown>;
   /** The name of a state that exists, or null. */

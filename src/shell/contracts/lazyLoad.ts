@@ -2,14 +2,14 @@ import type { Injectables } from '../../framework/injectables';
 import type { AppType } from '../../shared/records';
 import type { DialogHandle, MultiSelectDialogParams, SelectDialogParams } from '../../ui/contracts';
 
-/** Fetches the dialog's module when it is not there yet, and makes the dialog. The caller opens it. */
-export type DialogOpener<Params = any, Result = any> = (params?: Params) => angular.IPromise<DialogHandle<Result>>;
-
 /** The injectables that make a dialog. */
 export type DialogName = Extract<keyof Injectables, `${string}Dialog` | 'GlobalEntriesSidepanel'>;
 
-/** The opener of one dialog, with the parameters and the result that its contract declares. */
-type OpenerOf<Name extends DialogName> = Name extends 'TavrinUiSelectDialog'
+/**
+ * Fetches the dialog's module when it is not there yet, and makes the dialog, with the parameters and the result that its contract
+ * declares. The caller opens it.
+ */
+export type OpenerOf<Name extends DialogName> = Name extends 'TavrinUiSelectDialog'
   ? // a conditional type would lose the type parameter of these two
     <Option>(params: SelectDialogParams<Option>) => angular.IPromise<DialogHandle<Option | null>>
   : Name extends 'TavrinUiMultiSelectDialog'

@@ -28,7 +28,7 @@ interface Interpolation {
   getInterpolationIdentifier(): string;
   useSanitizeValueStrategy(strategy: unknown): void;
   /** Only the `translate` directive passes a `strategy`. The result is then HTML, otherwise it is plain text. */
-  interpolate(text: unknown, values?: Record<string, any>, context?: string, strategy?: unknown, id?: string): unknown;
+  interpolate(text: unknown, values?: Record<string, unknown>, context?: string, strategy?: unknown, id?: string): unknown;
 }
 
 declare module '../../framework/injectables' {

@@ -46,15 +46,15 @@ type RememberedState = string | { name?: string; abstract?: boolean };
 export interface TavrinHistoryService {
   init(): void;
   stop(): void;
-  setLastState(state: RememberedState, params?: Record<string, any>): void;
+  setLastState(state: RememberedState, params?: Record<string, unknown>): void;
   getLastState(): RememberedState | null | undefined;
-  getLastStateParams(): Record<string, any>;
-  goBackToLastState(options?: { forceReload?: boolean; stateFnOptions?: Record<string, any> }): unknown;
+  getLastStateParams(): Record<string, unknown>;
+  goBackToLastState(options?: { forceReload?: boolean; stateFnOptions?: Record<string, unknown> }): unknown;
 }
 
 /** For config blocks that declare states. */
 export interface RouterServiceProvider {
-  readonly resolvePartials: Readonly<Record<'forbidIfGuest' | 'setTitle' | 'notAvailableOffline', Record<string, any>>>;
+  readonly resolvePartials: Readonly<Record<'forbidIfGuest' | 'setTitle' | 'notAvailableOffline', Record<string, unknown>>>;
   getOrLoadTemplate(params: {
     templateUrl: string;
     $http: angular.IHttpService;
@@ -63,7 +63,7 @@ export interface RouterServiceProvider {
   getTemplateUrlForUserViewType(viewType: ViewType): string | null;
   getControllerNameForUserViewType(viewType: ViewType): string | null;
   /** The state of an entry that is opened over a cross-list page; a new one for each page. */
-  getDetailsViewSubStateConfigForGlobalView(): Record<string, any>;
+  getDetailsViewSubStateConfigForGlobalView(): Record<string, unknown>;
 }
 
 /** Parts of a public page that its owner can hide. */

@@ -1,5 +1,10 @@
 import type { Activity } from '../../shared/records';
 
+/** Starts an Android app, or reaches it while it runs. */
+export interface AndroidIntent {
+  extras?: Record<string, unknown>;
+}
+
 /**
  * The API that the phone app's shell exposes as `window.tavrinPhone`, with one member for each ability of the device. Any member may
  * be missing. The shell also dispatches "deviceready", "pause" and "resume" on the document.
@@ -79,8 +84,8 @@ export interface PhoneShell {
   };
   /** The Android intent that started the app, and later ones. */
   intents?: {
-    getIntent(): Promise<unknown>;
-    onNewIntent(listener: (intent: unknown) => void): void;
+    getIntent(): Promise<AndroidIntent | undefined>;
+    onNewIntent(listener: (intent: AndroidIntent | undefined) => void): void;
   };
   /** Content that other apps hand over. */
   sharedContent?: {

@@ -1,5 +1,8 @@
+import type { WorkBook, WorkSheet } from '@e965/xlsx';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { TextType } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
+import type { AndroidIntent } from './phoneShell';
 
 /** Passes links on: the phone's share sheet, elsewhere the clipboard with a toast. */
 export interface TavrinShareService {
@@ -14,16 +17,16 @@ export interface TavrinMobileRatingService {
 /** Reads the Android intents that start the app or reach it while it runs. */
 export interface TavrinMobileIntentService {
   isSupported(): boolean;
-  getIntent(): angular.IPromise<any>;
+  getIntent(): angular.IPromise<AndroidIntent | undefined>;
   /** Called at once with the current intent and with every later one. */
-  registerListener(listener: (intent: any) => unknown): void;
+  registerListener(listener: (intent: AndroidIntent | undefined) => unknown): void;
 }
 
 /** Spreadsheet files. The reader loads on first use. */
 export interface TavrinExcelService {
-  parseAsWorkbook(params: { buffer: ArrayBuffer }): angular.IPromise<{ SheetNames: string[]; Sheets: Record<string, any> }>;
+  parseAsWorkbook(params: { buffer: ArrayBuffer }): angular.IPromise<WorkBook>;
   /** Rows of cells, as they are displayed. */
-  getSheetAsTwoDimensionalArray(params: { sheet: any }): angular.IPromise<string[][]>;
+  getSheetAsTwoDimensionalArray(params: { sheet: WorkSheet }): angular.IPromise<string[][]>;
 }
 
 /** Documents of word processors. The converter loads on first use. */
@@ -31,6 +34,14 @@ export interface TavrinWordService {
   convertToHtml(input: object, options?: object): angular.IPromise<{ value: string }>;
   convertToMarkdown(input: object, options?: object): angular.IPromise<{ value: string }>;
   preloadDependencies(): angular.IPromise<void>;
+}
+
+/** What is new in a version. */
+export interface Release {
+  id: number;
+  text: string;
+  textType: TextType;
+  watermark: string;
 }
 
 /** The settings of the build that other areas show or link to. */
@@ -55,11 +66,20 @@ interface FailureOptions {
 /** Requests to the server that do not go through the data SDK. Paths are relative to the client's root. */
 export interface RestClient {
   /** With "arraybuffer" the response is raw bytes: a PDF document, for example. */
-  get<Answer = any>(path: string, query?: Record<string, unknown>, options?: { responseType?: 'arraybuffer' }): angular.IPromise<Answer>;
-  post<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>, options?: FailureOptions): angular.IPromise<Answer>;
-  put<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
+  get<Answer = unknown>(
+    path: string,
+    query?: Record<string, unknown>,
+    options?: { responseType?: 'arraybuffer' },
+  ): angular.IPromise<Answer>;
+  post<Answer = unknown>(path: string, body?: unknown, query?: Record<string, unknown>, options?: FailureOptions): angular.IPromise<Answer>;
+  put<Answer = unknown>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
   /** Rejects, like the others, with the response; the server's error is its `data.error`. */
-  delete<Answer = any>(path: string, body?: unknown, query?: Record<string, unknown>, options?: FailureOptions): angular.IPromise<Answer>;
+  delete<Answer = unknown>(
+    path: string,
+    body?: unknown,
+    query?: Record<string, unknown>,
+    options?: FailureOptions,
+  ): angular.IPromise<Answer>;
 }
 
 declare module '../../framework/injectables' {
@@ -93,7 +113,7 @@ declare module '../../framework/injectables' {
     /** Under /api/internal. */
     TavrinRestInternal: RestClient;
 
-    ReleaseNotesDialog: (params: { release: any }) => DialogHandle;
+    ReleaseNotesDialog: (params: { release: Release }) => DialogHandle;
     QueueDialog: () => DialogHandle;
     SynchronizationStatusDialog: () => DialogHandle;
   }

@@ -14,6 +14,7 @@ import type {
   ExportedFiles,
   FileRecord,
   FilterTree,
+  FormulaBuildingBlock,
   LatestActivities,
   List,
   ListElement,
@@ -33,6 +34,7 @@ import type {
   Totals,
   User,
   UserTag,
+  Uuid,
   ValueColumns,
   View,
   Workspace,
@@ -47,12 +49,12 @@ import type { ActionParams } from './sdkClient';
 export type Argument<Value> = [Value] extends [void] ? [] : {} extends Value ? [Value?] : [Value];
 
 /** Reads through the data SDK. */
-export type Load<Result = any, Params = void> = (...params: Argument<Params>) => angular.IPromise<Result>;
+export type Load<Result = unknown, Params = void> = (...params: Argument<Params>) => angular.IPromise<Result>;
 /**
  * Follows the changes that the data SDK reports. With `catchUp`, the callback also gets the present record if it has changed lately:
  * between the load of what the caller shows and this subscription. Only resources that are one record or a whole collection have it.
  */
-export type Subscribe<Value = any> = (callback: (value: Value) => unknown, options?: { catchUp?: boolean }) => Unsubscribe;
+export type Subscribe<Value = unknown> = (callback: (value: Value) => unknown, options?: { catchUp?: boolean }) => Unsubscribe;
 /** Describes a change for `dispatch`. */
 type BuildAction<Payload> = (...payload: Argument<Payload>) => ActionParams;
 /** The builder of one action. `Filled` names the keys that the resource model adds to the payload itself. */
@@ -102,8 +104,8 @@ export interface EntriesModel {
   load: Load<ListEntry[], LoaderParameters['entries.load']>;
   count: Load<Totals, LoaderParameters['entries.count']>;
   loadViaUUID: Load<ListEntry[], LoaderParameters['entries.loadViaUUID']>;
-  search: Load<any, LoaderParameters['entries.search']>;
-  luceneSearch: Load<any, LoaderParameters['entries.luceneSearch']>;
+  search: Load<unknown, LoaderParameters['entries.search']>;
+  luceneSearch: Load<unknown, LoaderParameters['entries.luceneSearch']>;
   luceneSearchSubentries: Load<
     { entries: ListEntry[]; matchedEntries: Record<string, ListEntry[]> },
     LoaderParameters['entries.luceneSearchSubentries']
@@ -186,8 +188,8 @@ interface ElementModel {
 interface ListModel extends Broadcasts {
   load: Load<List>;
   loadStatistics: Load<ListStatistics>;
-  loadFormulaBuildingBlocks: Load;
-  loadCriticalPaths: Load<any, LoaderParameters['list.loadCriticalPaths']>;
+  loadFormulaBuildingBlocks: Load<FormulaBuildingBlock[]>;
+  loadCriticalPaths: Load<{ uuids: Uuid[] }[], LoaderParameters['list.loadCriticalPaths']>;
   loadActivities: Load<ActivityPage, LoaderParameters['list.loadActivities']>;
   loadExportedListFiles: Load<ExportedFiles, LoaderParameters['list.loadExportedListFiles']>;
   loadBackgrounds: Load<Background[]>;
@@ -258,20 +260,20 @@ interface WorkspaceModel extends Broadcasts {
 
 interface GlobalEntriesModel {
   search: Load<SearchResult, LoaderParameters['globalEntries.search']>;
-  luceneSearch: Load<any, LoaderParameters['globalEntries.luceneSearch']>;
-  luceneSearchSubentries: Load<any, LoaderParameters['globalEntries.luceneSearchSubentries']>;
+  luceneSearch: Load<unknown, LoaderParameters['globalEntries.luceneSearch']>;
+  luceneSearchSubentries: Load<unknown, LoaderParameters['globalEntries.luceneSearchSubentries']>;
   load: Load<{ listEntries: ListEntry[]; filteredTotal: number }, LoaderParameters['globalEntries.load']>;
   loadColumns: Load<{ columns: ValueColumns[] }, LoaderParameters['globalEntries.loadColumns']>;
   loadForCalendarView: Load<CalendarData, LoaderParameters['globalEntries.loadForCalendarView']>;
   loadAggregationsForCalendarView: Load<CalendarTotals, LoaderParameters['globalEntries.loadAggregationsForCalendarView']>;
-  loadForTagsView: Load<any, LoaderParameters['globalEntries.loadForTagsView']>;
-  loadForAssignmentsView: Load<any, LoaderParameters['globalEntries.loadForAssignmentsView']>;
+  loadForTagsView: Load<unknown, LoaderParameters['globalEntries.loadForTagsView']>;
+  loadForAssignmentsView: Load<unknown, LoaderParameters['globalEntries.loadForAssignmentsView']>;
   loadStatisticsForPemmoApp: Load;
   loadDataForPemmoAppWidget: Load;
   loadStatisticsForQuilloryApp: Load;
-  loadAggregationsForCorvanoDashboard: Load<any, LoaderParameters['globalEntries.loadAggregationsForCorvanoDashboard']>;
+  loadAggregationsForCorvanoDashboard: Load<unknown, LoaderParameters['globalEntries.loadAggregationsForCorvanoDashboard']>;
   loadAggregationsForSelvaroDashboard: Load;
-  loadVirtualCategories: Load<any, LoaderParameters['globalEntries.loadVirtualCategories']>;
+  loadVirtualCategories: Load<unknown, LoaderParameters['globalEntries.loadVirtualCategories']>;
   loadStatisticsForFormsApp: Load;
 }
 
@@ -294,7 +296,7 @@ export interface PermissionChecks {
   /** Emits the current result, and then every change of it. */
   hasPermissionsStream(query: PermissionQuery): { subscribe: Subscribe<boolean> };
   /** For `setupObservableValue` of a scope: keeps the observable up to date with the result. */
-  setupObservablePermissions(query: PermissionQuery): (observable: ObservableValue<any>) => Unsubscribe;
+  setupObservablePermissions(query: PermissionQuery): (observable: Pick<ObservableValue<boolean>, 'setValue'>) => Unsubscribe;
 }
 
 interface CurrentUserModel extends PermissionChecks {
@@ -305,10 +307,10 @@ interface CurrentUserModel extends PermissionChecks {
   loadUserTagsView: Load;
   loadUserAssignmentsView: Load;
   loadActivities: Load<ActivityPage, LoaderParameters['currentUser.loadActivities']>;
-  loadActivityEnrichments: Load<any, LoaderParameters['currentUser.loadActivityEnrichments']>;
+  loadActivityEnrichments: Load<unknown, LoaderParameters['currentUser.loadActivityEnrichments']>;
   loadLatestActivities: Load<LatestActivities, LoaderParameters['currentUser.loadLatestActivities']>;
-  loadAllListViews: Load<any, LoaderParameters['currentUser.loadAllListViews']>;
-  luceneSearchComments: Load<any, LoaderParameters['currentUser.luceneSearchComments']>;
+  loadAllListViews: Load<unknown, LoaderParameters['currentUser.loadAllListViews']>;
+  luceneSearchComments: Load<unknown, LoaderParameters['currentUser.luceneSearchComments']>;
   loadBackgrounds: Load<Background[]>;
   /** Passes null after a sign-out. */
   subscribe: Subscribe<CurrentUser | null>;
@@ -345,8 +347,8 @@ export type UserWithAccess = User & { access?: Access };
 
 interface UsersModel {
   load: Load<User[]>;
-  filter: Load<any, LoaderParameters['users.filter']>;
-  count: Load;
+  filter: Load<User[], LoaderParameters['users.filter']>;
+  count: Load<number>;
   search: Load<User[], LoaderParameters['users.search']>;
   loadSuggestionsForAssignmentsView: Load<User[], LoaderParameters['users.loadSuggestionsForAssignmentsView']>;
   loadAllCollaborators: Load<User[]>;

@@ -4,6 +4,18 @@ import type { ViewModel, WorkspaceOrSharedLists, WorkspacesAndListsLiveCache } f
 
 type WorkspaceWithLists = Awaited<ReturnType<WorkspacesAndListsLiveCache['getWorkspace']>>;
 
+/** Parameters of the URL, for the dialogs of signing in and up. */
+export interface SignInParams {
+  email?: string | null;
+  nextState?: string | null;
+  /** A code of `TavrinErrorCodes`, when signing in elsewhere has failed. */
+  errorCode?: string | null;
+  /** These three are of the link in an invitation. */
+  verify?: string | null;
+  hash?: string | null;
+  timestamp?: string | null;
+}
+
 /** Values that a state resolves before its screen shows. The screen's controller injects them by name. */
 interface StateValues {
   $transition$: Transition;
@@ -42,8 +54,7 @@ interface StateValues {
   hasAccess: boolean;
   /** The user who was already signed in or has just been signed in. */
   attemptLogin: CurrentUser | null;
-  /** Parameters of the URL, for the dialogs of signing in and up. */
-  passedUrlParams: Record<string, any>;
+  passedUrlParams: SignInParams;
 }
 
 declare module '../../framework/injectables' {

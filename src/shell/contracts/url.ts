@@ -1,10 +1,24 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { FilterTree, List, Workspace } from '../../shared/records';
+import type { DockSettingsMap } from '../../ui/contracts';
+
+/** Those that many states have; each has more of its own. */
+export interface StateParameters {
+  listShortId?: string;
+  listName?: string;
+  entryAllId?: string | number;
+  entryName?: string;
+  workspaceShortId?: string;
+  /** The short id of a view. */
+  v?: string | null;
+  filter?: ListTarget['filter'];
+  [name: string]: unknown;
+}
 
 /** A place in the client: a state of the router with its parameters. */
 export interface StateRef {
   name: string;
-  params: Record<string, any>;
+  params: StateParameters;
 }
 
 export interface ParsedUrl {
@@ -29,7 +43,7 @@ interface EditionAddress {
 
 interface LinkOptions {
   /** Passed on to the router. */
-  options?: Record<string, any>;
+  options?: Record<string, unknown>;
   absolute?: boolean;
 }
 
@@ -41,7 +55,7 @@ export interface ListTarget {
   includeView?: boolean;
   viewShortId?: string | null;
   /** Handed to the list page, not part of the URL. */
-  filter?: FilterTree | Record<string, any>;
+  filter?: FilterTree | Record<string, unknown>;
 }
 
 export interface EntryTarget {
@@ -102,8 +116,8 @@ export interface TavrinUrlService {
   convertToPublicHref(url: string): string;
   convertToNonPublicHref(url: string): string;
   getKeysForDockableDialogsInPublicUrl(): readonly string[];
-  reduceToRelevantDockingForPublicListUrl(dockSettings?: Record<string, any> | null): { dockLeft: string[]; dockRight: string[] };
-  getPublicListUrl(target: PublicAddress & { hide?: readonly string[]; dockSettings?: Record<string, any> | null }): string;
+  reduceToRelevantDockingForPublicListUrl(dockSettings?: DockSettingsMap | null): { dockLeft: string[]; dockRight: string[] };
+  getPublicListUrl(target: PublicAddress & { hide?: readonly string[]; dockSettings?: DockSettingsMap | null }): string;
   getPublicFormUrl(target: PublicAddress): string;
   readonly marketingPageIds: Readonly<Record<string, string | number>>;
   getAbsoluteMarketingPath(pageId: string | number): string;
@@ -151,7 +165,7 @@ export interface TavrinUrlService {
   getWorkspaceState(target: WorkspaceTarget): StateRef;
   goToWorkspaceState(target: WorkspaceTarget & LinkOptions): angular.IPromise<unknown>;
   getWorkspaceHref(target: WorkspaceTarget & LinkOptions): string;
-  getAbsolutePathOfState(name: string, params?: Record<string, any>, options?: Record<string, any>): string;
+  getAbsolutePathOfState(name: string, params?: Record<string, unknown>, options?: Record<string, unknown>): string;
   getStateFromUrl(query: { url: string }): StateRef | null;
 
   // opening links

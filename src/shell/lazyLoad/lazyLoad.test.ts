@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { DialogName, DialogOpener } from '../contracts';
+import type { DialogName } from '../contracts';
 import '../../binding/sharedConstants';
 import { lazyModules } from '../../framework/lazyModules';
 import { lazyModule } from '../../framework/modules';
@@ -44,7 +44,7 @@ test('a dialog comes with its module, which is fetched once', async () => {
   const starts = vi.fn();
   injector.get('$rootScope').$on('tavrin-lazy-load-start', starts);
 
-  const TestDialog = loader.makeDialog('test.dialogs', 'TestDialog' as DialogName) as DialogOpener;
+  const TestDialog = loader.makeDialog('test.dialogs', 'TestDialog' as DialogName) as (params?: object) => Promise<unknown>;
   expect(await TestDialog({ id: 1 })).toEqual({ opened: { id: 1 } });
   expect(await TestDialog()).toEqual({ opened: undefined });
   expect(starts).toHaveBeenCalledTimes(2);

@@ -1,9 +1,10 @@
 import { getFocused } from '../../binding/utils/focus';
 import { holdTextForDialog } from '../../binding/utils/typedTooEarly';
-import { inject } from '../../framework/injectables';
+import { type Injectables, inject } from '../../framework/injectables';
 import { lazyModules } from '../../framework/lazyModules';
 import { activateLazyModule, module } from '../../framework/modules';
 import { secondPart } from '../../framework/secondPart';
+import type { DialogHandle } from '../../ui/contracts';
 import type { TavrinLazyLoad } from '../contracts';
 import { loadFilesIntoDocument } from './loadIntoDocument';
 import { moduleLoadOrder } from './loadOrder';
@@ -20,7 +21,7 @@ module('tavrin.lazyLoad').factory(
       );
       const orderOf = (names: readonly string[]) => moduleLoadOrder(names, (name) => ofEdition.get(name));
 
-      async function loadAndInject(names: readonly string[], namesToInject: readonly string[]) {
+      async function loadAndInject<Name extends keyof Injectables>(names: readonly string[], namesToInject: readonly Name[]) {
         const others = names.every((name) => rows.get(name)?.isForFirstScreen) ? null : secondPart($injector);
         if (others) await others;
         await Promise.all(names.map((name) => rows.get(name)?.load(namesToInject)));
@@ -28,15 +29,15 @@ module('tavrin.lazyLoad').factory(
         for (const name of ['tavrin.dialogs', ...names]) activateLazyModule($injector, name);
         return Object.fromEntries(
           namesToInject.map((name) => {
-            const injected = $injector.get(name as '$q') as unknown;
+            const injected: unknown = $injector.get(name);
             if (injected === undefined || injected === null) throw new Error(`${name} could not be injected.`);
             return [name, injected];
           }),
-        );
+        ) as Pick<Injectables, Name>;
       }
 
       const loader: TavrinLazyLoad = {
-        load(modules: string | readonly string[], namesToInject: readonly string[] = []) {
+        load<Name extends keyof Injectables = never>(modules: string | readonly string[], namesToInject: readonly Name[] = []) {
           if ($rootScope.$emit('tavrin-lazy-load-start').defaultPrevented) {
             return $q.reject(new Error('Lazy loading was prevented'));
           }
@@ -51,14 +52,14 @@ module('tavrin.lazyLoad').factory(
             // asked for here: the dialog's own services need this loader
             $injector.get('ErrorDialogService').openErrorDialog({ error: TavrinErrorCodes.UNKNOWN_ERROR });
             return $q.reject(new Error(error?.message));
-          }) as angular.IPromise<any>;
+          });
         },
 
         makeDialog: (moduleName, dialogName) =>
           ((params: unknown) => {
             const dialog = loader
-              .load(moduleName, [dialogName as never])
-              .then((injected: Record<string, any>) => injected[dialogName](params));
+              .load(moduleName, [dialogName])
+              .then((injected) => (injected[dialogName] as (params: unknown) => DialogHandle)(params));
             // toggles do so themselves, and a grid holds all keys
             if (window.event?.type === 'click' && !getFocused()?.closest('[role="grid"]')) dialog.then(undefined, holdTextForDialog());
             return dialog;

@@ -32,7 +32,7 @@ test('the app knows when it is in the background; a browser page never is', () =
 test('every listener hears of what started the app and of what comes later, also when another one fails', async () => {
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const onNewIntent = vi.fn();
-  page.tavrinPhone = { intents: { getIntent: async () => 'first', onNewIntent } };
+  page.tavrinPhone = { intents: { getIntent: async () => 'first' as any, onNewIntent } };
   const service = make({ TavrinMobileService: { isAndroid: () => true } }).get('TavrinMobileIntentService');
   const heard: unknown[] = [];
   service.registerListener(() => {

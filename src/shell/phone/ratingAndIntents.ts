@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { TavrinMobileIntentService, TavrinMobileRatingService } from '../contracts';
+import type { AndroidIntent } from '../contracts/phoneShell';
 import { getPhoneShell } from '../contracts/phoneShell';
 
 module('tavrin.mobile')
@@ -24,8 +25,8 @@ module('tavrin.mobile')
   .factory(
     'TavrinMobileIntentService',
     inject(['$q', 'TavrinMobileService'], ($q, TavrinMobileService): TavrinMobileIntentService => {
-      const listeners: ((intent: any) => unknown)[] = [];
-      const tell = (listener: (intent: any) => unknown, intent: unknown) => {
+      const listeners: Parameters<TavrinMobileIntentService['registerListener']>[0][] = [];
+      const tell = (listener: (typeof listeners)[number], intent: AndroidIntent | undefined) => {
         try {
           listener(intent);
         } catch (error) {

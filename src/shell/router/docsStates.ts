@@ -3,10 +3,10 @@ import { pick } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
-import type { DialogName, DialogOpener } from '../contracts';
+import type { DialogName } from '../contracts';
 import { makeDialogSlot } from './dialogSlot';
 import { resolvePartials } from './routerService';
-import { dialogPage, lazyLoad } from './screens';
+import { dialogPage, lazyLoad, type OpenerOfState } from './screens';
 
 const docsModule = 'tavrin.apiDocumentation';
 const containerKey = 'tavrin-api-documentation-container';
@@ -24,7 +24,7 @@ function detailState(name: string, url: string, dialogName: DialogName, paramete
       ($state, $transition$, tavrinLazyLoad, mainDialogDeferred) => {
         current = $transition$;
         const fetched = mainDialogDeferred.promise.then(() =>
-          (tavrinLazyLoad.makeDialog(docsModule, dialogName) as DialogOpener)(pick($transition$.params(), parameters)),
+          (tavrinLazyLoad.makeDialog(docsModule, dialogName) as OpenerOfState)(pick($transition$.params(), parameters)),
         );
         void ignoreCancel(slot.open(fetched, { containerKey, useAsDetails: true })).then(() => {
           // closed by the user: the link to the active state would not open the page again

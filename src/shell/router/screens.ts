@@ -1,7 +1,8 @@
 import type { Transition } from '@uirouter/angularjs';
 import { expose } from '../../binding/screen';
 import { type Injectables, type Injector, inject } from '../../framework/injectables';
-import type { DialogName, DialogOpener, RouterServiceProvider } from '../contracts';
+import type { DialogHandle } from '../../ui/contracts';
+import type { DialogName, OpenerOf, RouterServiceProvider } from '../contracts';
 
 export const getOrLoadTemplate: RouterServiceProvider['getOrLoadTemplate'] = ({ templateUrl, $http, $templateCache }) =>
   $templateCache.get<string>(templateUrl) ??
@@ -15,10 +16,13 @@ export const lazyLoad = (moduleName: string, after: (keyof Injectables)[] = []) 
   inject(['tavrinLazyLoad', ...after], (tavrinLazyLoad) => tavrinLazyLoad.load(moduleName));
 
 /** Opens a dialog of a lazy module. */
-export const makeDialog = ($injector: Injector, moduleName: string, name: DialogName) =>
-  $injector.get('tavrinLazyLoad').makeDialog(moduleName, name) as DialogOpener;
+export const makeDialog = <Name extends DialogName>($injector: Injector, moduleName: string, name: Name) =>
+  $injector.get('tavrinLazyLoad').makeDialog(moduleName, name);
 
-type Controller = string | angular.Injectable<(...values: any[]) => unknown>;
+/** The opener of a dialog whose parameters come from a URL. */
+export type OpenerOfState = (parameters?: unknown) => angular.IPromise<DialogHandle>;
+
+type Controller = string | angular.Injectable<(...values: never[]) => unknown>;
 
 export const getScreenTemplate = ($injector: Injector, templateUrl: string) =>
   getOrLoadTemplate({ templateUrl, $http: $injector.get('$http'), $templateCache: $injector.get('$templateCache') });
@@ -29,28 +33,36 @@ export const screen = (templateUrl: string, controller: Controller) => ({
   controllerProvider: inject([], () => controller),
 });
 
-interface DialogPage {
+interface DialogPage<Name extends DialogName> {
   /** The lazy module of the dialog, and the name under which it makes it. */
   from: string;
-  name: DialogName;
+  name: Name;
   containerKey?: string;
   /** Returns the parameters for the dialog. */
-  getParameters?: (transition: Transition) => unknown;
+  getParameters?: (transition: Transition) => Parameters<OpenerOf<Name>>[0];
   onOpen?: (transition: Transition) => void;
   /** State to go to when the dialog closes. Phones show the dialog as a sheet, so closing it would otherwise leave an empty page. */
   closesTo?: string;
   /** Returns the edition's own dialog, which replaces the one named above. */
-  getOpener?: ($injector: Injector) => ((parameters?: any) => unknown) | null;
+  getOpener?: ($injector: Injector) => OpenerOf<Name> | null;
 }
 
 /** A view that is one dialog in the flow of the page. */
-export const dialogPage = ({ from, name, containerKey, getParameters, onOpen, closesTo, getOpener }: DialogPage) => ({
+export const dialogPage = <Name extends DialogName>({
+  from,
+  name,
+  containerKey,
+  getParameters,
+  onOpen,
+  closesTo,
+  getOpener,
+}: DialogPage<Name>) => ({
   template:
     '<tavrin-ui-inline-dialog-container dialog="getDialog()" container-key="containerKey" on-toggle="onToggle(isOpen)"></tavrin-ui-inline-dialog-container>',
   controller: inject(['$injector', '$scope', '$transition$', 'tavrinLazyLoad'], ($injector, $scope, $transition$, tavrinLazyLoad) => {
     expose($scope, {
       containerKey,
-      getDialog: () => (getOpener?.($injector) ?? (tavrinLazyLoad.makeDialog(from, name) as DialogOpener))(getParameters?.($transition$)),
+      getDialog: () => ((getOpener?.($injector) ?? tavrinLazyLoad.makeDialog(from, name)) as OpenerOfState)(getParameters?.($transition$)),
       onToggle(isOpen: boolean) {
         if (isOpen) return onOpen?.($transition$);
         const $state = $injector.get('$state');

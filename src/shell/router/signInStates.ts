@@ -1,4 +1,4 @@
-import type { StateDeclaration, Transition } from '@uirouter/angularjs';
+import type { Ng1StateDeclaration, Transition } from '@uirouter/angularjs';
 import { type Injector, inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
 import { TavrinControlsShared } from '../../shared/constants';
@@ -7,7 +7,7 @@ import type { CurrentUser } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { DialogOptions } from '../../ui/contracts';
 import { isRefusal } from '../authentication/isRefusal';
-import type { AuthenticationService } from '../contracts';
+import type { AuthenticationService, SignInParams } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
 import { makeDialogSlot } from './dialogSlot';
 import { lazyLoad } from './screens';
@@ -30,7 +30,7 @@ const barTitle = (title: string) => ({
  * Disables sign-in on the public host, because its pages are embedded in other sites and users must not enter passwords there.
  * Decided once, when the states are declared.
  */
-export const guardSignInOnPublicHost = (declaration: StateDeclaration, host = window.location.host): StateDeclaration =>
+export const guardSignInOnPublicHost = (declaration: Ng1StateDeclaration, host = window.location.host): Ng1StateDeclaration =>
   host.startsWith(`${publicSubdomain}.`)
     ? {
         url: declaration.url,
@@ -48,7 +48,7 @@ export const guardSignInOnPublicHost = (declaration: StateDeclaration, host = wi
           })
             .open()
             .catch(() => {});
-        }) as any,
+        }),
       }
     : declaration;
 
@@ -56,7 +56,7 @@ interface SignInScreen {
   modules: string[];
   templateUrl: string;
   options: DialogOptions;
-  passedUrlParams: Record<string, any>;
+  passedUrlParams: SignInParams;
 }
 
 /** The dialog of a sign-in state. Template and controller come with its modules. */
@@ -94,7 +94,7 @@ async function askToSwitchAccount($injector: Injector, { token, owner, current }
 }
 
 /** The sign-in screen: with a password, or with a token or an error from the URL. */
-function loginState(): StateDeclaration {
+function loginState(): Ng1StateDeclaration {
   const slot = makeDialogSlot();
   /** The token from the URL, kept until the next state has used it. */
   let token: string | null = null;
@@ -153,7 +153,7 @@ function loginState(): StateDeclaration {
       ),
     },
     onEnter: inject(
-      ['$injector', '$transition$', '$translate', 'AuthenticationService', 'TavrinTitleService', 'attemptLogin' as 'authenticatedUser'],
+      ['$injector', '$transition$', '$translate', 'AuthenticationService', 'TavrinTitleService', 'attemptLogin'],
       ($injector, $transition$, $translate, AuthenticationService, TavrinTitleService, user) => {
         const passedUrlParams = $transition$.params();
         if (otherAccount) {
@@ -180,8 +180,8 @@ function loginState(): StateDeclaration {
         });
         slot.open(dialog).catch(() => {});
       },
-    ) as any,
-    onExit: inject([], () => slot.close(reasonsToCloseDialog.stateChange)) as any,
+    ),
+    onExit: inject([], () => slot.close(reasonsToCloseDialog.stateChange)),
   };
 }
 
@@ -208,7 +208,7 @@ const singleSignOn = inject(
       try {
         const [address] = await TavrinOrganizationService.getSAMLUrlsForUser({ emailOrUsername });
         if (address) TavrinOrganizationService.authenticateWithSAMLUrl(address);
-      } catch (error: any) {
+      } catch (error) {
         const { code } = errorOf(error) ?? {};
         errorMessage$.setValue($translate.instant(singleSignOnErrors[code] ?? 'ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
       }
@@ -217,7 +217,7 @@ const singleSignOn = inject(
   },
 );
 
-function ssoLoginState(): StateDeclaration {
+function ssoLoginState(): Ng1StateDeclaration {
   const slot = makeDialogSlot();
   return {
     url: '/login/sso',
@@ -237,12 +237,12 @@ function ssoLoginState(): StateDeclaration {
         passedUrlParams: {},
       });
       slot.open(dialog).catch(() => {});
-    }) as any,
-    onExit: inject([], () => slot.close(reasonsToCloseDialog.stateChange)) as any,
+    }),
+    onExit: inject([], () => slot.close(reasonsToCloseDialog.stateChange)),
   };
 }
 
-function registerState(): StateDeclaration {
+function registerState(): Ng1StateDeclaration {
   const slot = makeDialogSlot();
   return {
     url: '/register?verify&timestamp&hash&nextState',
@@ -281,9 +281,9 @@ function registerState(): StateDeclaration {
         });
         slot.open(dialog).catch(() => {});
       },
-    ) as any,
-    onExit: inject([], () => slot.close(reasonsToCloseDialog.stateChange)) as any,
-  } as StateDeclaration;
+    ),
+    onExit: inject([], () => slot.close(reasonsToCloseDialog.stateChange)),
+  };
 }
 
 /** Asks a signed-in user to sign out, because they opened a link meant for somebody without an account. */

@@ -2,16 +2,9 @@ import { expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
-import type { TextType } from '../../shared/records';
+import type { Release } from '../contracts';
 
 const { HTML, MARKDOWN, PLAIN } = TavrinControlsShared.textTypes;
-
-interface Release {
-  id: number;
-  text: string;
-  textType: TextType;
-  watermark: string;
-}
 
 /** Whatever the news are written in, as markup that is safe to show. */
 function renderText($injector: Injector, { text, textType }: Release): string {

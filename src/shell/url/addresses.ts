@@ -4,6 +4,7 @@ import { encodePathSegment, isSafeLink } from '../../shared/addresses';
 import { TavrinControlsShared } from '../../shared/constants';
 import { baseHostOf, hostOf, isLocalBase, isPublicHost, moveToSubdomain } from '../../shared/hosts';
 import { getAppProtocolFromHostname, normalizeStringForLink } from '../../shared/utils/text';
+import type { DockSettingsMap } from '../../ui/contracts';
 import type { MailOptions, TavrinUrlService } from '../contracts';
 import { serviceSettings } from '../serviceSettings';
 
@@ -92,11 +93,11 @@ export function makeAddresses({ globals, getLanguage, window }: Options): Addres
 
   const convertToPublicHref = (url: string) => moveToSubdomain(url, publicSubdomain, serverRoot);
 
-  function reduceToRelevantDockingForPublicListUrl(dockSettings?: Record<string, any> | null) {
+  function reduceToRelevantDockingForPublicListUrl(dockSettings?: DockSettingsMap | null) {
     const keys = { innerLeft: [] as string[], innerRight: [] as string[] };
     for (const [key, { dockMode, sortOrder, isOpen }] of Object.entries(dockSettings ?? {})) {
       if ((dockMode === 'innerLeft' || dockMode === 'innerRight') && isOpen === true && publicDockKeys.includes(key)) {
-        keys[dockMode as 'innerLeft' | 'innerRight'].splice(sortOrder ?? 0, 0, key);
+        keys[dockMode].splice(sortOrder ?? 0, 0, key);
       }
     }
     return { dockLeft: keys.innerLeft, dockRight: keys.innerRight };

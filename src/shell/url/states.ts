@@ -1,4 +1,4 @@
-import type { UIRouter } from '@uirouter/angularjs';
+import type { StateRule, UIRouter } from '@uirouter/angularjs';
 import { pick, pickBy } from 'lodash-es';
 import type { ObservableValueFactory } from '../../binding/contracts';
 import type { Globals } from '../../binding/contracts/globals';
@@ -8,7 +8,7 @@ import { isSafeLink } from '../../shared/addresses';
 import type { AppType } from '../../shared/records';
 import { unescapeHtml } from '../../shared/utils/html';
 import { normalizeStringForLink } from '../../shared/utils/text';
-import type { EntryTarget, ListTarget, StateRef, TavrinUrlService, WorkspaceTarget } from '../contracts';
+import type { EntryTarget, ListTarget, StateParameters, StateRef, TavrinUrlService, WorkspaceTarget } from '../contracts';
 import type { Addresses } from './addresses';
 import { parseUrlOrNull } from './parseUrl';
 
@@ -76,7 +76,7 @@ export function makeStates(options: Options): States {
   });
 
   const current = () => state$.getValue().params;
-  const withCarried = (params: Record<string, any>) => ({
+  const withCarried = (params: StateParameters): StateParameters => ({
     v: null,
     ...pickBy(pick(current(), carriedParameters), (value) => value !== undefined),
     ...params,
@@ -128,7 +128,7 @@ export function makeStates(options: Options): States {
     // the phone app has its states behind a hash
     addresses.getAbsolutePath(($state.href(name, params, hrefOptions) ?? '').replace(globals.isMobileApp ? /^#!?/ : '', ''));
 
-  type LinkOptions = { options?: Record<string, any>; absolute?: boolean };
+  type LinkOptions = { options?: Record<string, unknown>; absolute?: boolean };
   const goTo =
     <Target>(getState: (target: Target) => StateRef) =>
     (target: Target & LinkOptions): angular.IPromise<unknown> => {
@@ -174,7 +174,7 @@ export function makeStates(options: Options): States {
     const parsed = parseUrlOrNull(url);
     if (!parsed) return null;
     const found = $uiRouter.urlService.match({ path: parsed.pathname, search: parsed.params, hash: parsed.hash });
-    const state = found?.rule.type === 'STATE' && (found.rule as any).state;
+    const state = found?.rule.type === 'STATE' && (found.rule as StateRule).state;
     return state ? { name: state.name, params: found.match } : null;
   }
 

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { testInjector } from '../../framework/testing';
 import { buildConstants } from '../../shared/buildConstants';
 import '../../binding/observableValue';
+import type { DockMode } from '../../ui/contracts';
 import { makeAddresses } from './addresses';
 import './tavrinUrlService';
 
@@ -51,7 +52,7 @@ test('other editions are neighbours of the running one', () => {
 test('public links carry the view, what is hidden, and the open docked dialogs that visitors have', () => {
   const { getPublicListUrl, getPublicFormUrl } = addressesOf();
   const list = { listShortId: 'abc', listName: 'Q3 Plan & Budget!' };
-  const docked = (dockMode: string, sortOrder?: number, isOpen = true) => ({ dockMode, sortOrder, isOpen });
+  const docked = (dockMode: DockMode, sortOrder?: number, isOpen = true) => ({ dockMode, sortOrder, isOpen });
   const dockSettings = {
     filters: docked('innerLeft', 0),
     listViews: docked('innerLeft', 0),

@@ -68,7 +68,7 @@ export function makeSchedule({ $injector, scope, list }: GanttContext, fields: G
   async function loadCriticalPaths(dateElement: ListElement, dependenciesElement: ListElement) {
     const request = latestRequest;
     try {
-      const paths: { uuids: Uuid[] }[] = await $injector
+      const paths = await $injector
         .get('TavrinStore')
         .list({ id: list.id })
         .loadCriticalPaths({ dateElementAllId: dateElement.id, dependencyElementAllId: dependenciesElement.id });

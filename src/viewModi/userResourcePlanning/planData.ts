@@ -3,7 +3,7 @@ import { memoize, noop, sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, loadResource, onScopeEnd } from '../../binding/screen';
-import type { List, ListEntry, User } from '../../shared/records';
+import type { List, ListEntry } from '../../shared/records';
 import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import { isTaskDone } from '../../shared/utils/entries/tasks';
 import { getTimeSpan, getTimeSpanKeys, memoizePerDate } from '../timeAxis/days';
@@ -64,8 +64,8 @@ export function followPlanData(screen: Screen, frame: UserViewFrame) {
       if (loadingListCount$.getValue() !== 0) return undefined;
       // by list, since a workspace's view draws only from its organization
       const sourceFilter = { mode: 'allowList', listIds: listIds$.getValue(), workspaceIds: [], organizationIds: [] };
-      const users: User[] = await TavrinStore.users().filter({ userFilter: userFilter$.getValue(), sourceFilter });
-      return { users: sortBy(users, 'displayname'), total: (await TavrinStore.users().count()) as number };
+      const users = await TavrinStore.users().filter({ userFilter: userFilter$.getValue(), sourceFilter });
+      return { users: sortBy(users, 'displayname'), total: await TavrinStore.users().count() };
     },
   );
   const unassigned: PlannedUser = {

@@ -35,11 +35,14 @@ export interface TavrinWorkspaceDialogTabs {
   readonly apps: { id: 'apps' };
 }
 
+/** What is needed to offer the lists of a workspace, or those that reached the user without one. */
+export type ListsOfWorkspace = Pick<WorkspaceWithLists, 'id' | 'name' | 'lists'>;
+
 interface SelectListDialogParameters {
   selectedList?: List | ObservableValue<List | null | undefined> | null;
   recentLists?: readonly List[] | Observable<readonly List[]>;
   /** All of the live cache by default. */
-  getWorkspacesWithLists?: () => readonly WorkspaceWithLists[] | PromiseLike<readonly WorkspaceWithLists[]>;
+  getWorkspacesWithLists?: () => readonly ListsOfWorkspace[] | PromiseLike<readonly ListsOfWorkspace[]>;
   /** Spelled so by every caller. */
   isListDiabled?: (list: List) => boolean;
   offerCreation?: boolean;

@@ -1,4 +1,5 @@
-import type { List, WorkspaceWithLists } from '../../shared/records';
+import type { List } from '../../shared/records';
+import type { ListsOfWorkspace } from '../contracts';
 
 export interface ListGroup {
   id: number | 'recent-lists';
@@ -10,7 +11,7 @@ export interface ListGroup {
 /** The sections of the list picker: recent lists, then each workspace. Sections without a matching list are left out. */
 export function groupLists(
   recent: Pick<ListGroup, 'title' | 'lists'>,
-  workspaces: readonly WorkspaceWithLists[],
+  workspaces: readonly ListsOfWorkspace[],
   query: string,
 ): ListGroup[] {
   const text = query.toLowerCase();

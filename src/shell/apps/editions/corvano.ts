@@ -1,7 +1,10 @@
 import { inject } from '../../../framework/injectables';
 import type { AppConfigProvider } from '../../contracts';
+import { contextOf } from '../contextOf';
+import { findTaskStates, makeVirtualMappings } from '../virtualMappings';
 
-const setUpVirtualElements = inject(['$injector', 'context', 'tavrinLazyLoad'], ($injector, context, tavrinLazyLoad) => {
+const setUpContext = contextOf('VirtualElementsService.setupVirtualElementsForUserView');
+const setUpVirtualElements = inject(['$injector', setUpContext, 'tavrinLazyLoad'], ($injector, context, tavrinLazyLoad) => {
   let stop: (() => void) | undefined;
   let hasEnded = false;
   // a view whose tags cannot be loaded still has its other fields
@@ -20,11 +23,9 @@ const setUpVirtualElements = inject(['$injector', 'context', 'tavrinLazyLoad'], 
   };
 });
 
-const forStagesAndTags = (operation: 'findElement' | 'toIds' | 'toKeys') =>
-  inject(['$injector', 'context'], ($injector, context) => {
-    if (context.virtualElement?.key === 'tags-element') return $injector.get('VirtualTags')[operation](context);
-    return context.virtualElement?.isTaskState ? $injector.get('VirtualTaskStates')[operation](context) : context.fallback();
-  });
+const mappings = makeVirtualMappings(($injector, element) =>
+  element.key === 'tags-element' ? $injector.get('VirtualTags') : findTaskStates($injector, element),
+);
 
 /** The edition for projects. */
 export function configureCorvano(provider: AppConfigProvider) {
@@ -33,7 +34,7 @@ export function configureCorvano(provider: AppConfigProvider) {
     navigationUserViews: ['USER_WIDGETS', 'USER_KANBAN', 'USER_GROUPED_BAR_CHART', 'USER_GROUPED_PIE_CHART', 'USER_RESOURCE_PLANNING'],
   });
   provider.setInContext('VirtualElementsService.setupVirtualElementsForUserView', setUpVirtualElements);
-  provider.setInContext('VirtualElementsService.concretizeVirtualElement', forStagesAndTags('findElement'));
-  provider.setInContext('VirtualElementsService.concretizeVirtualCategoryKeys', forStagesAndTags('toIds'));
-  provider.setInContext('VirtualElementsService.virtualizeConcreteCategoryIds', forStagesAndTags('toKeys'));
+  provider.setInContext('VirtualElementsService.concretizeVirtualElement', mappings.findElement);
+  provider.setInContext('VirtualElementsService.concretizeVirtualCategoryKeys', mappings.toIds);
+  provider.setInContext('VirtualElementsService.virtualizeConcreteCategoryIds', mappings.toKeys);
 }
