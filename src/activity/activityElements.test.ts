@@ -15,7 +15,7 @@ const injector = testInjector({
   },
 });
 
-test('an activity is drawn as what it is, with what its renderer was given', () => {
+test('an activity is rendered by the component for its type, with the inputs of its renderer', () => {
   const mine$ = ObservableValue({ type: 7 });
   const markup = '<div><div tavrin-ui-activity activity="mine$" chat-input-logic="logic" dialog-container-key="\'key\'"></div></div>';
   const page = draw(injector, markup, { mine$, activity$: ObservableValue({ type: 1 }), logic: { name: 'input' } });

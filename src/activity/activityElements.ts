@@ -7,7 +7,7 @@ import type { Activity } from '../shared/records';
 const comment = TavrinControlsShared.activityTypes.TYPE.COMMENT;
 
 module('kelbro.activity')
-  /** A comment, or what somebody or something has changed: `<div tavrin-ui-activity activity="activity$">`. */
+  /** Shows a comment or a change: `<div tavrin-ui-activity activity="activity$">`. */
   .directive(
     'tavrinUiActivity',
     inject(['$compile', 'tavgularBindings'], ($compile, tavgularBindings) => ({
@@ -39,7 +39,7 @@ module('kelbro.activity')
     })),
   )
 
-  /** Who did it: a person, or the automation or integration. */
+  /** Shows the author of an activity: a person, an automation or an integration. */
   .component('tavrinActivityUserProfile', {
     template: `<tavrin-user-profile class="tavrin-activity-user-profile" tav-if="activity$.userId" user="user$" image-width="28"></tavrin-user-profile
       ><tavrin-resource-icon class="tavrin-activity-user-profile" tav-if="!activity$.userId" resource="provider$"></tavrin-resource-icon>`,

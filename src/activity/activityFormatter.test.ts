@@ -37,7 +37,7 @@ test.each<[string, object, object, object?]>([
   expect(format({ changedData }, options)).toMatchObject({ translateId: `UPDATE_ENTRY.${tail}`, translateValues: values });
 });
 
-test('many new entries are told from many changed ones', () => {
+test('many added entries and many changed entries have different texts', () => {
   const many = { type: TYPE.BULK_COUNT, created_in: CREATED_IN.LIST, bulk_rowcount: 3 };
   const translateIdHead = 'ACTIVITIES.LIST_ACTIVITIES.';
   expect(format(many, { translateIdHead }).translateId).toBe(`${translateIdHead}UPDATE_ENTRIES_BULK`);
@@ -45,7 +45,7 @@ test('many new entries are told from many changed ones', () => {
   expect([translateId, Object.keys(sentences)]).toEqual([`${translateIdHead}ADD_ENTRIES_BULK`, expect.arrayContaining([translateId])]);
 });
 
-test('values are shortened, escaped once, defaulted and then wrapped', () => {
+test('values are shortened, escaped once, replaced by defaults if empty, and then wrapped', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { translateValues } = format(
     { type: TYPE.CREATED_AT, listName: 'x'.repeat(60), userDisplayname: 'A &amp; <b>' },
@@ -57,7 +57,7 @@ test('values are shortened, escaped once, defaulted and then wrapped', () => {
   expect(warn).toHaveBeenCalledOnce();
 });
 
-test('every type of activity has a sentence in the feed of a user or an organization', () => {
+test('every type of activity has a text in the feed of a user or an organization', () => {
   const isOfOrganization = (type: number) => type >= TYPE.ADDED_USER_TO_ORGANIZATION;
   for (const type of Object.values(TYPE)) {
     const { ORGANIZATION, ...places } = CREATED_IN;

@@ -1,6 +1,7 @@
 /**
  * Turns an activity or a notification into a translation id and its values. The values are HTML fragments: text from the records is
- * escaped here, and callers add links or emphasis through `wrapValues`. Imports nothing of the page, so a server can use it too.
+ * escaped here, and callers add links or emphasis through `wrapValues`. This file does not depend on the page, so a server can use
+ * it too.
  */
 import { difference, findKey, mapValues, pickBy } from 'lodash-es';
 import { activityTypes, notificationTypes, originProviders } from '../shared/constants/activities';
@@ -24,7 +25,7 @@ interface Options {
   detailed: boolean;
   withoutValues?: boolean;
 }
-/** The end of a translation id, with the values that only this sentence has. */
+/** The end of a translation id, and the values that only this text needs. */
 type Sentence = [tail: string, values?: TranslateValues];
 
 const entryUpdate = (tail: string) => `UPDATE_ENTRY.${tail}`;
@@ -32,7 +33,7 @@ const toHtml = (text: string | null | undefined, { shortenStrings }: Options, ma
   escapeHtml(shortenStrings ? shorten(text, maxLength) : text);
 const toHtmlValues = (texts: Record<string, string | null | undefined>, options: Options) =>
   mapValues(texts, (text) => toHtml(text, options));
-/** Not shortened, and a missing value stays missing. */
+/** Escapes values without shortening them. Missing values stay undefined. */
 const escapeValues = (texts: Record<string, string | undefined>) =>
   mapValues(
     pickBy(texts, (text) => text != null),
@@ -65,7 +66,7 @@ function formatValue(activity: Activity, key: string, change: ValueChange, side:
   if (key === 'number') {
     if (typeof value !== 'number') return '';
     const listElement = { elementData: activity.elementData };
-    // the currency symbol in this text is the user's own
+    // this text has the user's own currency symbol
     return escapeHtml(getFormattedNumberText({ number: value, listElement, decimalFormat: Number(userSettings.decimalFormat) }));
   }
   if (key === 'date') {
@@ -101,7 +102,7 @@ function describeEntryValue(activity: Activity, key: string | undefined, change:
   const removed = join(difference(change.valueFromAsStrings, change.valueToAsStrings ?? []));
   const impliedAction = added && !removed ? BULK_ACTIONS.ADD : removed && !added ? BULK_ACTIONS.REMOVE : undefined;
   const action = findKey(BULK_ACTIONS, (value) => value === (change.bulkAction ?? impliedAction));
-  // what was linked has no title yet
+  // the linked entry has no title yet
   if (!action && !options.detailed && change.valueToAsStrings?.includes('')) return [entryUpdate('ELEMENT_ONLY')];
   return [action ? entryUpdate(`BULK.${action}`) : tail, { ...values, added, removed }];
 }
@@ -145,7 +146,7 @@ const resourceNames: Record<number, string> = {
   [CREATED_IN.LIST_ELEMENT]: 'ELEMENT',
 };
 
-/** Undefined for a type that has no sentence. */
+/** Returns undefined for types without a text. */
 function describeChange(activity: Activity, options: Options): Sentence | undefined {
   const { type, changedData } = activity;
   const data = changedData ?? {};
@@ -272,7 +273,7 @@ function formatActivity(activity: Activity, head: string, options: Options): Act
 
 /* ---------------------------------------------------------------- notifications */
 
-/** A notification about something followed carries its activity in flattened form. */
+/** A notification about a subscription contains its activity as flattened properties. */
 const toActivity = (notification: Notification) =>
   ({
     id: notification.activityId,
@@ -334,7 +335,7 @@ function describeNotification(notification: Notification, options: NotificationO
 function formatNotification(notification: Notification, options: NotificationOptions) {
   if (notification.notificationType === notificationTypes.SUBSCRIPTION) {
     const activity = toActivity(notification);
-    // the sentence of a comment ends with its text, which one with nothing but attachments does not have
+    // the text for a comment ends with the comment itself, which is empty if it has only attachments
     const isWithoutText = activity.type === TYPE.COMMENT && !notification.activityMessage;
     const head = isWithoutText ? 'ACTIVITIES.USER_ACTIVITIES.' : subscriptionHead;
     const { translateId, translateValues } = formatActivity(activity, head, options);

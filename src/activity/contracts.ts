@@ -1,4 +1,4 @@
-/** The contracts of activities, comments, notifications and reminders: what other areas may use. */
+/** The contracts of activities, comments, notifications and reminders: everything that other areas may use. */
 export type * from './contracts/activities';
 export type * from './contracts/chat';
 export type * from './contracts/notifications';

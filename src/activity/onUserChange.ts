@@ -1,6 +1,6 @@
 import type { AuthenticationService } from '../shell/contracts';
 
-/** Calls back with the id of the signed-in user, at once if there is one, and with undefined after a sign-out. */
+/** Calls back with the id of the signed-in user (immediately if there is one), and with undefined after a sign-out. */
 export function onUserChange(
   { currentUser$ }: Pick<AuthenticationService, 'currentUser$'>,
   callback: (userId: number | undefined) => void,

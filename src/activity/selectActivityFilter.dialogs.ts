@@ -16,7 +16,7 @@ interface Tab {
 }
 const tabOf = (filter: number): Tab => ({ filter, translateId: titles[filter]! });
 
-/** Everything, comments or changes: as far as there is a choice. */
+/** Lets the user show everything, only comments or only changes, if the organization allows several of these. */
 lazyModule('tavrin.dialogs').component('tavrinSelectActivityFilter', {
   template: `<tavrin-ui-tabs tav-if="tabs$.length > 1" tabs="tabs$" selected-tab="selectedTab$" on-tab-selected="onTabSelected(tab)"
     get-key-for-tab="tab.filter" get-title-for-tab="tab.translateId | translate"></tavrin-ui-tabs>`,

@@ -32,7 +32,7 @@ test.each([
   expect(getMessageState(comment)).toBe(state);
 });
 
-test('the filter is offered when there is a choice, and follows what was stored', () => {
+test('the filter is shown if there is a choice, and follows the stored setting', () => {
   const values = { filters$: ObservableValue([0, 1]), filter$: ObservableValue(0), choose: vi.fn() };
   const page = draw(
     kitInjector({}, ['kelbro.activity']),

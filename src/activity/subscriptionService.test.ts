@@ -18,7 +18,7 @@ const injector = testInjector({
   },
 });
 
-test('what the user follows is asked once, and a failure changes nothing', async () => {
+test('each subscription is requested once, and failures change nothing', async () => {
   const service = injector.get('SubscriptionService');
   const changed = vi.fn();
   service.onChange(changed);

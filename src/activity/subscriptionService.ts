@@ -7,10 +7,10 @@ import { errorOf } from '../shared/utils/errorOf';
 import type { SubscriptionService } from './contracts';
 import { onUserChange } from './onUserChange';
 
-/** Answers that are known: true or false by what is followed. */
+/** Whether the user has subscribed, by the key of the resource. */
 type Known = Map<string, boolean>;
 
-/** What the current user follows. Every answer is remembered. */
+/** Manages the current user's subscriptions, and caches all responses. */
 module('tavrin.subscriptions').factory(
   'SubscriptionService',
   inject(
@@ -32,17 +32,17 @@ module('tavrin.subscriptions').factory(
         entry: (listId: number, entryId: number) => `entry ${listId} ${entryId}`,
       };
 
-      async function ask(key: string, load: () => PromiseLike<unknown>): Promise<boolean> {
-        const answer = known.get(key);
-        if (answer !== undefined) return answer;
+      async function read(key: string, load: () => PromiseLike<unknown>): Promise<boolean> {
+        const cached = known.get(key);
+        if (cached !== undefined) return cached;
         known.set(key, Boolean(await load()));
         return known.get(key)!;
       }
 
       async function change(key: string, send: () => PromiseLike<unknown>, isFollowing: boolean) {
         try {
-          const answer = await send();
-          known.set(key, isFollowing && Boolean(answer));
+          const response = await send();
+          known.set(key, isFollowing && Boolean(response));
         } catch (error: any) {
           const message = errorOf(error)?.description ?? 'Unknown Error';
           ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
@@ -51,7 +51,7 @@ module('tavrin.subscriptions').factory(
         triggerChange();
       }
 
-      /** A filter or an entry of a list has the list's id too. */
+      /** Subscriptions to a filter or an entry contain the id of its list as well. */
       function remember({ listId, filterId, listEntryId }: Subscription, isFollowing = true) {
         if (filterId) known.set(keyOf.filter(listId, filterId), isFollowing);
         else if (listEntryId) known.set(keyOf.entry(listId, listEntryId), isFollowing);
@@ -79,14 +79,14 @@ module('tavrin.subscriptions').factory(
 
         isUserSubscribedToList(listId) {
           if (AuthenticationService.isGuest()) return $q.resolve(false);
-          return $q.when(ask(keyOf.list(listId), () => model.getListSubscriptionForMe(listId))).catch(() => false);
+          return $q.when(read(keyOf.list(listId), () => model.getListSubscriptionForMe(listId))).catch(() => false);
         },
         subscribeMeToList: (listId) => $q.when(change(keyOf.list(listId), () => model.createListSubscriptionForMe(listId), true)),
         unsubscribeMeFromList: (listId) => $q.when(change(keyOf.list(listId), () => model.deleteListSubscriptionForMe(listId), false)),
 
         isUserSubscribedToFilter(listId, filterId) {
           if (AuthenticationService.isGuest()) return $q.resolve(false);
-          return $q.when(ask(keyOf.filter(listId, filterId), () => model.getFilterSubscriptionForMe(listId, filterId)));
+          return $q.when(read(keyOf.filter(listId, filterId), () => model.getFilterSubscriptionForMe(listId, filterId)));
         },
         subscribeMeToFilter: (listId, filterId) =>
           $q.when(change(keyOf.filter(listId, filterId), () => model.createFilterSubscriptionForMe(listId, filterId), true)),
@@ -95,7 +95,7 @@ module('tavrin.subscriptions').factory(
 
         isUserSubscribedToEntry(listId, entryId) {
           if (AuthenticationService.isGuest() || !entryId) return $q.resolve(false);
-          return $q.when(ask(keyOf.entry(listId, entryId), () => model.getEntrySubscriptionForMe(listId, entryId)));
+          return $q.when(read(keyOf.entry(listId, entryId), () => model.getEntrySubscriptionForMe(listId, entryId)));
         },
         subscribeMeToEntry: (listId, entryId) =>
           $q.when(change(keyOf.entry(listId, entryId), () => model.createEntrySubscriptionForMe(listId, entryId), true)),

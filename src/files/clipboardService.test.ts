@@ -9,7 +9,7 @@ function paste(contents: Record<string, string>) {
   return { clipboardData };
 }
 
-test('programs are known by what they put beside the text', () => {
+test('the source application is detected by the other formats in the clipboard', () => {
   const office = (app: string, type: string) =>
     paste({
       'text/html': `<html xmlns:o="urn:schemas-microsoft-com:office:office" xmlns:x="urn:schemas-microsoft-com:office:${app}"><meta name=ProgId content=${type}>`,
@@ -33,8 +33,8 @@ test('programs are known by what they put beside the text', () => {
 
   const [code, broken] = ['{"mode": "markdown"}', '{'].map((data) => paste({ 'vscode-editor-data': data }));
   const modes = [undefined, 'markdown', 'plaintext'];
-  const answers = [code, broken, plain].map((from) => modes.map((mode) => wasPastedFromVSCode({ ...from, mode })));
-  expect(answers).toEqual([
+  const results = [code, broken, plain].map((from) => modes.map((mode) => wasPastedFromVSCode({ ...from, mode })));
+  expect(results).toEqual([
     [true, true, false],
     [true, false, false],
     [false, false, false],

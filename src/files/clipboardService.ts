@@ -5,7 +5,7 @@ import type { ClipboardService } from './contracts';
 const officeNamespace = 'urn:schemas-microsoft-com:office:';
 const htmlOf = (clipboardData: DataTransfer) => clipboardData.getData('text/html');
 
-/** The source of pasted content. */
+/** Detects the application from which content was pasted. */
 export const clipboardOrigin: ClipboardService = {
   wasPastedFromMSOfficeDesktopApp({ clipboardData, appName }) {
     if (!appName) return htmlOf(clipboardData).includes(`xmlns:o="${officeNamespace}office"`);

@@ -1,4 +1,4 @@
-/** The contracts of files, export and the phone and desktop shells: what other areas may use. */
+/** The contracts of files, exports and the phone and desktop apps: everything that other areas may use. */
 export type * from './contracts/clipboard';
 export type * from './contracts/csv';
 export type * from './contracts/desktop';

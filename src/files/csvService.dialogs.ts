@@ -57,7 +57,7 @@ lazyModule('tavrin.dialogs').factory(
             getSubTitleForOption: ({ descriptionTranslateId }: CsvDelimiter) =>
               descriptionTranslateId && $translate.instant(descriptionTranslateId),
           }),
-        // where the comma stands in numbers, spreadsheets expect the semicolon
+        // in regions with a decimal comma, spreadsheets expect a semicolon
         getDefaultExportDelimiter: () => (moment.tz.guess()?.startsWith('Europe/') ? semicolon : comma),
         makeCSVBlob: (text) => new Blob(['\uFEFF', text], { type: 'text/csv;charset=UTF-8' }),
       };

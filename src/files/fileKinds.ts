@@ -3,7 +3,7 @@ import type { FileLike, MimetypeGroup, PreviewMode } from './contracts';
 
 type Mimetype = string | null | undefined;
 
-/** "svg" is not the standard type on purpose: a blob of that type would run its scripts in our origin when opened in a tab. */
+/** "svg" intentionally does not have the standard type. A blob with that type would run its scripts in our origin when opened in a tab. */
 const mimetypesByExtension = new Map(
   Object.entries({
     bmp: 'image/bmp',
@@ -92,7 +92,7 @@ export const supportedFileTypesForPreview: readonly PreviewMode[] = [
   'code',
 ];
 
-/** Takes an extension or a whole file name. */
+/** Accepts an extension or a whole file name. */
 export const fileExtensionToMimetype = (text: string) => mimetypesByExtension.get(text.trim().toLowerCase().split('.').at(-1)!);
 
 export function getFileExtension({ fileName }: FileLike): string | null {
@@ -100,7 +100,7 @@ export function getFileExtension({ fileName }: FileLike): string | null {
   return pieces.length > 1 ? pieces.at(-1)!.toLowerCase() : null;
 }
 
-/** The mime type decides before the extension. Whether the platform can show the mode is up to the caller. */
+/** Uses the MIME type first, and then the extension. The caller has to check whether the platform supports the preview. */
 export function getPreviewModeOfType(file: FileLike | null | undefined): PreviewMode | null {
   if (!file?.mimetype) return null;
   const { mimetype } = file;
@@ -142,11 +142,11 @@ export const getIconForFile = ({ provider, mimetype }: FileLike): string =>
 
 const isThumbnailedImage = oneOf('image/jpeg', 'image/png', 'image/webp', 'image/tiff', 'image/gif');
 
-/** Whether the server keeps a thumbnail of the file. */
+/** Returns whether the server has a thumbnail of the file. */
 export const hasThumbnail = ({ id, provider, mimetype }: FileLike): boolean =>
   Boolean(id) && !provider && (isThumbnailedImage(mimetype) || mimetypeIs.video(mimetype));
 
-/** A file with a provider is only a link, which is opened and never fetched. */
+/** Files with a provider are only links, which are opened and never downloaded. */
 export const canBePreviewed = (file: FileLike | null | undefined): file is FileLike => Boolean(file) && !file!.provider;
 
 export const canBeShownAsImage = (file: FileLike | null | undefined) => canBePreviewed(file) && mimetypeIs.image(file.mimetype);

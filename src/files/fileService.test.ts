@@ -46,14 +46,14 @@ test.each([
   expect(start().files.getPreviewMode({ mimetype, fileName })).toBe(mode);
 });
 
-test('a PDF has no preview in the phone shell or in an old desktop shell', () => {
+test('PDF files have no preview in the phone app or in old desktop apps', () => {
   const modes = [{}, { isMobileApp: true }, { isOldDesktop: true }].map((platform) =>
     start(platform).files.getPreviewMode({ mimetype: 'application/pdf', fileName: 'a.md' }),
   );
   expect(modes).toEqual(['pdf', null, null]);
 });
 
-test('names, extensions and image sizes are normalized', async () => {
+test('file names, extensions and image sizes are normalized', async () => {
   const { files } = start();
   expect(['Rätsel 2024 (final).pdf', '', '../a'].map(normalizeFileName)).toEqual(['R_tsel_2024_final_.pdf', 'tavrin', '.._a']);
   expect([' Photo.JPG ', 'readme', 'constructor'].map(files.fileExtensionToMimetype)).toEqual(['image/jpeg', undefined, undefined]);
@@ -63,7 +63,7 @@ test('names, extensions and image sizes are normalized', async () => {
   expect([blob.type, ...new Uint8Array(await blob.arrayBuffer())]).toEqual(['image/png', 0, 255]);
 });
 
-test('an archive unpacks to what was packed, without Mac metadata; other files are refused', async () => {
+test('an archive can be extracted again, without macOS metadata; other files are rejected', async () => {
   const { injector } = start();
   const digests = setInterval(() => injector.get('$rootScope').$digest());
   const zip = injector.get('TavrinZipService');
@@ -81,7 +81,7 @@ test('an archive unpacks to what was packed, without Mac metadata; other files a
   clearInterval(digests);
 });
 
-test('a thumbnail fits into its box, is fetched once per file, and a late response is dropped', async () => {
+test('a thumbnail fits into its box and is downloaded once per file, and outdated responses are dropped', async () => {
   expect([{ width: 300, height: 600 }, { width: 100, height: 50 }, {}].map(getThumbnailDimensions)).toEqual([
     { width: 100, height: 200 },
     { width: 100, height: 50 },

@@ -25,7 +25,7 @@ module('tavrin.files').factory(
   inject(
     ['$filter', '$http', '$injector', '$q', 'globals', 'tavrinIsOnMobile', 'TavrinRest', 'TavrinUrlService'],
     ($filter, $http, $injector, $q, { isMobileApp }, isOnMobile, TavrinRest, TavrinUrlService): TavrinFileService => {
-      // Both services call this one, so they are looked up when used.
+      // These services depend on this one, so they are only injected when used.
       const phone = () => $injector.get('TavrinMobileFileService');
       const desktop = () => $injector.get('TavrinDesktopService');
 

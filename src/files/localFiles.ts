@@ -1,6 +1,6 @@
-/** Saving and printing blobs in a browser. */
+/** Functions that save and print blobs in a browser. */
 
-/** A name that every file system accepts. */
+/** Returns a name that is valid in all file systems. */
 export const normalizeFileName = (name: string | null | undefined) => (name ?? '').replace(/[^a-zA-Z0-9.-]+/g, '_') || 'tavrin';
 
 export function dataURItoBlob(uri: string): Blob {
@@ -16,10 +16,10 @@ export function saveThroughLink(blob: Blob, filename: string) {
     rel: 'noopener',
     hidden: true,
   });
-  // An open dropdown would take the click for one outside of it and close.
+  // Otherwise, an open dropdown would close because of a click outside it.
   link.addEventListener('click', (event) => event.stopPropagation());
   document.body.append(link);
-  // Click handlers start a digest, so the click waits for the current one to end.
+  // Click handlers start a digest, so wait until the current one has ended.
   setTimeout(() => {
     link.click();
     link.remove();

@@ -9,7 +9,7 @@ function paste(fill: (data: DataTransfer) => void) {
   return event.defaultPrevented;
 }
 
-test('files of a paste reach all who follow them; text and what office programs copy stay a paste of text', () => {
+test('all subscribers receive pasted files; text from office applications stays text', () => {
   const picture = new File(['x'], 'a.png', { type: 'image/png' });
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const received = vi.fn();

@@ -3,11 +3,11 @@ import { clipboardOrigin } from './clipboardService';
 
 const subscribers = new Set<(files: File[]) => void>();
 
-/** Office programs put a picture of the copied text beside the text: the text is meant. */
+/** Office applications also copy text as an image, which is ignored. */
 export const shouldPastedFilesBeIgnored = (clipboardData: DataTransfer) =>
   clipboardOrigin.wasPastedFromMSOfficeDesktopApp({ clipboardData });
 
-/** The paste carries files, which whoever follows them takes. */
+/** Text is ignored if the pasted data contains files, which the subscribers handle. */
 export const shouldPastedTextBeIgnored = (clipboardData: DataTransfer) =>
   clipboardData.files.length > 0 && !shouldPastedFilesBeIgnored(clipboardData);
 
@@ -20,13 +20,13 @@ function onPaste(event: ClipboardEvent) {
     try {
       callback(files);
     } catch (error) {
-      // the others get theirs
+      // continue with the other subscribers
       console.error(error);
     }
   }
 }
 
-/** Calls back with the files of every paste into the page, wherever it happens. */
+/** Calls back with the files whenever something is pasted anywhere on the page. */
 export function onFilesPasted(callback: (files: File[]) => void): Unsubscribe {
   const subscriber = (files: File[]) => callback(files);
   subscribers.add(subscriber);

@@ -12,14 +12,14 @@ type File$ = ReadOnlyObservableValue<FileRecord | null | undefined>;
 const maxThumbnailSize = 200;
 const gifPlayMilliseconds = 5000;
 
-/** Fits into a square and is never enlarged. Empty when the size of the picture is unknown. */
+/** Returns the size of the thumbnail, which fits into a square and is never enlarged. Empty if the size of the image is unknown. */
 export function getThumbnailDimensions({ width, height }: FileRecord['metadata'] = {}): { width?: number; height?: number } {
   if (!width || !height) return {};
   const factor = Math.min(maxThumbnailSize / width, maxThumbnailSize / height, 1);
   return { width: width * factor, height: height * factor };
 }
 
-/** Keeps the thumbnail of the bound file. A new record of the same file fetches nothing. */
+/** Loads the thumbnail of the bound file. A new record of the same file does not load it again. */
 function followThumbnail(scope: angular.IScope, file$: File$, files: TavrinFileService, accepts = (_file: FileRecord) => true) {
   const thumbnail$ = ObservableValue<Blob | null>(null);
   const loading$ = ObservableValue<boolean>(true);
@@ -129,7 +129,7 @@ module('tavrin.files')
             isPlaying$.setValue(true);
             timer = $timeout(() => isPlaying$.setValue(false), gifPlayMilliseconds);
           } catch (error) {
-            // The still thumbnail stays, and the next click tries again.
+            // Keep the static thumbnail. The next click tries again.
             console.warn('The GIF could not be loaded:', error);
           } finally {
             isFetching = false;

@@ -8,8 +8,8 @@ const timeOf = ({ origin_created_at, created_at }: Activity) => Date.parse(origi
 const isOlder = (one: Activity, other: Activity) => (timeOf(one) - timeOf(other) || one.id - other.id) < 0;
 
 /**
- * The loaded activities of a feed or chat, one per uuid and in no particular order. Pages and live events may arrive in any order:
- * what an event brought during a request is newer than the response.
+ * The loaded activities of a feed or chat, unsorted and without duplicates. Pages and live events may arrive in any order: data
+ * from an event that arrives during a request is newer than the response.
  */
 export function makeActivityPages(loadPage: LoadPage) {
   const activities$ = ObservableValue<Activity[]>([]);
@@ -17,16 +17,19 @@ export function makeActivityPages(loadPage: LoadPage) {
   const loading$ = ObservableValue(true);
   const loadingMore$ = ObservableValue(false);
   const hasFailed$ = ObservableValue(false);
-  /** Raised by a reload, which drops the responses to all earlier requests. */
+  /** Incremented by each reload, which drops the responses to all earlier requests. */
   let generation = 0;
   let oldestOfPages: Activity | undefined;
-  /** For each running request the events since its start; null stands for a removed activity. */
+  /** For each running request, the events since its start. Null means that the activity was removed. */
   const eventLogs = new Set<Map<string, Activity | null>>();
 
   const join = (incoming: readonly Activity[], held = activities$.getValue()) =>
     activities$.setValue(uniqBy([...incoming, ...held], 'uuid'));
 
-  /** An event can bring a row from beyond the loaded pages, and the server does not know a queued comment: neither counts. */
+  /**
+   * Returns the number of rows to skip for the next page. Excludes activities beyond the loaded pages, which events can add, and
+   * queued comments, which the server does not know yet.
+   */
   function countRowsToSkip() {
     const oldest = oldestOfPages;
     return oldest ? activities$.getValue().filter((activity) => activity.id && !isOlder(activity, oldest)).length : 0;
@@ -65,7 +68,7 @@ export function makeActivityPages(loadPage: LoadPage) {
     /** Whether the latest request failed. */
     hasFailed$: hasFailed$.readOnly(),
 
-    /** Starts over with the first page. */
+    /** Replaces everything by the first page. */
     async reload(limit: number) {
       const started = ++generation;
       oldestOfPages = undefined;
@@ -77,7 +80,7 @@ export function makeActivityPages(loadPage: LoadPage) {
       if (started === generation) loading$.setValue(false);
     },
 
-    /** Catches up with the newest activities. When more than a page of them is new, the loaded ones go, or a gap would remain. */
+    /** Loads the newest activities. If there are more new ones than a page, the loaded ones are replaced, to avoid a gap. */
     refresh: (limit: number) =>
       request(0, limit, (page, upToDate) => {
         const last = page.activities.at(-1);

@@ -19,7 +19,7 @@ const comment = (id: number, more: object = {}) =>
     ...more,
   }) as Activity;
 
-test('paging through 5,000 comments skips none, although events bring new, old and queued ones', async () => {
+test('paging through 5,000 comments skips none, although events add new, old and queued ones', async () => {
   const stored = Array.from({ length: 5000 }, (_, index) => comment(5000 - index));
   const pages = makeActivityPages(async ({ skip, limit }) => ({
     activities: stored.slice(skip, skip + limit),
@@ -36,7 +36,7 @@ test('paging through 5,000 comments skips none, although events bring new, old a
   expect(pages.activities$.getValue()).toHaveLength(stored.length + 1);
 });
 
-test('an event during a request wins over its response, and a reload drops an older response', async () => {
+test('data from an event during a request is kept, and a reload drops an older response', async () => {
   const responses: ((activities: Activity[]) => void)[] = [];
   const pages = makeActivityPages(
     () =>
@@ -72,7 +72,7 @@ test.each<[string, object, object | undefined, object, string[]]>([
   expect(Object.entries(layout).flatMap(([key, value]) => (value && key.startsWith('show') ? [key] : []))).toEqual(shown);
 });
 
-test('reactions are grouped by emoji, the own one first', () => {
+test("reactions are grouped by emoji, with the user's own first", () => {
   const [rocket, other, own] = [
     ['🚀', 2],
     ['👍', 2],

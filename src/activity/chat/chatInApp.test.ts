@@ -21,14 +21,14 @@ async function drawChat(place: object) {
   return app.draw('<div style="width: 400px; height: 400px"><tavrin-chat list="list" workspace="workspace"></tavrin-chat></div>', place);
 }
 
-test('the chat frame stays in place when an older page loads, and goes to its end for an own comment', async () => {
+test("the chat keeps its scroll position when an older page loads, and scrolls to the end for the user's own comment", async () => {
   const list = await makeList(app.user);
   const { id, path } = list;
   const comment = (message: string) => ask(app.user, 'POST', `users/me/lists/${id}/activities`, { uuid: crypto.randomUUID(), message });
   await Promise.all(Array.from({ length: 110 }, (_, number) => comment(`No. ${number}`)));
   await app.open(path);
   const model = app.get('TavrinStore').list({ id });
-  // comments that synchronization brings later would be added to the first page
+  // otherwise, comments that arrive with the synchronization would be added to the first page
   await expect
     .poll(async () => (await model.loadActivities({ skip: 0, limit: 200, filter: activityTypes.FILTER.COMMENTS })).activities.length)
     .toBe(110);
@@ -48,13 +48,13 @@ test('the chat frame stays in place when an older page loads, and goes to its en
   await expect.poll(() => messages().length).toBe(110);
   expect(topOf(oldest)).toBe(top);
 
-  // nor does it move for what others write below
+  // new comments by others do not move it either
   const grace = await signUp(app.server, 'Grace');
   await shareList(app.user, list, grace);
   await ask(grace, 'POST', `users/me/lists/${id}/activities`, { uuid: crypto.randomUUID(), message: 'Hello' });
   await expect.poll(() => messages().at(-1)?.textContent).toBe('Hello');
   await expect.element(page.getByTitle('Go to the latest comments')).toHaveClass('tavrin-chat__scroll-down-button--new-activities');
-  // the frame moves its canvas before the next picture is drawn
+  // the chat moves its canvas before the next frame is painted
   await expect.poll(() => topOf(oldest)).toBe(top);
 
   await page.getByRole('textbox', { name: 'Write a comment' }).fill('The last word');
@@ -71,7 +71,7 @@ test('a workspace chat names the entry of a nested comment, and sends a pasted e
     message: 'Red\nones',
   });
   await app.open(list.path);
-  // the view takes the focus when it has loaded
+  // the view requests the focus when it has loaded
   await expect.element(page.getByRole('link', { name: 'Roses' })).toBeVisible();
   const workspace = app.get('TavrinStore').workspace({ id: list.workspaceId });
   // the list is new to the client, which downloads its comments in the background
@@ -105,7 +105,7 @@ test('a workspace chat names the entry of a nested comment, and sends a pasted e
   await expect.poll(() => find('tavrin-chat-enrichment .tavrin-badge-heading')?.textContent).toContain('Roses');
 });
 
-test('comments that are written while the earlier ones load are sent one by one', async () => {
+test('comments that are sent while the earlier ones load are sent one by one', async () => {
   const list = await makeList(app.user);
   await app.open(list.path);
   const store = app.get('TavrinStore');

@@ -10,7 +10,7 @@ import type { ChatInput, PendingEnrichment } from '../contracts';
 const { LIST_ENTRY, LIST, WORKSPACE, USER } = activityModes;
 const nothing = () => ObservableValue(null);
 
-/** Attachments that wait for their comment, by place. Their text is kept by its field. */
+/** Attachments that have not been sent yet, by place. The text is stored by the input itself. */
 const waitingEnrichments = new Map<string, PendingEnrichment[]>();
 
 lazyModule('tavrin.dialogs').factory(
@@ -44,7 +44,7 @@ lazyModule('tavrin.dialogs').factory(
         const parentUUID = input.replyTo$.getValue()?.uuid ?? null;
         if (input.modus === USER || (message === '' && enrichments.length === 0)) return undefined;
 
-        // emptied first, so that a second Enter finds nothing to send
+        // clear the input first, so that pressing Enter again does not send it twice
         input.message$.setValue('');
         input.replyTo$.setValue(null);
         input.enrichments$.setValue([]);

@@ -7,7 +7,7 @@ import type { Activity } from '../../shared/records';
 
 type Comment = Partial<Pick<Activity, 'id' | 'receivers'>>;
 
-/** How far an own message has come. Who has several devices has read it when he saw it on one. */
+/** Returns the state of the user's own message. With several devices, a message counts as read once it was read on one of them. */
 export function getMessageState({ id, receivers = [] }: Comment): 'waiting' | 'created' | 'delivered' | 'read' {
   if (!id) return 'waiting';
   if (receivers.length === 0) return 'created';

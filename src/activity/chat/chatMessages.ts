@@ -9,7 +9,7 @@ import { getTranslateIdHead, isComment } from './place';
 
 const entryWrap = ['<span class="tavrin-color-primary">#', '</span>'] as const;
 
-/** The texts of a chat's rows. What ends in HTML holds users' text only in escaped form. */
+/** Returns the texts in a chat's rows. In properties that end in HTML, user input is escaped. */
 export function makeChatMessages($injector: Injector, { listEntry$, list$, workspace$ }: ChatInput, { decorate }: CommentTools) {
   const $translate = $injector.get('$translate');
   const chat = $injector.get('SharedChatService');
@@ -60,7 +60,7 @@ export function makeChatMessages($injector: Injector, { listEntry$, list$, works
       return `#${getDisplayStringContainer(listEntryDisplayString, listEntryId, options).displayString}`;
     },
 
-    /** The first row of a chat says who created it. */
+    /** Returns the first row of a chat, which shows who created it. */
     getCreationRow(usersById: Record<number, Pick<User, 'fullname'>>) {
       const resource = listEntry$.getValue() ?? list$.getValue() ?? workspace$.getValue();
       if (!resource) return null;

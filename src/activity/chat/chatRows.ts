@@ -1,11 +1,11 @@
-/** Which rows a chat has and what each of them shows. Pure rules: the component only connects them to the screen. */
+/** Rules for which rows a chat has, and what each of them shows. These are pure functions, which the component connects to the page. */
 import { groupBy, sortBy } from 'lodash-es';
 import { internalDateFormat } from '../../shared/constants/formats';
 import { moment } from '../../shared/dateTime';
 import type { Activity, Reaction } from '../../shared/records';
 import { isComment } from './place';
 
-/** From this width on, the author's picture stands beside a bubble. */
+/** Minimum width in pixels for showing the author's image beside a message. */
 export const wideChatWidth = 975;
 
 export interface ChatContext {
@@ -15,18 +15,18 @@ export interface ChatContext {
   isPrivateChat: boolean;
   isOnPhone: boolean;
   availableWidth: number;
-  /** A voice message shows its author's picture itself. */
+  /** Voice messages already include the author's image. */
   hasVoiceMessage(activity: Activity): boolean;
 }
 
-/** A change, or a comment that belongs to an entry or list inside the chat's place. */
+/** Returns whether this is a change, or a comment on an entry or list inside the place of the chat. */
 export const isNested = (activity: Activity, { hasEntry, hasList }: Pick<ChatContext, 'hasEntry' | 'hasList'>) =>
   !isComment(activity) || (!hasEntry && Boolean(activity.listEntryUUID)) || (!hasList && Boolean(activity.listId));
 
 const placeKeys = ['workspaceId', 'listId', 'listEntryUUID'] as const;
 const isSamePlace = (one: Activity, other: Activity) => placeKeys.every((key) => (one[key] ?? null) === (other[key] ?? null));
 
-/** `previous` is the row before it on the same day. */
+/** `previous` is the previous row on the same day. */
 export function getRowLayout(activity: Activity, previous: Activity | undefined, context: ChatContext) {
   const isSystem = !isComment(activity);
   const isOwn = activity.userId === context.currentUserId;
@@ -44,7 +44,7 @@ export function getRowLayout(activity: Activity, previous: Activity | undefined,
   };
 }
 
-/** Local calendar days, and the activities in each, oldest first. */
+/** Groups activities by local calendar day, oldest first. */
 export function groupByDay(activities: readonly Activity[]): [day: string, activities: Activity[]][] {
   const sorted = sortBy(activities, ({ created_at }) => new Date(created_at).getTime(), 'id');
   // formatting a date is slow, so only one activity of each day is formatted
@@ -60,7 +60,7 @@ export function getDayTitle(dayKey: string, translate: (id: string) => string) {
   return translateId ? translate(translateId) : day.format(day.isSame(moment(), 'year') ? 'dd. DD. MMMM' : 'dd. DD. MMMM YYYY');
 }
 
-/** One group per emoji. The current user's reaction is the first of its group. */
+/** Groups reactions by emoji. The current user's reaction comes first in its group. */
 export function getGroupedReactions(reactions: readonly Reaction[] | undefined, currentUserId: ChatContext['currentUserId']) {
   return sortBy(Object.entries(groupBy(reactions, 'emoji')), 0).map(([emoji, ofEmoji]) => ({
     emoji,

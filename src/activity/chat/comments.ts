@@ -1,10 +1,10 @@
-/** What the chat, the feed and the activity details do with a comment in the same way. */
+/** Functions for comments that are shared by the chat, the feed and the activity details. */
 import type { Injector } from '../../framework/injectables';
 import type { Activity } from '../../shared/records';
 import type { InlineEditHandle } from '../../ui/contracts';
 import type { WrapValues } from '../contracts';
 
-/** Longer messages are cut until the user expands them. */
+/** Longer messages are shortened until the user expands them. */
 export const maxMessageLength = 1000;
 
 export const quotedValues: WrapValues = Object.fromEntries(
@@ -17,7 +17,7 @@ export function makeCommentTools($injector: Injector) {
   const $filter = $injector.get('$filter');
   const { getCurrentUserId } = $injector.get('AuthenticationService');
 
-  /** The comments of entries are stored with their list. */
+  /** Comments on entries are stored with their list. */
   const getModel = ({ listId, workspaceId, uuid }: Activity) =>
     listId ? store.activity({ listId, uuid }) : store.workspaceActivity({ workspaceId: workspaceId as number, uuid });
   const isOwn = ({ userId }: Activity) => Boolean(userId) && userId === getCurrentUserId();
@@ -27,7 +27,7 @@ export function makeCommentTools($injector: Injector) {
     isOwn,
     canEdit: (activity: Activity) => Boolean(activity.id) && isOwn(activity) && !activity.deprecated_at,
 
-    /** Adds links and bold mentions to escaped text. A cut text gets no links, since its last URL may be incomplete. */
+    /** Adds links and bold mentions to escaped text. Shortened text gets no links, since its last URL may be incomplete. */
     decorate(escaped: string, { isShortened }: { isShortened: boolean }) {
       const options = { htmlIsAlreadyEscaped: true };
       const html = isShortened ? escaped : $injector.get('replaceUrlsWithLinksFilter')(escaped, options);
@@ -37,7 +37,7 @@ export function makeCommentTools($injector: Injector) {
     startInlineEdit(container: JQuery<Element>) {
       const { data } = $injector.get('TavrinInlineEditInterface');
       const editor: InlineEditHandle | undefined = container.find('[tavrin-inline-edit]').first().data(data.api);
-      // after the menu has closed and has given the focus back to its button
+      // wait until the menu has closed and returned the focus to its button
       void $injector.get('$timeout')(() => editor?.start());
     },
 
@@ -46,7 +46,7 @@ export function makeCommentTools($injector: Injector) {
       return message === oldMessage || wouldBeEmpty ? undefined : store.dispatch(getModel(activity).update({ message }));
     },
 
-    /** Resolves with false when the user declines. */
+    /** Resolves to false if the user cancels. */
     async confirmAndDelete(activity: Activity) {
       const isConfirmed = await $injector.get('TavrinConfirmService').confirmAsBoolean({
         title: $translate.instant('ACTIVITIES.DELETE_COMMENT_CONFIRMATION.TITLE'),

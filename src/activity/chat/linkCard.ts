@@ -1,6 +1,6 @@
 import type { Enrichment } from '../../shared/records';
 
-/** Only http and https. A URL without a scheme counts as https. */
+/** Returns the URL if its scheme is http or https. A URL without a scheme counts as https. */
 function toWebUrl(text: string | undefined) {
   if (!text) return undefined;
   const hasScheme = /^[a-z][a-z0-9+.-]*:(?!\d)/i.test(text.trim());
@@ -8,7 +8,7 @@ function toWebUrl(text: string | undefined) {
   return url && ['http:', 'https:'].includes(url.protocol) ? url : undefined;
 }
 
-/** What the card of a web link shows. All of it comes from outside. */
+/** Returns the data for the card of a web link. All of it is untrusted. */
 export function toLinkCard({ url, metadata = {} }: NonNullable<Enrichment['data']>) {
   const target = toWebUrl(url);
   const image = toWebUrl(metadata?.image)?.href.replace(/["\\]/g, encodeURIComponent);

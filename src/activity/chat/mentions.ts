@@ -1,4 +1,4 @@
-/** The mention that the caret stands in: an "@" at the start of a word, and the query behind it. */
+/** Returns the mention at the caret: an "@" at the start of a word, and the query after it. */
 export function findMentionAtCaret(text: string, caretPosition: number) {
   for (const { 1: query, index } of text.matchAll(/(?<!\S)@(\S*)/g)) {
     const start = index + 1;

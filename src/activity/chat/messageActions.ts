@@ -14,7 +14,7 @@ import { getQueuedComments } from './place';
 
 export const availableEmojis = ['👍', '👎', '😄', '🎉', '😕', '❤️', '🚀', '👀'];
 
-/** The comments of a place that could not be sent, with retry and drop. */
+/** Follows the comments of a place that could not be sent, and offers to retry or discard them. */
 export function followFailedComments($injector: Injector, scope: angular.IScope, place: ChatInput) {
   const store = $injector.get('TavrinStore');
   const failedActionsByActivity$ = ObservableValue.withOptions<Record<string, Pick<QueuedAction, 'uuid'>>>(
@@ -23,7 +23,7 @@ export function followFailedComments($injector: Injector, scope: angular.IScope,
   );
 
   function update() {
-    // a comment that waits for the connection has not failed
+    // a comment that is waiting for a connection has not failed
     const failed = getQueuedComments(store, place).filter(
       ({ error }) => error && error.code !== TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code,
     );
@@ -35,7 +35,7 @@ export function followFailedComments($injector: Injector, scope: angular.IScope,
   return failedActionsByActivity$.readOnly();
 }
 
-/** What the user can do with one message of a chat. */
+/** Actions on a message in a chat. */
 export function makeMessageActions($injector: Injector, place: ChatInput, { getModel, isOwn }: CommentTools) {
   const store = $injector.get('TavrinStore');
   const files = $injector.get('TavrinFileService');

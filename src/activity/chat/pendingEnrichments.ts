@@ -6,14 +6,14 @@ import type { ChatInput, PendingEnrichment } from '../contracts';
 
 const { FILE, LINK, LIST_ENTRY } = enrichmentTypes;
 
-/** Adds and removes the attachments that wait in a comment input. */
+/** Adds and removes attachments in a comment input. */
 export function makePendingEnrichments($injector: Injector, { enrichments$ }: ChatInput) {
   const store = $injector.get('TavrinStore');
   const chat = $injector.get('SharedChatService');
   const { createUUID } = $injector.get('utils');
 
   const add = (added: PendingEnrichment[]) => enrichments$.setValue([...enrichments$.getValue(), ...added]);
-  /** Does nothing when the attachment has been removed or sent meanwhile. */
+  /** Does nothing if the attachment was removed or sent in the meantime. */
   const replace = (uuid: string, replacement: PendingEnrichment) =>
     enrichments$.setValue(enrichments$.getValue().map((pending) => (pending.uuid === uuid ? replacement : pending)));
   const toEntryLink = (listEntry: ListEntry): PendingEnrichment => ({
@@ -47,7 +47,7 @@ export function makePendingEnrichments($injector: Injector, { enrichments$ }: Ch
         const { url } = link.data;
         if (enrichments$.getValue().some(({ type, data }) => type === LINK && data?.url === url)) continue;
         add([link]);
-        // without a preview it is still a link
+        // the link also works without a preview
         lookUp(link, url).catch(() => {});
       }
     },

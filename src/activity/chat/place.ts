@@ -10,7 +10,7 @@ export const isComment = ({ type }: Activity) => type === TYPE.COMMENT;
 export const matchesFilter = (activity: Activity, filter: number) =>
   filter === FILTER.NONE || (filter === FILTER.COMMENTS) === isComment(activity);
 
-/** The store model of the entry, list or workspace. Null for the feed of the user. */
+/** Returns the store model of the entry, list or workspace. Null for the user's feed. */
 export function getPlaceModel(store: TavrinStore, { modus, listEntry$, list$, workspace$ }: ChatInput) {
   const [entry, list, workspace] = [listEntry$.getValue(), list$.getValue(), workspace$.getValue()];
   if (modus === activityModes.LIST_ENTRY && entry) return store.entry({ listId: entry.listId, uuid: entry.uuid });
@@ -28,7 +28,7 @@ export function isInPlace(activity: Activity, { modus, listEntry$, list$, worksp
   return true;
 }
 
-/** The queued actions that create a comment in exactly this place. */
+/** Returns the queued actions that create a comment in exactly this place. */
 export function getQueuedComments(store: TavrinStore, { modus, listEntry$, list$, workspace$ }: ChatInput) {
   return store.getQueue().filter(({ action, identifiers }) => {
     if (modus === activityModes.LIST_ENTRY) {
@@ -40,7 +40,7 @@ export function getQueuedComments(store: TavrinStore, { modus, listEntry$, list$
   });
 }
 
-/** The comments of this place that the server does not have yet, and that its pages therefore lack. */
+/** Loads the comments of this place that have not been sent yet, so they are missing from the server's pages. */
 export async function loadQueuedComments(store: TavrinStore, place: ChatInput): Promise<Activity[]> {
   const queued = new Set(getQueuedComments(store, place).map(({ identifiers }) => identifiers.uuid));
   const model = getPlaceModel(store, place);
@@ -61,5 +61,5 @@ const translateIdHeads: Record<string, string> = {
   [activityModes.WORKSPACE]: 'WORKSPACE',
 };
 
-/** Sentences leave out what the place of their feed already says. */
+/** Texts omit what is obvious from the place of the feed. */
 export const getTranslateIdHead = (mode: string) => `ACTIVITIES.${translateIdHeads[mode] ?? 'USER'}_ACTIVITIES.`;

@@ -2,7 +2,7 @@ const highlightClass = 'tavrin-chat-row--highlighted';
 
 export const findRow = (container: JQLite, uuid: string) => container.find(`.tavrin-chat-row[activity-uuid="${CSS.escape(uuid)}"]`);
 
-/** Marks one row at a time for two seconds. */
+/** Returns a function that highlights a row for two seconds. Only one row is highlighted at a time. */
 export function makeRowHighlighter() {
   let clear = () => {};
   return (row: JQLite) => {
@@ -18,18 +18,18 @@ export function makeRowHighlighter() {
 
 function findScroller(element: HTMLElement) {
   for (let parent = element.parentElement; parent; parent = parent.parentElement) {
-    // the chat frame's canvas is anchored at its bottom and needs no help
+    // the canvas of a chat is anchored at its bottom, so it keeps its position anyway
     if (parent.matches('.tavrin-chat__canvas')) return undefined;
     if (parent.scrollHeight > parent.clientHeight && getComputedStyle(parent).overflowY !== 'visible') return parent;
   }
   return undefined;
 }
 
-/** In a natively scrolling host, keeps a row where it is on the screen while older rows are drawn above it. */
+/** If the host scrolls natively, keeps a row at its position on the screen while older rows are added above it. */
 export function makeRowHolder() {
   let release = () => {};
   return (content: HTMLElement, row: Element | undefined) => {
-    // two observers would make up for the same growth twice
+    // two observers would compensate for the same growth twice
     release();
     const scroller = findScroller(content);
     if (!row || !scroller) return;
@@ -40,7 +40,7 @@ export function makeRowHolder() {
       const moved = measure() - offset;
       offset += moved;
       scroller.scrollTop += moved;
-      // attachments of the new rows take a moment to get their size
+      // attachments in the new rows take a moment to get their size
       clearTimeout(timer);
       timer = window.setTimeout(() => observer.disconnect(), 1000);
     });

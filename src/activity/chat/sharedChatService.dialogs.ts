@@ -27,7 +27,7 @@ lazyModule('tavrin.dialogs').factory(
       TavrinStore.users()
         .load()
         .then((users) => userColors$.setValue(Object.fromEntries(users.map(({ id }, index) => [id, colors[index % colors.length]]))))
-        // names are not tinted then
+        // then the names have no colours
         .catch(noop);
 
       function toPayload({ uuid = createUUID(), created_at = now(), type, data, ...rest }: PendingEnrichment) {
@@ -80,11 +80,11 @@ lazyModule('tavrin.dialogs').factory(
             : listId
               ? ({ action: 'CREATE_LIST_COMMENT', identifiers: { uuid, listId } } as const)
               : ({ action: 'CREATE_WORKSPACE_COMMENT', identifiers: { uuid, workspaceId } } as const);
-          // a browser may refuse to play
+          // browsers may block the sound
           playSentSound().catch(noop);
-          // uploads must not hold up the user's other changes
+          // uploads must not delay the user's other changes
           const priority = enrichments.some(({ type }) => type === FILE) ? -1 : 0;
-          // what others may have read already is not taken back: an undo reaches the change before
+          // others may have read the comment already, so undo skips it and reverts the change before it
           return TavrinStore.dispatch({ ...target, payload }, { priority, manualErrorHandling: true, addToUndoStack: false });
         },
 

@@ -13,7 +13,7 @@ lazyModule('tavrin.dialogs').directive(
     restrict: 'A',
     link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
       if (!tavrinIsOnMobile) return;
-      /** Set from the touch until the bubble has glided back. */
+      /** Set from the touch until the message has moved back. */
       let swipe: AbortController | undefined;
 
       element.on('touchstart', '.tavrin-chat-row--foreign > .tavrin-chat-bubble', ({ currentTarget, target, originalEvent }) => {

@@ -8,7 +8,7 @@ import type { Activity } from '../../shared/records';
 import type { ChatPlace } from '../contracts';
 import { findRow, makeRowHighlighter } from './rowElements';
 
-/** So near the newest message, the chat follows what arrives. */
+/** Maximum distance in pixels from the newest message at which the chat scrolls to new ones. */
 const nearEnd = 100;
 
 interface Bindings extends ChatPlace {
@@ -18,8 +18,8 @@ interface Bindings extends ChatPlace {
 }
 
 /**
- * A whole chat: messages and comment input. The canvas is anchored at its bottom and moved by an offset of 0 or below, so older
- * pages are added above without moving what is on the screen.
+ * A chat with its messages and the comment input. The canvas is anchored at its bottom and moved by an offset of 0 or less, so
+ * older pages can be added above without moving the visible messages.
  */
 lazyModule('tavrin.dialogs').component('tavrinChat', {
   templateUrl: '/templates/shared/chat/tavrin-chat',
@@ -48,11 +48,11 @@ lazyModule('tavrin.dialogs').component('tavrinChat', {
 
       const rows = $element[0].getElementsByClassName('tavrin-chat-row');
       let newest = { row: undefined as Element | undefined, distance: 0 };
-      /** From the top of a row to the end of the canvas. */
+      /** Returns the distance from the top of a row to the end of the canvas. */
       const measureDistance = (row: Element) =>
         $element.find('.tavrin-chat__canvas')[0].getBoundingClientRect().bottom - row.getBoundingClientRect().top;
 
-      /** The offset counts from the bottom: without this, the text that is being read would move up with each new message. */
+      /** Keeps the visible messages in place. The offset is measured from the bottom, so each new message would move them up. */
       function holdPosition() {
         const growth = newest.row?.isConnected ? measureDistance(newest.row) - newest.distance : 0;
         const offset = scrollTop$.getValue();

@@ -15,7 +15,7 @@ import { makeVoiceRecording } from './voiceRecording';
 
 const field = '.tavrin-ui-activities-comment-input';
 
-/** iOS closes its keyboard when a button takes the focus, unless another text field gets it at once. */
+/** iOS closes its keyboard when a button receives the focus, unless another text field gets it immediately. */
 function keepKeyboardOpen(refocus: () => void) {
   const standIn = document.createElement('input');
   standIn.setAttribute('tavrin-mobile-accessory-bar', 'false');
@@ -46,11 +46,11 @@ lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
       onScopeEnd($scope, () => input.isShown$.setValue(false));
       const commentInputElement$ = ObservableValue<JQLite | null>(null);
       const focus = () => commentInputElement$.getValue()?.[0].focus();
-      /** Where the caret was when the field lost the focus. */
+      /** The position of the caret when the input lost the focus. */
       let caretPosition: number | undefined;
 
       const model = getPlaceModel($injector.get('TavrinStore'), input);
-      // a hint to the others that may get lost
+      // this only tells others that the user is typing, so it may get lost
       const broadcast = (type: string) => void model?.broadcast({ type }).catch(noop);
 
       $element
@@ -70,13 +70,13 @@ lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
       onScopeEnd(
         $scope,
         recording.recordingSeconds$.onChange(() => broadcast(broadcastTypes.RECORDING_AUDIO)),
-        // after the menu that set the target has given the focus back to its button
+        // wait until the menu has returned the focus to its button
         input.replyTo$.stream((comment) => comment && setTimeout(focus)),
         files.onFilesPasted((pasted) => document.activeElement === commentInputElement$.getValue()?.[0] && selectFiles(pasted)),
       );
 
       function createComment(event?: Event) {
-        // Enter must not start the next comment with a line break
+        // otherwise Enter would start the next comment with a line break
         event?.preventDefault();
         return input.create();
       }
@@ -97,7 +97,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatCommentInput', {
       }
 
       async function addFromPhone(picking: PromiseLike<PickedFile>) {
-        // a phone's picker also rejects with an error when the user closes it
+        // on phones the file picker also rejects when the user closes it
         const picked = await picking.then(undefined, console.info);
         if (picked) selectFiles([await phoneFiles.readFileAsBlob(picked)]);
       }

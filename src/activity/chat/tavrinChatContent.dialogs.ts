@@ -45,7 +45,7 @@ function followOrganization($injector: Injector, scope: angular.IScope, { list$,
   return organization$.readOnly();
 }
 
-/** Whether the place is kept for offline use. Undefined until that is known. */
+/** Whether the place is available offline. Undefined until this has loaded. */
 function followIsSynchronized($injector: Injector, scope: angular.IScope, { list$, workspace$ }: ChatInput) {
   const store = $injector.get('TavrinStore');
   const isSynchronized$ = ObservableValue<boolean>();
@@ -57,13 +57,13 @@ function followIsSynchronized($injector: Injector, scope: angular.IScope, { list
       ? store.onListSynchronizationChanged((change) => change.listId === listId && take(change.synchronization))
       : store.onWorkspaceSynchronizationChanged((change) => change.workspaceId === workspaceId && take(change.synchronization)),
   );
-  // only the wording of a failed load depends on it
+  // only the message about a failed load depends on it
   if (listId) store.getListSynchronization({ listId }).then(take, noop);
   else if (workspaceId) store.getWorkspaceSynchronization({ workspaceId }).then(take, noop);
   return isSynchronized$.readOnly();
 }
 
-/** The messages of an entry, list or workspace, oldest first and kept current. */
+/** The messages of an entry, list or workspace, oldest first. Updates itself. */
 lazyModule('tavrin.dialogs').component('tavrinChatContent', {
   templateUrl: '/templates/shared/chat/tavrin-chat-content',
   controller: inject(
@@ -160,7 +160,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatContent', {
       const usersById$ = ObservableValue<Record<number, User>>(keyBy([currentUser$.getValue() as User], 'id'));
       TavrinStore.users()
         .load()
-        // comments carry the names of their authors
+        // comments also contain the names of their authors
         .then((users) => usersById$.setValue({ ...usersById$.getValue(), ...keyBy(users, 'id') }), noop);
 
       /* --------------------------------------------------------------------- rows */
@@ -196,7 +196,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatContent', {
       }
       type Row = ReturnType<typeof makeRow>;
 
-      /** Each row is an observable of its own that changes only with its sources, so one event redraws one of thousands of rows. */
+      /** Each row is an observable that changes only with its own sources, so that an event redraws one row instead of thousands. */
       let rows = new Map<string, { row$: Observable<Row>; sources: unknown[] }>();
 
       const groups$ = computed(

@@ -14,10 +14,10 @@ import { toLinkCard } from './linkCard';
 
 const { FILE, LINK, LIST_ENTRY } = enrichmentTypes;
 
-/** Until its upload, a file attachment holds the local file. */
+/** A file attachment contains the local file until it has been uploaded. */
 type ShownEnrichment = Enrichment & { fileBlob?: File };
 
-/** What the template draws: the kind of block, and the values of that kind. */
+/** The data for the template: the type of block, and its values. */
 type Block = { kind?: string } & Record<string, unknown>;
 
 interface Bindings {
@@ -32,7 +32,7 @@ const getStoredFiles = (activities: readonly Activity[]) =>
     (enrichments ?? []).flatMap(({ type, file }) => (type === FILE && file?.id ? [file] : [])),
   );
 
-/** One attachment of a comment. */
+/** An attachment of a comment. */
 lazyModule('tavrin.dialogs').component('tavrinChatEnrichment', {
   templateUrl: '/templates/shared/chat/tavrin-chat-enrichment',
   controller: inject(
@@ -92,14 +92,14 @@ lazyModule('tavrin.dialogs').component('tavrinChatEnrichment', {
       onScopeEnd(
         $scope,
         enrichment$.stream((enrichment) => {
-          // every message from the worker holds another copy of the local file
+          // every message from the worker contains a new copy of the local file
           if (!enrichment || isEqual(omit(enrichment, 'fileBlob'), omit(shown, 'fileBlob'))) return;
           shown = enrichment;
           render(enrichment).catch((error) => console.info('A voice message could not be downloaded.', error));
         }),
       );
 
-      // here a GIF plays in place, wherever it is clicked
+      // GIFs play in place here, wherever the user clicks
       $element[0].addEventListener(
         'click',
         (event) => {
@@ -110,7 +110,7 @@ lazyModule('tavrin.dialogs').component('tavrinChatEnrichment', {
         { capture: true },
       );
 
-      /** A drawing waits in the input for the next comment. */
+      /** Drawings are added to the comment input, and sent with the next comment. */
       const getHandleAnnotations = (): PreviewParameters['handleAnnotations'] =>
         chatInputLogic?.isShown$.getValue()
           ? ({ file, filePreviewDialog }) => {

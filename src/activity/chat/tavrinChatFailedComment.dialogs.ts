@@ -7,7 +7,7 @@ import { lazyModule } from '../../framework/modules';
 
 type Bindings = { actionUuid$: ReadOnlyObservableValue<string> };
 
-/** Below a comment that the server refused: the reason, and the choice to send it again or to drop it. */
+/** Shown below a comment that the server has refused, with the reason and buttons to retry or discard it. */
 lazyModule('tavrin.dialogs').component('tavrinChatFailedComment', {
   template: `<p class="tavrin-chat-row__error" role="alert">
     <span><i class="fa fa-exclamation-circle" aria-hidden="true"></i> <span tav-bind-async="getActionErrorMessage(actionUuid$)"></span></span>

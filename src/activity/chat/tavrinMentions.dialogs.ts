@@ -16,7 +16,7 @@ interface Bindings {
   configuration?: Pick<AutocompleteConfiguration, 'getMobileOffsetBottomAnchor'>;
 }
 
-/** On an editable element: typing "@" offers the users of the list and of its workspace. */
+/** Suggests the users of the list and its workspace when the user types "@" in an editable element. */
 lazyModule('tavrin.dialogs').directive(
   'tavrinMentions',
   inject(
@@ -55,9 +55,9 @@ lazyModule('tavrin.dialogs').directive(
               return isAllowed ? TavrinStore.workspaceUsers({ workspaceId }).load() : [];
             }),
           ]);
-          // somebody who is only invited has no user name yet
+          // invited users have no user name until they sign up
           candidates = [everybody, ...uniqBy(users.flat(), 'id').filter(({ username }) => username)];
-          // the user may have typed the mention meanwhile
+          // the user may have typed the mention in the meantime
           if (document.activeElement === element[0] && element.text().includes('@')) element.trigger('input');
         });
         if (document.activeElement === element[0]) void loadCandidates();

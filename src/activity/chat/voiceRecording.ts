@@ -44,7 +44,7 @@ export function makeVoiceRecording(
       giveHapticFeedback().catch(noop);
       audioRecorder$.setValue(recorder);
       recorder.start();
-      // the input went away while the browser asked for the microphone
+      // the input was removed while the browser asked for permission to use the microphone
       if (isDestroyed) recorder.cancel();
       await recorder.promise;
     } catch (error) {
@@ -55,7 +55,7 @@ export function makeVoiceRecording(
     }
   }
 
-  /** Resolves with whether a recording was added. `startRecording` reports a failure. */
+  /** Resolves to whether a recording was added. `startRecording` reports failures. */
   async function stopRecording() {
     const recorder = audioRecorder$.getValue();
     if (!recorder) return false;
@@ -91,10 +91,10 @@ export function makeVoiceRecording(
     stopRecording,
     cancelRecording,
     onRecordButtonClicked(event: { detail?: number }) {
-      // a click by keyboard has no pointer that could have moved
+      // a click with the keyboard has no pointer position
       if (event.detail === 0 || !pointer.didCursorMoveDuringLastClick()) void startRecording();
     },
-    /** Press and hold starts the recording too. */
+    /** Pressing and holding the button also starts the recording. */
     onRecordButtonTouched(event: JQuery.TriggeredEvent) {
       const [x, y] = [pointer.getClientX(event) ?? 0, pointer.getClientY(event) ?? 0];
       cancelHold();

@@ -3,9 +3,9 @@ import type { Activity, List, Notification, Organization, User, UserSettings } f
 import type { DialogHandle } from '../../ui/contracts';
 import type { ChatInput } from './chat';
 
-/** Texts among them are HTML fragments. */
+/** Strings among the values are HTML fragments. */
 export type TranslateValues = Record<string, unknown>;
-/** Markup before and after a value, by the value's name. */
+/** Markup before and after each value, by the name of the value. */
 export type WrapValues = Record<string, readonly [before: string, after: string]>;
 
 export interface ActivityTranslationParams {
@@ -16,11 +16,11 @@ export interface ActivityTranslationParams {
 interface FormatterOptions {
   userSettings: Pick<UserSettings, 'decimalFormat' | 'dateFormat' | 'timeFormat'>;
   wrapValues?: WrapValues;
-  /** Replace empty values. Not escaped. */
+  /** Used instead of empty values. They are not escaped. */
   defaultValues?: TranslateValues;
-  /** Default: true. */
+  /** Defaults to true. */
   shortenStrings?: boolean;
-  /** Also names the old value of an update. */
+  /** Includes the old value of an update. */
   detailed?: boolean;
 }
 
@@ -28,7 +28,7 @@ export interface ActivityFormatter {
   getTranslationParamsForActivity(
     parameters: FormatterOptions & { activity: Activity; translateIdHead: string; withoutValues?: boolean },
   ): ActivityTranslationParams;
-  /** A notification of an unknown kind has no translation id. */
+  /** Returns no translation id for notifications of an unknown type. */
   getTranslationParamsForNotification(
     parameters: FormatterOptions & { notification: Notification; timezone?: string; useRelativeDates?: boolean },
   ): { translateId: string | undefined; translateValues: TranslateValues };
@@ -37,10 +37,10 @@ export interface ActivityFormatter {
 type Origin = Partial<Pick<Activity, 'originProvider' | 'originData'>>;
 
 export interface TavrinActivityService {
-  /** Writes a new comment where the activity happened. The comment does not point to the activity. */
+  /** Creates a comment in the place of the activity. The comment has no reference to the activity. */
   replyToActivity(message: string, activity: Activity): angular.IPromise<unknown>;
   getActivityProviderName(origin: Origin): string;
-  /** The author, or the provider as a user with the id -1. */
+  /** Returns the author, or the provider as a user with the id -1. */
   getActivityUser(activity: Activity): Partial<User> & { id: number; email?: string };
   getActivityProviderForResourceIcon(origin: Origin): {
     name: string;
@@ -48,9 +48,9 @@ export interface TavrinActivityService {
     iconBackgroundColor?: string;
     iconColor?: string;
   };
-  /** The translated `defaultValues` for the formatter, with the list's own word for an entry. */
+  /** Returns the translated `defaultValues` for the formatter, with the list's own word for an entry. */
   getFormatterDefaults(list?: List | null): TranslateValues;
-  /** True also without an organization. */
+  /** Also returns true without an organization. */
   areSystemActivitiesHiddenInModeForOrganization(parameters: { organization: Organization | null | undefined; mode: string }): boolean;
   isActivityTimestampHiddenForOrganization(parameters: { organization: Organization | null | undefined }): boolean;
   getActivityFilterSettingsKey(mode: string): string;
@@ -62,8 +62,8 @@ declare module '../../framework/injectables' {
     TavrinSharedActivityFormatter: ActivityFormatter;
     TavrinActivityService: TavrinActivityService;
 
-    // of the lazy module "tavrin.dialogs"
-    /** What has happened in everything that the user can see. */
+    // In the lazy module "tavrin.dialogs".
+    /** The activities in everything that the user can access. */
     UserActivitiesDialog: () => DialogHandle;
     ListActivitiesDialog: (parameters: { list: List }) => DialogHandle;
     /** Null for a deleted comment. */

@@ -2,17 +2,17 @@ import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../.
 import type { AudioRecorder } from '../../files/contracts';
 import type { Activity, Enrichment, List, ListEntry, Workspace } from '../../shared/records';
 
-/** An attachment that waits in the comment input. */
+/** An attachment in the comment input that has not been sent yet. */
 export interface PendingEnrichment extends Omit<Enrichment, 'file' | 'created_at'> {
   created_at?: string;
-  /** What is to be uploaded. */
+  /** The file to upload. */
   file?: File;
   fileUUID?: string;
   /** For display only. */
   listEntry?: ListEntry;
 }
 
-/** Where comments belong: the most specific one that is set. */
+/** The place of comments. If several are set, the most specific one counts. */
 export interface ChatPlace {
   list$: ReadOnlyObservableValue<List | null | undefined>;
   listEntry$: ReadOnlyObservableValue<ListEntry | null | undefined>;
@@ -27,19 +27,19 @@ export interface ChatInput extends ChatPlace {
   replyTo$: ObservableValue<Activity | null>;
   enrichments$: ObservableValue<PendingEnrichment[]>;
   audioRecorder$: ObservableValue<AudioRecorder | null>;
-  /** Whether there is a field for comments: a feed may have none, and readers may write none. */
+  /** Whether the comment input is shown. Some feeds have none, and users with read access cannot comment. */
   isShown$: ObservableValue<boolean>;
-  /** A storage key that is unique to the place. */
+  /** Returns a storage key that is unique to the place. */
   getUniqueKey(postfix: string): string;
-  /** Empties the input and sends what it held. Resolves with undefined when there was nothing to send. */
+  /** Clears the input and sends its content. Resolves to undefined if there was nothing to send. */
   create(): Promise<Activity | undefined>;
   onCommentCreated(callback: (comment: Activity) => void): Unsubscribe;
 }
 
 export interface SharedChatService {
-  /** A colour for each user id; different on every page load. */
+  /** A colour for each user id. The colours change with every page load. */
   userColors$: ReadOnlyObservableValue<Readonly<Record<number, string>>>;
-  /** Null when the comment is empty or has no place. A comment that fails stays in the action queue with its error. */
+  /** Returns null if the comment is empty or has no place. A comment that fails stays in the action queue with its error. */
   createComment(comment: {
     message: string;
     enrichments: readonly PendingEnrichment[];
@@ -51,7 +51,7 @@ export interface SharedChatService {
   openChatForActivity(activity: Activity): angular.IPromise<unknown>;
   openChatForWorkspace(workspace: Workspace): angular.IPromise<unknown>;
   getEnrichmentSummaryDisplayString(enrichments: readonly Enrichment[]): string;
-  /** One line of plain text. */
+  /** Returns the comment as one line of plain text. */
   getCommentDisplayString(activity?: Activity | null): string;
   getUserStringForActivity(activity?: Activity | null): string;
   parseUrlsFromText(text: unknown): string[];
@@ -62,7 +62,7 @@ export interface SharedChatService {
 
 export interface ChatScrollPositionCache {
   has(key: string): boolean;
-  /** 0 when there is none. */
+  /** Returns 0 if no position is stored. */
   get(key: string): number;
   set(key: string, position: number): void;
   unset(key: string): void;
@@ -71,7 +71,7 @@ export interface ChatScrollPositionCache {
 declare module '../../framework/injectables' {
   interface Injectables {
     ChatScrollPositionCache: ChatScrollPositionCache;
-    // of the lazy module "tavrin.dialogs"
+    // In the lazy module "tavrin.dialogs".
     ChatInputLogic: (place?: Partial<ChatPlace>) => ChatInput;
     SharedChatService: SharedChatService;
   }

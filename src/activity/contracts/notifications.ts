@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contrac
 import type { MinimalNotification, Notification, User } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
-/** Matches the notifications that equal it in every given field. */
+/** Matches notifications with the same values in all given properties. */
 type NotificationFilter = Partial<MinimalNotification>;
 
 interface NotificationSelection {
@@ -16,21 +16,21 @@ interface NotificationSelection {
 export interface NotificationService {
   minimalNewNotifications$: ReadOnlyObservableValue<MinimalNotification[]>;
   minimalNewNotificationsAreLoading$: ReadOnlyObservableValue<boolean>;
-  /** The list of new notifications has changed. */
+  /** Called when the list of new notifications has changed. */
   onChange(callback: () => void): Unsubscribe;
-  /** The server has pushed an unmuted notification for this user and edition. */
+  /** Called when the server has pushed an unmuted notification for this user and edition. */
   onNewNotification(callback: (notification: Notification) => void): Unsubscribe;
   getNewNotifications(filter?: NotificationFilter): MinimalNotification[];
   getNewNotificationsCount(filter?: NotificationFilter): number;
-  /** Throws when nothing is selected. Never rejects: a failed mark is reverted without a message. */
+  /** Throws if nothing is selected. Never rejects: if the request fails, the change is reverted without a message. */
   markAsRead(selection: NotificationSelection): angular.IPromise<unknown>;
-  /** Does not mark it as read. */
+  /** Opens the notification without marking it as read. */
   openNotification(notification: Pick<Notification, 'workspaceShortId' | 'listShortId' | 'listEntryShortId'>): unknown;
-  /** Plain text. Only comments have a title. */
+  /** Returns plain text. Only comments have a title. */
   formatNotification(notification: Notification): { title?: string; message: string };
-  /** Escaped values within our own markup. */
+  /** Returns markup in which all values are escaped. */
   getNotificationHtml(notification: Notification): string;
-  /** The sender, or the provider as a user with the id -1. */
+  /** Returns the sender, or the provider as a user with the id -1. */
   getNotificationUser(notification: Notification): Partial<User>;
 }
 
@@ -43,7 +43,7 @@ declare module '../../framework/injectables' {
   interface Injectables {
     NotificationService: NotificationService;
 
-    // of the lazy module "tavrin.dialogs"
+    // In the lazy module "tavrin.dialogs".
     NotificationDialog: (parameters?: { listId?: number }) => DialogHandle;
     NotificationSettingsDialog: () => DialogHandle;
     NotificationTriggerDetailsDialog: (parameters: { trigger: NotificationTrigger }) => DialogHandle;

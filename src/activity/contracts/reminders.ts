@@ -10,7 +10,7 @@ export type ReminderOnPage = Reminder;
 
 export interface ReminderModalParameters {
   mode: 'add' | 'change';
-  /** Without a date field the reminder is absolute. */
+  /** Without a date field, the reminder has a fixed date. */
   listElement?: Partial<ListElement>;
   listEntry: Pick<ListEntry, 'id'>;
   listId: number;
@@ -21,13 +21,13 @@ export interface ReminderModalParameters {
 /** All reminders of the current user, in memory. */
 export interface ReminderService {
   init(): void;
-  /** Only alarm dates, offsets and done marks count as changes. */
+  /** Called only when alarm dates, offsets or done marks have changed. */
   onChange(callback: (change?: { oldReminders: Reminder[]; newReminders: Reminder[]; changedReminders: Reminder[] }) => void): Unsubscribe;
-  /** `listId` and `entryIds` only work together. */
+  /** `listId` and `entryIds` must be used together. */
   getReminders(filter?: { listId?: number; entryIds?: readonly number[]; elementId?: number }): Reminder[];
   loadReminders(): Promise<Reminder[]>;
   getOverdueReminders(page?: { skip?: number; limit?: number }): PromiseLike<{ reminders: Reminder[]; remainingReminderCount: number }>;
-  /** Null when nothing has changed. */
+  /** Returns null if nothing has changed. */
   buildActionForReminderUpdate(parameters: {
     oldReminder: Reminder | null | undefined;
     updatedReminder: { offset: Duration; uuid?: string } | null | undefined;
@@ -43,7 +43,7 @@ export interface ReminderService {
   markAllRemindersAsDone(): PromiseLike<unknown>;
 }
 
-/** Shows the reminders that have gone off: at most five single toasts, and one that counts the rest. */
+/** Shows due reminders: at most five toasts, and one with the number of all others. */
 export interface ReminderToastService {
   init(): void;
   getReminders(): Reminder[];
@@ -64,7 +64,7 @@ export interface ReminderTemplateModalParameters {
 
 type TemplateChange = { oldTemplates: ReminderTemplate[]; newTemplates: ReminderTemplate[] };
 
-/** The current user's default reminders of date fields. */
+/** The current user's default reminders for date fields. */
 export interface ReminderTemplateService {
   init(): void;
   onChange(callback: (change?: TemplateChange) => void): Unsubscribe;
@@ -77,9 +77,9 @@ export interface ReminderTemplateService {
 
 type Preventable = { preventDefault(): void };
 
-/** The absolute reminders of one entry. */
+/** The reminders of an entry that have a fixed date. */
 export interface ListEntryReminders {
-  /** Ticks every second. */
+  /** Updated every second. */
   now$: Observable<Moment>;
   absoluteReminders$: Observable<Reminder[]>;
   reminderUuidsWithPendingUpdate$: Observable<Uuid[]>;

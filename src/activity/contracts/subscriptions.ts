@@ -2,7 +2,7 @@ import type { Unsubscribe } from '../../binding/contracts';
 import type { ListEntry, SubscriptionDetails } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
-/** What the current user follows. Failures are shown as toasts. */
+/** The current user's subscriptions. Failures are shown as toasts. */
 export interface SubscriptionService {
   isUserSubscribedToList(listId: number): angular.IPromise<boolean>;
   subscribeMeToList(listId: number): angular.IPromise<void>;
@@ -13,7 +13,7 @@ export interface SubscriptionService {
   isUserSubscribedToFilter(listId: number, filterId: number): angular.IPromise<boolean>;
   subscribeMeToFilter(listId: number, filterId: number): angular.IPromise<void>;
   unsubscribeMeFromFilter(listId: number, filterId: number): angular.IPromise<void>;
-  /** Everything that the user follows. */
+  /** Returns all subscriptions of the user. */
   getSubscriptionsForMe(): PromiseLike<SubscriptionDetails[]>;
   setUserIsSubscribedToList(parameters: { listId: number; isSubscribed: boolean; triggerChange?: boolean }): void;
   onChange(callback: () => void): Unsubscribe;

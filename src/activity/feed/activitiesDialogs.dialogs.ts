@@ -8,7 +8,7 @@ import type { Organization } from '../../shared/records';
 
 const { NONE, COMMENTS, SYSTEM_MESSAGES } = activityTypes.FILTER;
 
-/** The filters that the organization allows, and the user's stored choice among them. */
+/** Follows the filters that the organization allows, and the user's stored selection. */
 function followFilters(
   $injector: Injector,
   scope: angular.IScope,
@@ -64,7 +64,7 @@ lazyModule('tavrin.dialogs')
               const chatInputLogic = ChatInputLogic({ list$: ObservableValue(list), workspace$ });
               onScopeEnd(
                 $scope,
-                // among the changes a new comment would not show
+                // the filter "changes only" would hide a new comment
                 chatInputLogic.onCommentCreated(() => filter$.getValue() === SYSTEM_MESSAGES && updateFilterSettings(NONE)),
               );
               expose($scope, { list, chatInputLogic, filters$, filter$, hideActivityTimestamps$, updateFilterSettings });

@@ -16,7 +16,7 @@ const replyReason = 'tavrin-ui-activity-dialog-reply';
 const deprecateReason = 'tavrin-ui-activity-dialog-deprecate';
 const quotes = ['"', '"'] as const;
 
-/** The action that takes the change back; undefined when its field no longer exists. */
+/** Creates the action that reverts the change. Returns undefined if its field no longer exists. */
 async function makeUndoAction($injector: Injector, { type, changedData, changedDataElementId, ...activity }: Activity) {
   const store = $injector.get('TavrinStore');
   const listId = activity.listId as number;
@@ -129,7 +129,7 @@ lazyModule('tavrin.dialogs').factory(
                 const { AutomationService, AutomationDetailsDialog } = await $injector
                   .get('tavrinLazyLoad')
                   .load('tavrin.automations', ['AutomationService', 'AutomationDetailsDialog']);
-                // it may have been deleted since
+                // it may have been deleted in the meantime
                 const automation = await AutomationService.getAutomation({ organizationId, uuid }).catch(() => undefined);
                 if (automation) await ignoreCancel(AutomationDetailsDialog({ organizationId, automation }).open());
               },

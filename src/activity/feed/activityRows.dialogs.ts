@@ -1,4 +1,4 @@
-/** The two kinds of activity that `tavrinUiActivity` draws. */
+/** The components for both types of activity that `tavrinUiActivity` shows. */
 import '/templates/activity/activityRows.css';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
@@ -26,7 +26,7 @@ interface SystemBindings extends Bindings {
   hideActivityTimestamps$: ReadOnlyObservableValue<boolean>;
 }
 
-/** The change of an entry's text from one non-empty value to another, as it can be read. */
+/** Returns a readable version of a change from one non-empty text to another. */
 function getTextChange({ type, created_in, changedData }: Activity) {
   const { valueFrom, valueTo, valueFromAsString, valueToAsString } = (changedData?.text ?? {}) as ValueChange;
   if (type !== TYPE.UPDATED_AT || created_in !== CREATED_IN.LIST_ENTRY || !valueFrom || !valueTo) return undefined;
@@ -98,7 +98,7 @@ lazyModule('tavrin.dialogs')
             showFullActivity
               ? null
               : makeDialog('tavrin.dialogs', 'ActivityDetailsDialog')({ activity$, hideActivityTimestamps$, chatInputLogic }),
-          /** A link in the sentence leads to its target, not to the details. */
+          /** Lets links in the text open their target instead of the activity details. */
           keepLinkClick: (event: JQuery.ClickEvent) => event.target.closest('a')?.setAttribute('tavrin-ui-dialog-toggle-ignore', ''),
         });
       },
@@ -131,7 +131,7 @@ lazyModule('tavrin.dialogs')
           ({ message }, isExpanded) => !isExpanded && (message?.length ?? 0) > maxMessageLength,
         );
 
-        /** Links to where the comment was written, as far as the feed does not say it. */
+        /** Returns links to the place of a comment, unless it is the place of the feed. */
         function getContextLinks({ listId, listShortId, listName, listEntryShortId: entryAllId, ...activity }: Activity) {
           const links = [];
           if (listShortId && !list$.getValue()) {

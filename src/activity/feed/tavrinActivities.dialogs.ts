@@ -22,7 +22,7 @@ interface Bindings {
   hideActivityTimestamps$: ReadOnlyObservableValue<boolean>;
 }
 
-/** The activities of the user, a workspace, a list or an entry, newest first and kept current. */
+/** The activities of the user, a workspace, a list or an entry, newest first. Updates itself. */
 lazyModule('tavrin.dialogs').component('tavrinActivities', {
   templateUrl: '/templates/activity/tavrin-activities',
   controller: inject(
@@ -50,7 +50,7 @@ lazyModule('tavrin.dialogs').component('tavrinActivities', {
         activities ? merge(activities) : void pages.refresh(pageSize);
       const catchUp = throttle(() => void pages.refresh(pageSize), 5000);
 
-      /** Only what is stored was read. Nothing stored does not mean that nothing has happened. */
+      /** True if only stored activities were loaded. An empty result then does not mean that there are no activities. */
       const isReadOffline$ = ObservableValue(false);
       async function reload() {
         await pages.reload(pageSize);

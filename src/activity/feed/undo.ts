@@ -5,16 +5,16 @@ const { TYPE, CREATED_IN } = activityTypes;
 
 export function canBeUndone({ type, created_in, changedData }: Activity) {
   if (created_in !== CREATED_IN.LIST_ENTRY) return false;
-  // the former files may have been deleted
+  // the previous files may have been deleted
   if (type === TYPE.UPDATED_AT) return !changedData?.files;
   return type === TYPE.UPDATED_MULTIPLE_CHECKLIST_ITEMS && Boolean(changedData?.checklistItemsFrom);
 }
 
-/** An old date is a record of its parts, a bare start with its time, or empty. */
+/** Old dates are stored as a record of their parts, as a start date with time, or as an empty value. */
 const toDateParts = (value: unknown) =>
   value && typeof value === 'object' ? value : { date: value ?? null, hasTime: Boolean(value), endDate: null, duration: null };
 
-/** The entry values that a field had before the change. */
+/** Returns the values that a field had before the change. */
 export function getFormerValues(elementUuid: string, changedData: ChangedData): Record<string, unknown> {
   const values = Object.entries(changedData).flatMap(([key, change]) => {
     const { valueFrom = null } = change as ValueChange;
@@ -23,7 +23,10 @@ export function getFormerValues(elementUuid: string, changedData: ChangedData): 
   return Object.fromEntries(values.map(([suffix, value]) => [`${elementUuid}_${suffix}`, value]));
 }
 
-/** The entry's checklists with the changed one as it was. One that has been removed since comes back at the end. */
+/**
+ * Returns the entry's checklists, with the changed one in its previous state. If it was removed in the meantime, it is added at the
+ * end.
+ */
 export function getFormerChecklists(checklists: readonly Checklist[], { checklist, checklistItemsFrom: items }: ChangedData) {
   const restored = { uuid: checklist?.uuid, name: checklist?.name, items } as Checklist;
   if (!checklists.some(({ uuid }) => uuid === restored.uuid)) return [...checklists, restored];

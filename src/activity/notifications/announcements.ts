@@ -1,4 +1,7 @@
-/** Toasts and desktop notifications for pushed notifications. Both are withdrawn when the notification is read, wherever that happens. */
+/**
+ * Shows toasts and desktop notifications for pushed notifications. Both are removed when the notification is read, even on another
+ * device.
+ */
 import { differenceBy } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
@@ -28,7 +31,7 @@ runBlock(
     NotificationService.onNewNotification((notification) => {
       const { id } = notification;
       const trigger = getNotificationTriggerTypeId(notification);
-      // reminders have toasts of their own
+      // reminders have their own toasts
       if (trigger === notificationTriggers.REMINDERS.id || toasts.has(id)) return;
       if (!isChannelOn(AuthenticationService.getUserSettings(), trigger, notificationUiTypes.TOAST.id)) return;
       const toast = ToastService.create({
@@ -85,7 +88,7 @@ runBlock(
       NotificationService.onNewNotification((notification) => {
         const trigger = getNotificationTriggerTypeId(notification);
         if (!isChannelOn(AuthenticationService.getUserSettings(), trigger, notificationUiTypes.DESKTOP_NOTIFICATION.id)) return;
-        // browsers on phones have the interface but refuse its constructor
+        // browsers on phones have this interface, but their constructor throws
         show(notification).catch((error) => console.warn('The desktop notification could not be shown.', error));
       });
       onWithdrawn(NotificationService, (id) => open.get(id)?.close());

@@ -20,7 +20,7 @@ const controller = inject(
       () => state$.setValue('failed'),
     );
 
-    /** What differs between following a saved filter, an entry and a list. */
+    /** Returns the texts and functions for a subscription to a saved filter, an entry or a list. */
     function describeKind({ listId, filterId, listEntryId, list, filter, listEntry }: SubscriptionDetails) {
       if (filterId) {
         return {
@@ -68,7 +68,7 @@ const controller = inject(
         };
         if (!(await ignoreCancel(TavrinConfirmService.confirmDelete(question)))) return;
         hiddenIds$.setValue([...hiddenIds$.getValue(), row.id]);
-        // resolves also after a failure, which the service shows as a toast
+        // this also resolves after a failure, which the service shows as a toast
         await row.unsubscribe();
         if (await row.isFollowed()) hiddenIds$.setValue(hiddenIds$.getValue().filter((id) => id !== row.id));
       },

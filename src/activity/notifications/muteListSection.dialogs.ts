@@ -24,7 +24,7 @@ lazyModule('tavrin.dialogs').component('tavrinMuteListNotificationsSection', {
           const perList = perListOf(userSettings$.getValue());
           const ofList = { ...perList[list.id], muted_at: isMuted$.getValue() ? null : new Date().toISOString() };
           const settings = { notificationSettingsPerList: { ...perList, [list.id]: ofList } };
-          // the store reports a failure
+          // the store reports failures
           updateUserSettings(settings, { addToUndoStack: true }).catch(() => {});
         },
       });

@@ -33,10 +33,10 @@ const makeController = (listId: number | undefined) =>
       const thereAreMoreResults$ = ObservableValue(false);
       const state$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
       const isLoadingMore$ = ObservableValue(false);
-      /** Of the oldest row that a page has brought. A push can bring older ones, which must not count as paged. */
+      /** The time of the oldest loaded notification. Pushed notifications can be older, but do not count. */
       let oldestPagedTime = Number.POSITIVE_INFINITY;
       let reloadId = 0;
-      /** Pushed while a reload runs, whose response may be older. */
+      /** Notifications that were pushed during a reload, whose response may be older. */
       let pushedMeanwhile: Notification[] = [];
 
       const isUnreadTab = () => selectedReadFilter$.getValue().id === readFilters.UNREAD.id;
@@ -70,7 +70,7 @@ const makeController = (listId: number | undefined) =>
         } catch (error) {
           console.warn('The notifications could not be loaded.', error);
           if (requestId !== reloadId) return;
-          // what is left must fit the selected tab
+          // keep only the notifications that match the selected tab
           merge([]);
           state$.setValue('failed');
         }
@@ -121,7 +121,7 @@ const makeController = (listId: number | undefined) =>
           state === 'failed' ? 'NOTIFICATIONS.POPUP.LOAD_FAILED' : placeholders[listId ? 'list' : 'user'][isUnreadTab() ? 'unread' : 'all'],
         ),
         loadMore,
-        // the store reports a failure
+        // the store reports failures
         markAllAsRead: () =>
           TavrinStore.dispatch(TavrinStore.minimalNewNotifications().markAsRead({ where: listId ? { listId } : {} })).catch(() => {}),
         containerKey: $dialog.containerKey,
@@ -168,7 +168,7 @@ lazyModule('tavrin.dialogs')
               where: { notificationId: minimal.id },
               minimalNewNotifications: [minimal],
             });
-            // the SDK reverts a failed mark
+            // the SDK reverts the change if it fails
             TavrinStore.dispatch(action, { failSilently: true }).catch(() => {});
           },
           openNotification() {

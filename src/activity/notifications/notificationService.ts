@@ -39,7 +39,7 @@ module('tavrin.notifications').factory(
       const areLoading$ = ObservableValue(false);
       const newNotifications = ChangeCallbackMixin<Notification>();
 
-      /** Raised by everything that makes a running load out of date. */
+      /** Incremented by everything that makes a running load outdated. */
       let version = 0;
       function show(notifications: MinimalNotification[] | null | undefined) {
         version += 1;
@@ -96,12 +96,12 @@ module('tavrin.notifications').factory(
         getNewNotificationsCount: (wanted) => getNewNotifications(wanted).length,
 
         markAsRead(selection) {
-          // without any key left, the server would mark every notification
+          // without any condition, the server would mark every notification as read
           const where = omitBy(pick(selection, 'notificationId', 'workspaceId', 'listId', 'listEntryId', 'activityType'), isNil);
           if (isEmpty(where)) {
             throw new Error('You have to specify either a specific notificationId, the activityType or a workspaceId/listId/listEntryId');
           }
-          // the SDK reverts a failed mark
+          // the SDK reverts the change if it fails
           return TavrinStore.dispatch(model.markAsRead({ where }), { failSilently: true, addToUndoStack: false }).catch(() => {});
         },
 

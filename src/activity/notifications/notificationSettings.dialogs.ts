@@ -13,7 +13,7 @@ import { getChannelsByTrigger, isChannelOn } from './rules';
 const { GENERAL, REMINDERS, MENTIONS, ACTIVITIES, COMMENTS } = notificationTriggers;
 const uiTypes = Object.values(notificationUiTypes);
 
-// the store reports a failure
+// the store reports failures
 const save = (service: AuthenticationService, settings: object) =>
   void service.updateUserSettings(settings as UserSettings).catch(() => {});
 

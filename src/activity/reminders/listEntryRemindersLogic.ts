@@ -7,11 +7,11 @@ import { moment } from '../../shared/dateTime';
 import type { Reminder, Uuid } from '../../shared/records';
 import type { ListEntryReminders } from '../contracts';
 
-/** Runs one request per reminder at a time, and marks the reminder meanwhile. */
+/** Runs only one request per reminder at a time, and marks the reminder as pending until it has ended. */
 async function whilePending(pending$: Observable<Uuid[]>, { uuid }: Reminder, request: () => PromiseLike<unknown>) {
   if (pending$.getValue().includes(uuid)) return;
   pending$.setValue([...pending$.getValue(), uuid]);
-  // the store reports a failure
+  // the store reports failures
   await request().then(undefined, () => {});
   pending$.setValue(without(pending$.getValue(), uuid));
 }

@@ -3,7 +3,10 @@ import type { ListElement } from '../../shared/records';
 
 type OfField = { listId: number; elementId: number | null };
 
-/** Calls back with a test for the records whose list or date field no longer exists, or is no longer a date field. */
+/**
+ * Calls back when a list or field is removed, or a field changes its type. The callback gets a function that tests whether a record
+ * belongs to one of them.
+ */
 export function onFieldsGone(
   { $rootScope, TavrinStore }: Pick<Injectables, '$rootScope' | 'TavrinStore'>,
   drop: (isGone: (record: OfField) => boolean) => void,

@@ -15,7 +15,7 @@ import { defaultOffset, isMode } from './reminderModes';
 
 const headers = { add: 'REMINDERS.REMINDER_MODAL.ADD_PERSONAL_REMINDER', change: 'REMINDERS.REMINDER_MODAL.CHANGE_PERSONAL_REMINDER' };
 
-/** Null when a picker holds no valid value. */
+/** Returns null if one of the pickers has no valid value. */
 function combine({ date, time }: { date: Moment | null; time: Moment | null }): Moment | null {
   const [day, clock] = [moment(date), moment(time)];
   return day.isValid() && clock.isValid() ? day.set({ hour: clock.hours(), minute: clock.minutes(), second: 0, millisecond: 0 }) : null;
@@ -28,7 +28,7 @@ const makeController = ({ listElement, listEntry, listId, reminder, initialDateF
       const elementId = listElement?.id;
       const model = TavrinStore.reminder({ uuid: reminder?.uuid ?? utils.createUUID() });
       const start = moment(reminder?.alarmDate ?? initialDateForAbsoluteReminder ?? moment().add(1, 'day'));
-      // the picker shows minutes in steps of five
+      // the time picker has steps of five minutes
       if (!reminder) start.minutes(Math.ceil(start.minutes() / 5) * 5);
       const draft = { offset: (reminder?.offset ?? defaultOffset) as string | null, date: start, time: start.clone() };
 
@@ -38,7 +38,7 @@ const makeController = ({ listElement, listEntry, listId, reminder, initialDateF
         const pair = splitDurationString(draft.offset);
         return date && pair ? moment(date).subtract(pair[0], pair[1] as 'day') : null;
       }
-      /** The pickers know no seconds, which a snoozed reminder has. */
+      /** The pickers ignore seconds, which snoozed reminders have. */
       const isUnchanged = () =>
         Boolean(reminder) &&
         (elementId ? reminder?.offset === draft.offset : Boolean(combine(draft)?.isSame(reminder?.alarmDate, 'minute')));
@@ -46,7 +46,10 @@ const makeController = ({ listElement, listEntry, listId, reminder, initialDateF
 
       const isBusy$ = ObservableValue(false);
       const isValid$ = ObservableValue(true);
-      /** The server refuses such a reminder. One that has gone off already may stay as it is. */
+      /**
+       * Whether the reminder is in the past, so that the server would refuse it. Existing ones that are already due may stay
+       * unchanged.
+       */
       const isRefused$ = ObservableValue(false);
       $scope.$watch(() => Boolean(elementId ? draft.offset : combine(draft)), isValid$.setValue);
       $scope.$watch(() => isInPast() && !isUnchanged(), isRefused$.setValue);
@@ -58,7 +61,7 @@ const makeController = ({ listElement, listEntry, listId, reminder, initialDateF
         const alarm = combine(draft);
         const alarmDate = alarm?.toISOString();
         if (!reminder) return model.create({ ...ofEntry, alarmDate });
-        // a done or snoozed reminder that moves into the future is pending again
+        // when a done or snoozed reminder is moved to the future, it becomes pending again
         return model.update({ reminder: { alarmDate, ...(alarm?.isAfter() && { isPostponement: false, checked_at: null }) } });
       }
 
@@ -68,7 +71,7 @@ const makeController = ({ listElement, listEntry, listId, reminder, initialDateF
         if (!isDeleting && (!isValid$.getValue() || isRefused$.getValue())) return;
         if (!isDeleting && isUnchanged() && (elementId || isInPast())) return resolve(reminder);
         isBusy$.setValue(true);
-        // the store reports a failure
+        // the store reports failures
         await TavrinStore.dispatch(isDeleting ? model.deprecate() : buildAction()).then(resolve, () => reject());
       });
 
@@ -88,7 +91,7 @@ const makeController = ({ listElement, listEntry, listId, reminder, initialDateF
         });
       }
 
-      // the picker moves a value that lies before its minimum, and opening a past reminder must not change it
+      // the picker changes values before its minimum, but opening a past reminder must not change it
       const minDate = moment.min(moment(), start).clone().startOf('day');
       expose($scope, {
         draft,
@@ -108,7 +111,7 @@ const makeController = ({ listElement, listEntry, listId, reminder, initialDateF
     },
   );
 
-/** Adds, changes or deletes one reminder of an entry. */
+/** Adds, changes or deletes a reminder of an entry. */
 lazyModule('tavrin.dialogs').factory(
   'ReminderDialog',
   inject(['$translate', 'TavrinUiDialogService', 'tavrinLazyLoad'], ($translate, TavrinUiDialogService, tavrinLazyLoad) => (parameters) => {

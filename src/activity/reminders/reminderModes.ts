@@ -1,3 +1,6 @@
-/** Shared by the dialogs for one reminder and for those of a field, of which only the first belongs to the start of the app. */
+/**
+ * Shared by the dialogs for a single reminder and for the default reminder of a field. Only the first one is loaded with the first
+ * screen, so this is a separate file.
+ */
 export const defaultOffset = '1 day';
 export const isMode = (mode: unknown) => mode === 'add' || mode === 'change';

@@ -11,7 +11,7 @@ const directions = {
 };
 type Direction = typeof directions.BEFORE;
 
-/** Edits an offset, which is positive before the date and negative after it. It is null while the amount is invalid. */
+/** Edits an offset, which is positive before the date and negative after it. The offset is null while the amount is invalid. */
 lazyModule('tavrin.dialogs').component('reminderOffsetControl', {
   templateUrl: '/templates/notifications/reminder-offset-control',
   bindings: { offset: '=' },
@@ -46,7 +46,7 @@ lazyModule('tavrin.dialogs').component('reminderOffsetControl', {
         amount$.setValue(Math.abs(number) || 1);
         unit$.setValue(units.find(({ value }) => value === unit) ?? DAY);
         direction$.setValue(number < 0 ? directions.AFTER : directions.BEFORE);
-        // switched off and on again after an invalid amount, the control must not show "1 day" over a null offset
+        // if the control is shown again after an invalid amount, it shows "1 day", so the offset must be set too
         if (!this.offset) writeOffset();
         onScopeEnd($scope, ObservableValue.onChange([amount$, unit$, direction$], writeOffset));
       };

@@ -28,7 +28,7 @@ module('tavrin.reminders').factory(
         changedReminders: Reminder[];
       }>();
       let reminders: Reminder[] = [];
-      /** Raised by every change, so that a response from before it is not applied. */
+      /** Incremented with every change, so that an older response is not applied. */
       let version = 0;
 
       function apply(newReminders: Reminder[]) {
@@ -100,7 +100,7 @@ module('tavrin.reminders').factory(
 
         postponeReminder(uuid, { timeToPostpone }) {
           const text = timeToPostpone.trim();
-          // "forever" is no duration; the server refuses any other text
+          // "forever" is not a duration; the server refuses any other text
           return update(uuid, { timeToPostpone: normalizeDurationString(text) || text });
         },
         markReminderAsDone: ({ uuid, checked_at }) =>

@@ -41,7 +41,7 @@ const makeController = ({ mode, listElement, listId, reminderTemplate }: Reminde
       const isValid$ = ObservableValue(true);
       $scope.$watch(() => Boolean(draft.offset), isValid$.setValue);
 
-      /** Whether the request has succeeded; a failure is shown as a toast. */
+      /** Returns whether the request has succeeded. Failures are shown as toasts. */
       async function attempt(request: () => PromiseLike<unknown>, errorId: string): Promise<boolean> {
         isBusy$.setValue(true);
         try {
@@ -93,7 +93,7 @@ const makeController = ({ mode, listElement, listId, reminderTemplate }: Reminde
 
       async function deleteTemplate() {
         if (isBusy$.getValue()) return;
-        // after a failure of the second step, only that one is tried again
+        // if the second step has failed, retry only that one
         if (!isDeleted) {
           const isConfirmed = await ask(
             'REMINDERS.REMINDER_TEMPLATE_MODAL.DELETE_CONFIRMATION_TITLE',
@@ -121,7 +121,7 @@ const makeController = ({ mode, listElement, listId, reminderTemplate }: Reminde
     },
   );
 
-/** Sets, changes or deletes the default reminder of a date field. */
+/** Adds, changes or deletes the default reminder of a date field. */
 lazyModule('tavrin.dialogs').factory(
   'ReminderTemplateDialog',
   inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => (parameters) => {

@@ -14,7 +14,7 @@ interface OpenToast {
   dismiss(): void;
 }
 
-/** The toasts of a user with so many overdue reminders, R1 the oldest. */
+/** Shows the toasts of a user with `count` overdue reminders, of which R1 is the oldest. */
 async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
   const make = (number: number) =>
     ({ uuid: `R${number}`, title: `R${number}`, alarmDate: `2026-01-01T10:${10 + number}:00Z`, appTypes: [appTypeOf(number)] }) as Reminder;
@@ -80,7 +80,7 @@ async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
       stored = stored.filter(({ uuid }) => !uuids.includes(uuid));
       tell({ changed });
     },
-    /** All at once in another tab: the page only hears that it has to load them again. */
+    /** Completes all reminders at once in another tab. The page is only told to load them again. */
     finishAllElsewhere() {
       stored = [];
       changes.triggerChange({ oldReminders: [], newReminders: [], changedReminders: [] });
@@ -88,7 +88,7 @@ async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
   };
 }
 
-test('no overdue reminder is left out by "Show more", whatever was done and rang meanwhile', async () => {
+test('"Show more" skips no overdue reminder, even if others were completed or became due in the meantime', async () => {
   const { shown, ring, finish, service, finishAllElsewhere } = await setUp(7);
   await expect.poll(shown).toEqual(['R1', 'R2', 'R3', 'R4', 'R5', '2 more']);
   finish('R1', 'R2', 'R3');
@@ -102,7 +102,7 @@ test('no overdue reminder is left out by "Show more", whatever was done and rang
   expect(shown()).toEqual(['0 more']);
 });
 
-test('reminders without an open toast take up no place', async () => {
+test('reminders without an open toast do not count towards the limit', async () => {
   const { shown, open, ring } = await setUp(8, (number) => (number < 4 ? 'pemmo' : 'fendra'));
   await expect.poll(shown).toEqual(['R4', 'R5', 'R6', 'R7', 'R8', '0 more']);
   for (const toast of [...open.values()]) toast.dismiss();

@@ -31,10 +31,10 @@ module('tavrin.reminders').factory(
   inject(
     ['$translate', 'AuthenticationService', 'ReminderService', 'TavrinStore', 'TavrinUrlService', 'ToastService', 'globals'],
     ($translate, AuthenticationService, ReminderService, TavrinStore, TavrinUrlService, ToastService, globals): ReminderToastService => {
-      /** All that were taken in: also those whose toast was closed, or that show none in this edition. */
+      /** All reminders that were loaded for toasts, including those whose toast was closed or is not shown in this edition. */
       let activeReminders: Reminder[] = [];
       const toasts = new Map<Uuid, Toast>();
-      /** A reminder is taken out by its button and again by the SDK's change; it may lower the count only once. */
+      /** A reminder is removed by its button, and again by the SDK's change. Only the first may reduce the count. */
       const takenOut = new Set<Uuid>();
       let aggregate: { toast: Toast; count: number } | undefined;
       let thereAreMoreResults = false;
@@ -84,7 +84,7 @@ module('tavrin.reminders').factory(
               text: prefix + $translate.instant(translateId),
               onClick(event) {
                 event.preventDefault();
-                // the store reports a failure, and the toast stays
+                // the store reports the failure, and the toast stays
                 ReminderService.postponeReminder(uuid, { timeToPostpone }).then(done, () => {});
               },
             })),
@@ -122,7 +122,7 @@ module('tavrin.reminders').factory(
               title: $translate.instant('REMINDERS.CHECKING_REMINDERS'),
             }).then(
               reset,
-              // the toasts stay for another try
+              // the toasts stay, so that the user can try again
               () => {},
             ),
           showReloadButton: true,
@@ -140,7 +140,7 @@ module('tavrin.reminders').factory(
         renderReminder(reminder);
       }
 
-      /** Done, snoozed or deleted elsewhere, maybe all at once or with their entries. */
+      /** Handles reminders that were completed, snoozed or deleted elsewhere, possibly all at once or with their entries. */
       function follow(reminders: readonly Reminder[]) {
         const isAsItWas = ({ uuid, alarmDate }: Reminder) =>
           reminders.some((other) => other.uuid === uuid && !other.checked_at && !hasDateChanged(other.alarmDate, alarmDate));
@@ -162,14 +162,15 @@ module('tavrin.reminders').factory(
           let rest: number;
           do {
             const places = reminderLimit - toasts.size;
-            // those that were taken in may stand anywhere among the overdue ones: to skip their number would leave out others
+            // load from the start: the loaded reminders may be anywhere among the overdue ones, so skipping their number would
+            // leave out others
             const limit = activeReminders.length + places;
             const { reminders, remainingReminderCount } = await ReminderService.getOverdueReminders({ skip: 0, limit });
             if (requestId !== resetId) return activeReminders;
             found = reject(reminders, isActive).slice(0, places);
             for (const reminder of found) activate(reminder);
             rest = reminders.length + remainingReminderCount - activeReminders.length;
-            // some show no toast here, and leave their place to the next ones
+            // some are not shown in this edition, so more can be loaded in their place
           } while (found.length > 0 && rest > 0 && toasts.size < reminderLimit && wantsToasts());
           thereAreMoreResults = rest > 0;
           renderReminderAggregation(rest, true);

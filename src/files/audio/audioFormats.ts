@@ -7,6 +7,6 @@ const formats: AudioFormat[] = [
   { mimeType: 'audio/ogg', extension: '.oga' },
   { mimeType: 'audio/mp4', extension: '.m4a' },
 ];
-/** The first that this browser records. */
+/** Returns the first format that this browser can record. */
 export const findAudioFormat = () => formats.find(({ mimeType }) => globalThis.MediaRecorder?.isTypeSupported(mimeType));
 export const canUseMicrophone = () => Boolean(navigator.mediaDevices?.getUserMedia);

@@ -12,7 +12,7 @@ import '../../ui/widgets/slider/later';
 let release = () => {};
 afterEach(() => release());
 
-/** A second of silence for each second. */
+/** Creates a silent sound with the given duration. */
 function makeSound(seconds: number): Blob {
   const [rate, bytes] = [8000, 8000 * seconds];
   const header = new DataView(new ArrayBuffer(44));
@@ -39,7 +39,7 @@ function makeSound(seconds: number): Blob {
   return new Blob([header, new Uint8Array(bytes).fill(128)], { type: 'audio/wav' });
 }
 
-test('one player at a time; the slider moves the sound and holds it meanwhile', async () => {
+test('only one player plays at a time; moving the slider seeks, and pauses the playback meanwhile', async () => {
   const injector = testInjector({
     modules: ['tavrin.ui', 'tavrin.files', 'kelbro.utils', 'tavgular'],
     provide: {
@@ -70,7 +70,7 @@ test('one player at a time; the slider moves the sound and holds it meanwhile', 
   const time = () => first.element.find('.tavrin-audio-player__time').text();
   await expect.poll(time).toBe('1:05');
 
-  // browsers stay silent until a person has clicked
+  // browsers block sounds until the user has clicked
   const { left, top } = first.element.find('button')[0].getBoundingClientRect();
   await mouse.down([left + 5, top + 5]);
   await mouse.up([left + 5, top + 5]);

@@ -4,10 +4,10 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
 const startedEvent = 'tavrin-audio-player-playing';
-/** Seconds: further than any recording. Going there makes browsers find out how long a fresh one is. */
+/** A position in seconds after the end of any recording. Seeking there makes browsers determine the duration of a new recording. */
 const beyondTheEnd = 1e101;
 
-/** Plays a sound. One player of the page plays at a time. */
+/** Plays a sound. Only one player on the page plays at a time. */
 module('tavrin.ui').component('tavrinAudioPlayer', {
   templateUrl: '/templates/shared/tavrin-audio-player',
   controller: inject(
@@ -23,7 +23,7 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
 
       let audio: HTMLAudioElement | undefined;
       const play = () => {
-        // what cannot be played, or is paused at once, stays paused
+        // if the sound cannot be played or is paused immediately, the player stays paused
         if (audio?.paused) audio.play().catch(noop);
       };
       const pause = () => audio?.pause();
@@ -52,7 +52,7 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
         }),
         seeking$.onChange((isSeeking) => {
           if (isSeeking) {
-            // the element knows at once; its events come later
+            // read the state from the element, since its events arrive later
             shouldGoOn = audio?.paused === false;
             pause();
           } else if (shouldGoOn) play();
@@ -63,7 +63,7 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
         $rootScope.$on(startedEvent, (_event, { id }) => {
           if (id !== $scope.$id && playing$.getValue()) pause();
         }),
-        // an element that is taken from the page plays on
+        // an audio element that is removed from the page keeps playing
         pause,
       ];
       for (const release of releases) onScopeEnd($scope, release);

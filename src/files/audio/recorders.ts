@@ -5,12 +5,12 @@ import { getPhoneShell, type TemporaryFile } from '../../shell/contracts/phoneSh
 import type { AudioRecorder } from '../contracts';
 import { type AudioFormat, canUseMicrophone } from './audioFormats';
 
-/** A recorder, whatever browser or device API it uses. */
+/** A recorder, regardless of the browser or device API that it uses. */
 interface Device {
   start(): void;
-  /** The recording follows through `resolve`. */
+  /** Ends the recording, which is then passed to `resolve`. */
   stop(): void;
-  /** Lets the microphone go; also after `stop`, and more than once. */
+  /** Releases the microphone. Can be called after `stop`, and more than once. */
   release(): void;
 }
 
@@ -19,7 +19,7 @@ interface Outcome {
   reject(error: unknown): void;
 }
 
-/** The handle from "ready" over "recording" to "ended", where it ignores everything. */
+/** Creates the handle of a recording. Its states are "ready", "recording" and "ended". Once it has ended, it ignores all calls. */
 function makeHandle($injector: Injector, isRecording$: ObservableValue<boolean>, makeDevice: (outcome: Outcome) => Device): AudioRecorder {
   const { promise, resolve, reject } = $injector.get('$q').defer<Blob>();
   let state: 'ready' | 'recording' | 'ended' = 'ready';
@@ -87,7 +87,7 @@ export async function makeBrowserRecorder(
       );
       return {
         start: () => recorder.start(),
-        // the recorder stops by itself when the microphone is disconnected
+        // the recorder stops automatically when the microphone is disconnected
         stop: () => recorder.state !== 'inactive' && recorder.stop(),
         release,
       };

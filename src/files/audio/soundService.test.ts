@@ -36,14 +36,14 @@ function makeService({ isMobileApp = false, ...provide }: Record<string, any> = 
   }).get('SoundService');
 }
 
-test('durations are written as people read them', () => {
+test('durations are formatted as minutes and seconds', () => {
   const { formatDuration, isSoundEnabled } = makeService();
   const seconds = [0, 5, 65, 59.9, 3600, 3661, 90_000];
   expect(seconds.map(formatDuration)).toEqual(['0:00', '0:05', '1:05', '0:59', '1:00:00', '1:01:01', '25:00:00']);
   expect(isSoundEnabled()).toBe(false);
 });
 
-test('the microphone closes whatever way a recording ends', async () => {
+test('the microphone is released however a recording ends', async () => {
   const supported = vi.spyOn(MediaRecorder, 'isTypeSupported').mockImplementation((type) => type === 'audio/webm');
   const { canRecordAudio, makeRecorder, isRecording$, isErrorAboutRecordingBeingCanceled: isCanceled } = makeService();
   const outcome = (promise: PromiseLike<unknown>) => promise.then(() => 'recorded', isCanceled);
@@ -96,7 +96,7 @@ test('the microphone closes whatever way a recording ends', async () => {
   await expect(other.makeRecorder()).rejects.toThrow('No supported audio format found for browser.');
 });
 
-test('the phone records into a file that does not stay, and stays awake meanwhile', async () => {
+test('the phone records to a temporary file, and stays awake meanwhile', async () => {
   const log: string[] = [];
   const note = (text: string) => async () => void log.push(text);
   let end: (error?: unknown) => void = () => {};

@@ -7,7 +7,7 @@ import { getPhoneShell } from '../../shell/contracts/phoneShell';
 import type { AudioRecorder, SoundService } from '../contracts';
 import { canUseMicrophone, findAudioFormat } from './audioFormats';
 
-/** "1:05", with hours "1:01:05"; days count as hours. */
+/** Formats seconds as "1:05", or as "1:01:05" from an hour on. */
 function formatDuration(duration: number): string {
   const [hours, minutes, seconds] = [duration / 3600, (duration / 60) % 60, duration % 60].map(Math.floor);
   const [first, ...others] = hours > 0 ? [hours, minutes, seconds] : [minutes, seconds];
@@ -24,15 +24,15 @@ module('kelbro.utils').factory(
 
       function makeSound(path: string) {
         const id = uniqueId('sound_');
-        const address = TavrinUrlService.getStaticPath(path);
-        const preload = once(() => TavrinMobileService.preloadAudio(id, address));
-        const getElement = once(() => new Audio(address));
+        const url = TavrinUrlService.getStaticPath(path);
+        const preload = once(() => TavrinMobileService.preloadAudio(id, url));
+        const getElement = once(() => new Audio(url));
         return () => {
           if (isMobileApp && TavrinMobileService.canPlayAudio()) {
             if (isRecording$.getValue()) return $q.reject(new Error('Recording audio.'));
             return preload().then(() => TavrinMobileService.playAudio(id));
           }
-          // browsers may keep a page silent until it is clicked
+          // browsers may block sounds until the user has clicked
           getElement().play().catch(noop);
           return undefined;
         };

@@ -1,6 +1,6 @@
 type FromClipboard<Options = object> = (options: { clipboardData: DataTransfer } & Options) => boolean;
 
-/** Tells where a paste comes from. */
+/** Detects the application from which content was pasted. */
 export interface ClipboardService {
   wasPastedFromMSOfficeDesktopApp: FromClipboard<{ appName?: 'word' | 'excel' }>;
   wasPastedFromMSWord: FromClipboard;

@@ -1,6 +1,6 @@
 export interface CsvDelimiter {
   id: string;
-  /** Null means that the parser detects the delimiter. */
+  /** If null, the parser detects the delimiter. */
   delimiter: string | null;
   translateId: string;
   descriptionTranslateId?: string;
@@ -23,10 +23,10 @@ export interface CsvOptions {
 }
 
 interface CsvWriteOptions {
-  /** Cells that match get a leading apostrophe, so that a spreadsheet does not run them as formulas. */
+  /** Matching cells get a leading apostrophe, so that spreadsheets do not run them as formulas. */
   escapeFormulae?: boolean | RegExp;
   delimiter?: string;
-  /** Writes the titles as the first line. */
+  /** Adds the titles as the first line. */
   header?: boolean;
   newline?: string;
 }
@@ -36,14 +36,14 @@ export interface CsvParser {
   unparse(table: { fields: string[]; data: unknown[][] }, options?: CsvWriteOptions): string;
 }
 
-/** The parser and writer load on first use. */
+/** The CSV parser and writer are loaded on first use. */
 export interface TavrinCSVService {
   lazyLoad(): angular.IPromise<CsvParser>;
   parse(input: Blob | string, options?: CsvOptions): angular.IPromise<CsvParseResult>;
   stringify(table: { fields: string[]; data: unknown[][] }, options?: CsvWriteOptions): angular.IPromise<string>;
   getParseDelimiters(): CsvDelimiter[];
   getExportDelimiters(): CsvDelimiter[];
-  /** Returns the dialog. Opening it resolves with the selected delimiter. */
+  /** Returns a dialog, which resolves to the selected delimiter. */
   getDelimiterSelectionDialog(options: { delimiters: CsvDelimiter[]; selectedDelimiter: CsvDelimiter }): angular.IPromise<unknown>;
   getDefaultExportDelimiter(): CsvDelimiter;
   makeCSVBlob(text: string): Blob;

@@ -3,7 +3,7 @@ import type { AppType, FileRecord } from '../../shared/records';
 import type { DownloadHandle } from './files';
 import type { ThirdPartyAuthentication } from './mobile';
 
-/** The desktop shell; without it everything is false. */
+/** Functions of the desktop app. In browsers, all checks return false. */
 export interface TavrinDesktopService {
   isDesktopApp(): boolean;
   isMacOS(): boolean;
@@ -12,7 +12,7 @@ export interface TavrinDesktopService {
   isFullScreen$: ReadOnlyObservableValue<boolean>;
   closeOtherWindows(): void;
   clearStorageData(options?: object): angular.IPromise<unknown>;
-  /** Outside the app. */
+  /** Opens the URL in the default browser. */
   openUrl(url: string): angular.IPromise<unknown>;
   openPopup(url: string, options: { frameless: boolean }): angular.IPromise<unknown>;
   canPreviewPDFInIframe(): boolean;

@@ -2,16 +2,16 @@ import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/con
 
 interface DrawingConfiguration {
   lineColor?: string;
-  /** Of a drawing without a picture beneath it. */
+  /** Background of drawings without an image. */
   backgroundColor?: string;
-  /** A drawing to go on with, as `getState` gave it. */
+  /** The state of an existing drawing, as returned by `getState`. */
   state?: string;
-  /** A picture to draw on. */
+  /** An image to draw on. */
   backgroundImageUrl?: string | null;
   lineWidth?: number;
-  /** False leaves the keyboard alone. */
+  /** If false, the drawing handles no keyboard shortcuts. */
   shortcuts?: boolean;
-  /** False ignores pictures that are pasted anywhere on the page. */
+  /** If false, images that are pasted on the page are ignored. */
   takesPastedFiles?: boolean;
 }
 
@@ -27,12 +27,15 @@ export interface DrawingBrush {
   name: string;
 }
 
-/** One surface to draw on; a toolbar and a canvas bind to it. What needs the canvas fails before `initialize` has made it. */
+/**
+ * A drawing surface, to which a toolbar and a canvas are bound. Functions that need the canvas throw until `initialize` has created
+ * it.
+ */
 export interface DrawingLogic {
   initialize(elements: { canvas: HTMLCanvasElement; scrollContainer: Element }): angular.IPromise<void>;
-  /** The drawing as a PNG file. */
+  /** Returns the drawing as a PNG file. */
   buildResult(): angular.IPromise<{ file: File }>;
-  /** With all that can be changed in it; undefined while nothing is drawn. */
+  /** Returns the drawing in an editable format. Undefined if nothing was drawn. */
   getState(): string | undefined;
   destroy(): void;
   discardActiveObject(): void;
@@ -44,7 +47,7 @@ export interface DrawingLogic {
   isTextbox(object: unknown): boolean;
   undo(): void;
   redo(): void;
-  /** The size of the canvas is known and its background is there. */
+  /** True once the size of the canvas is known and the background has loaded. */
   readonly initialSizeIsSet$: ReadOnlyObservableValue<boolean>;
   readonly canvasWidth$: ObservableValue<number | undefined>;
   readonly canvasHeight$: ObservableValue<number | undefined>;
@@ -52,7 +55,7 @@ export interface DrawingLogic {
   readonly modi: readonly DrawingMode[];
   readonly modiById: Readonly<Record<DrawingMode['id'], DrawingMode>>;
   readonly activeObject$: ReadOnlyObservableValue<any>;
-  /** Something can be undone. */
+  /** Whether there is anything to undo. */
   readonly hasContent$: ReadOnlyObservableValue<boolean>;
   readonly lineColor$: ObservableValue<string>;
   readonly lineWidth$: ObservableValue<number>;
@@ -64,8 +67,8 @@ export interface DrawingLogic {
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    // of the lazy module "tavrin.dialogs"
-    /** A new surface to draw on. Whoever makes it destroys it. */
+    // In the lazy module "tavrin.dialogs".
+    /** Creates a drawing surface. The caller has to destroy it. */
     TavrinUiDrawingLogic: (configuration?: DrawingConfiguration) => DrawingLogic;
   }
 }

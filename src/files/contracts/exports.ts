@@ -6,9 +6,9 @@ type ExportedList = { list: List; filter?: FilterOrTree | null; listEntries?: re
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    // of the lazy module "tavrin.dialogs"
+    // In the lazy module "tavrin.dialogs".
     ListExportDialog: (parameters: { mode: 'CSV' | 'PDF' | 'JSON' | string } & ExportedList) => DialogHandle;
-    /** Downloads the files of a list's entries and resolves with their ZIP archive. `includedFiles` lie at its root. */
+    /** Downloads the files of a list's entries, and resolves to a ZIP archive. `includedFiles` are added to its root folder. */
     ExportFilesDialog: (parameters: {
       listId: number;
       filter?: FilterTree;

@@ -6,28 +6,31 @@ import type { DialogHandle } from '../../ui/contracts';
 export type MimetypeGroup = 'text' | 'image' | 'audio' | 'video' | 'gif' | 'excel' | 'powerpoint' | 'word' | 'pdf' | 'markdown' | 'zip';
 export type PreviewMode = 'image' | 'audio' | 'video' | 'pdf' | 'excel' | 'csv' | 'word' | 'text' | 'markdown' | 'code' | 'zip';
 
-/** A stored or linked file, or one that is not uploaded yet. */
+/** A stored or linked file, or one that has not been uploaded yet. */
 export type FileLike = Partial<FileRecord>;
 export type NamedBlob = { blob: Blob; filename: string };
 
 export interface PreviewParameters {
   file: FileRecord;
-  /** The files that the user can step through. */
+  /** The files that the user can browse in the preview. */
   files?: readonly FileRecord[] | null;
   entry?: ListEntry | null;
   element?: ListElement | null;
-  /** Gets the picture that the user has drawn on. */
+  /** Called with the image after the user has drawn on it. */
   handleAnnotations?: (parameters: { file: File; filePreviewDialog: Pick<DialogHandle, 'submit' | 'cancel'> }) => unknown;
 }
 
 export interface DownloadHandle<Result = unknown> {
   promise: angular.IPromise<Result>;
-  /** In the phone shell only. */
+  /** Only in the phone app. */
   abort?(): void;
   onProgress?(listener: () => void): Unsubscribe;
 }
 
-/** Links to, fetches, saves, prints, classifies and previews files, in a browser and in both shells. Not on the first screen. */
+/**
+ * Creates URLs for files, and downloads, saves, prints, classifies and previews them, in browsers and in both apps. Not loaded with
+ * the first screen.
+ */
 export interface TavrinFileService {
   readonly File: typeof File;
   readonly mimetypeIs: Readonly<Record<MimetypeGroup, (mimetype: string | null | undefined) => boolean>>;
@@ -39,7 +42,7 @@ export interface TavrinFileService {
   getFileInfoString(file: FileLike | null | undefined): string;
   getFileBlobInfoString(file: Blob & { lastModified?: number }): string;
   hasThumbnail(file: FileLike): boolean;
-  /** False for a linked file. */
+  /** Returns false for linked files. */
   canBePreviewed(file: FileLike | null | undefined): boolean;
   canBeShownAsImage(file: FileLike | null | undefined): boolean;
   canBePlayedAsAudio(file: FileLike | null | undefined): boolean;
@@ -50,15 +53,15 @@ export interface TavrinFileService {
   canPreviewFile(file: FileLike | null | undefined): boolean;
   canDownloadFiles(): boolean;
 
-  /** Always relative. */
+  /** Always returns a relative URL. */
   fileUrl(file: Pick<FileRecord, 'id'> & FileLike): string;
   imageUrl(parameters: ImageUrlParameters): string;
   downloadFile(file: FileRecord): DownloadHandle;
-  /** With a format the server converts the file. */
+  /** If a format is given, the server converts the file. */
   downloadFileAsBlob(file: FileRecord, options?: { format?: string }): angular.IPromise<Blob>;
   downloadFileAsArraybuffer(parameters: { file: FileRecord }): angular.IPromise<ArrayBuffer>;
   downloadFileThumbnailAsBlob(file: FileRecord): angular.IPromise<Blob>;
-  /** Saves a local blob. Only the phone shell returns a promise. */
+  /** Saves a local blob. Returns a promise only in the phone app. */
   downloadBlob(parameters: NamedBlob): angular.IPromise<unknown> | undefined;
   printBlob(parameters: NamedBlob): angular.IPromise<unknown>;
   deprecateFile(parameters: { fileId: number }): angular.IPromise<unknown>;
@@ -71,24 +74,24 @@ export interface TavrinFileService {
   getFileFromBlob(parameters: { blob: Blob; name: string }): File;
   createObjectURL(blob: Blob): string;
 
-  /** Resolves with the reason for closing: "file-deleted" when the user deleted the file. */
+  /** Resolves to the reason for closing, which is "file-deleted" if the user has deleted the file. */
   openPreview(parameters: PreviewParameters): angular.IPromise<unknown>;
-  /** Steps through the files of one field; shows the first unless a file is given. */
+  /** Lets the user browse the files of a field, starting with the given or the first file. */
   openPreviewForElement(
     parameters: { file?: FileRecord; entry: ListEntry; element: ListElement } & Pick<PreviewParameters, 'handleAnnotations'>,
   ): angular.IPromise<unknown>;
 
   onFilesPasted(callback: (files: File[]) => void): Unsubscribe;
-  /** The paste carries files that are handled elsewhere. */
+  /** Returns true if the pasted data contains files, which are handled separately. */
   shouldPastedTextBeIgnored(clipboardData: DataTransfer): boolean;
-  /** The files only accompany a text of an office program. */
+  /** Returns true if the files are only images of text that was copied from an office application. */
   shouldPastedFilesBeIgnored(clipboardData: DataTransfer): boolean;
 }
 
 export interface ZipEntry {
   /** The path in the archive. */
   name: string;
-  /** Compressed bytes. */
+  /** The compressed size in bytes. */
   size: number;
   originalSize: number;
 }
@@ -100,11 +103,11 @@ export interface ZipFolder {
 type UnzipParameters = { file: Blob; filter: (entry: ZipEntry) => boolean };
 
 export interface TavrinZipService {
-  /** The contents by their paths. */
+  /** Returns the contents by path. */
   unzip(parameters: UnzipParameters & { parseAsBlob: true }): Promise<Record<string, Blob>>;
   unzip(parameters: UnzipParameters & { parseAsBlob?: false }): Promise<Record<string, string>>;
   zipMultiple(parameters: { filesByName: Readonly<Record<string, Blob>> }): Promise<Blob>;
-  /** Packs in a worker, which takes the byte arrays over: they are empty afterwards. */
+  /** Creates a ZIP archive in a worker. The byte arrays are transferred to the worker, and empty afterwards. */
   zipAsync(folder: ZipFolder): Promise<Blob>;
 }
 
@@ -113,8 +116,8 @@ declare module '../../framework/injectables' {
     TavrinFileService: TavrinFileService;
     TavrinZipService: TavrinZipService;
 
-    // of the lazy module "tavrin.filePreviewDialog"
-    /** Always resolves, with the reason for closing. `filename` replaces the names of the files in the title. */
+    // In the lazy module "tavrin.filePreviewDialog".
+    /** Always resolves, to the reason for closing. `filename` replaces the file names in the title. */
     TavrinUiFilePreviewDialog: (parameters: Partial<PreviewParameters> & { filename?: string }) => DialogHandle<string | undefined>;
     TavrinUiBlobPreviewDialog: (parameters: { blob: Blob; blobName: string }) => DialogHandle;
   }

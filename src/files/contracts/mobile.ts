@@ -5,7 +5,7 @@ import type { DownloadHandle, NamedBlob, TavrinFileService } from './files';
 
 export type ThirdPartyAuthentication = { url: string; query?: Record<string, string>; nextState?: string };
 
-/** The phone shell; without it everything is false. */
+/** Functions of the phone app. In browsers, all checks return false. */
 export interface TavrinMobileService {
   isMobileApp(): boolean;
   isAndroid(): boolean;
@@ -14,11 +14,11 @@ export interface TavrinMobileService {
   getAppVersion(): string;
   isKeyboardOpen(): boolean;
   accessoryBarIsVisible$: ReadOnlyObservableValue<boolean>;
-  /** In the system browser where the shell has no tabs. */
+  /** Uses the system browser if the app does not support tabs. */
   openBrowserTab(url: string): void;
   closeBrowserTab(): void;
   getCustomUrlScheme(): string;
-  /** Resolves once the provider's page is open. The sign-in comes back through the custom URL scheme. */
+  /** Resolves once the provider's page is open. The result of the sign-in arrives through the custom URL scheme. */
   authenticateThirdParty(parameters: ThirdPartyAuthentication): angular.IPromise<unknown>;
   canPlayAudio(): boolean;
   preloadAudio(id: string, path: string): angular.IPromise<unknown>;
@@ -45,10 +45,10 @@ export interface PickedFile {
 
 export interface TavrinMobileFileService
   extends Pick<TavrinFileService, 'File' | 'canDownloadFiles' | 'downloadFileAsBlob' | 'downloadFileThumbnailAsBlob' | 'printBlob'> {
-  /** With `openFile` false the promise gives the cached file. */
+  /** If `openFile` is false, the promise resolves to the cached file. */
   downloadFile(file: FileRecord, options?: { openFile?: boolean }): DownloadHandle<PickedFile>;
   downloadBlob(parameters: NamedBlob): angular.IPromise<unknown>;
-  /** Opens the system viewer. */
+  /** Opens the file in the system's viewer. */
   openFilePreview(file: FileRecord): angular.IPromise<unknown>;
   isSupported(): boolean;
   isFileSrc(text: string): boolean;
@@ -63,21 +63,21 @@ export interface TavrinMobileFileService
   readFileEntryAsBlob(fileEntry: { url: string }): angular.IPromise<File>;
   readFileAsDataURL(uri: string): angular.IPromise<string>;
   readFileAsText(uri: string): angular.IPromise<string>;
-  /** The URI of a file in the app's bundle. */
+  /** Returns the URI of a file in the app's bundle. */
   getStaticFileUri(path: string): string;
   readFileAsArrayBuffer(uri: string): angular.IPromise<ArrayBuffer>;
   getUserImageSrc(user: { imageLink?: string | null }): angular.IPromise<string>;
   getBackgroundFileSrc(background: Background): angular.IPromise<string>;
 }
 
-/** Replaces the phone app's web bundle by a newer one. */
+/** Updates the web bundle of the phone app. */
 export interface TavrinMobileUpdateService {
   fetchUpdate(): angular.IPromise<unknown>;
   installUpdate(): angular.IPromise<unknown>;
   getVersionInfo(): angular.IPromise<unknown>;
-  /** Rejects when no downloaded update is waiting. */
+  /** Rejects if there is no downloaded update. */
   isUpdateAvailableForInstallation(): angular.IPromise<unknown>;
-  /** Installs a waiting update or looks for one, then hides the splash screen. */
+  /** Installs a downloaded update or searches for a new one, then hides the splash screen. */
   onDeviceReady(): Promise<void>;
   updateOnResume(): void;
 }

@@ -1,7 +1,7 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 
 export interface AudioRecorder {
-  /** The recording, or the cancellation as an error. */
+  /** Resolves to the recording, or rejects if it was cancelled. */
   promise: angular.IPromise<Blob>;
   start(): void;
   stop(): void;
@@ -10,7 +10,7 @@ export interface AudioRecorder {
 
 export interface SoundService {
   isRecording$: ReadOnlyObservableValue<boolean>;
-  /** Ask before playing. */
+  /** Check this before playing a sound. */
   isSoundEnabled(): boolean;
   playTaskCompleteSound(): unknown;
   playMessageReceivedSound(): unknown;

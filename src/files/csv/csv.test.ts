@@ -15,8 +15,8 @@ const serviceFor = (isMobileApp = false) =>
     },
   }).get('TavrinCSVService');
 
-test('tables are read whatever divides and quotes them, in a worker or not', async () => {
-  /** Rows with a bar between their fields. */
+test('tables are parsed with any delimiter and quotes, with and without a worker', async () => {
+  /** Rows as text, with a vertical bar between the fields. */
   const cases: [text: string, rows: string[], delimiter?: string | null][] = [
     ['a;b\r\nc;"d;e"', ['a|b', 'c|d;e'], null],
     ['"line\nbreak","say ""hi""",""\n', ['line\nbreak|say "hi"|']],
@@ -47,7 +47,7 @@ test('tables are read whatever divides and quotes them, in a worker or not', asy
   await expect(parse(new Blob(['a']), { encoding: 'unknown' })).rejects.toThrow('encoding');
 });
 
-test('what is written can be read again', async () => {
+test('the output of the writer can be parsed again', async () => {
   const { stringify, parse, makeCSVBlob } = serviceFor();
   const table = {
     fields: ['Name', 'Note;s'],
@@ -71,7 +71,7 @@ test('what is written can be read again', async () => {
   ]);
 });
 
-test('delimiters to choose from, and the one that spreadsheets of the region expect', () => {
+test("offers several delimiters, and selects the one that spreadsheets in the user's region expect", () => {
   const { getParseDelimiters, getExportDelimiters, getDefaultExportDelimiter } = serviceFor();
   expect(getParseDelimiters().map(({ delimiter }) => delimiter)).toEqual([null, ',', ';', ':', ' ', '\t']);
   expect(getExportDelimiters()).toEqual(getParseDelimiters().slice(1));

@@ -7,7 +7,7 @@ import { parseCsv } from './parseCsv';
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Comes with the lazy module "tavrin.csv". */
+    /** In the lazy module "tavrin.csv". */
     csvParser: CsvParser;
   }
 }

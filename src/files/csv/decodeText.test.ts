@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { decodeText } from './decodeText';
 
-test('a file is read in the encoding in which spreadsheets save it', () => {
+test('files are decoded with the encodings that spreadsheets use', () => {
   const text = 'Größe;12 €';
   const utf16 = new Uint8Array(Uint16Array.from([...`\uFEFF${text}`], (letter) => letter.charCodeAt(0)).buffer);
   const windows = Uint8Array.from([...text], (letter) => (letter === '€' ? 0x80 : letter.charCodeAt(0)));

@@ -5,7 +5,7 @@ import { type DesktopBridge, getDesktopBridge } from '../../shell/contracts/desk
 const size = 32;
 const textDiagonal = 28;
 
-/** A red circle with the count, for the taskbar button. */
+/** Draws a red circle with the count, for the taskbar button. */
 function drawOverlay(count: number) {
   const canvas = Object.assign(document.createElement('canvas'), { width: size, height: size });
   const context = canvas.getContext('2d')!;

@@ -22,14 +22,14 @@ test.each([
   expect([desktop.isLatestVersion(), desktop.canPreviewPDFInIframe()]).toEqual([isLatest, showsPdf]);
 });
 
-test('a sign-in through a provider returns to the local server, whatever the query says', async () => {
+test('signing in through a provider returns to the local server, whatever the query contains', async () => {
   await desktop.authenticateThirdParty({ url: 'https://a.example/auth', query: { redirectUrl: 'x', language: 'en' }, nextState: 'index' });
   expect(calls.openUrl.at(-1)).toEqual([
     'https://a.example/auth?redirectUrl=http%3A%2F%2F127.0.0.1%3A5000%2F%3FnextState%3Dindex&language=en',
   ]);
 });
 
-test('a failed download leaves an error toast and rejects', async () => {
+test('a failed download shows an error toast and rejects', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   bridge.download = () => Promise.reject(new Error('No space'));
   await expect(desktop.downloadFile({ id: 1 } as FileRecord).promise).rejects.toThrow('No space');
@@ -49,7 +49,7 @@ test.each([
   ]);
 });
 
-test('on Windows the unread count is a picture on the taskbar button', () => {
+test('on Windows the number of unread notifications is shown as an image on the taskbar button', () => {
   for (const count of [0, 1, 100]) showUnreadCount({ ...bridge, is: { windows: true } }, count);
   const picture = expect.stringMatching(/^data:image\/png/);
   expect(calls.setOverlayIcon).toEqual([

@@ -2,10 +2,10 @@ import { type Injector, inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { getDesktopBridge, type MenuEntry } from '../../shell/contracts/desktopBridge';
 
-/** Only the desktop shell has menus. */
+/** Loaded on demand, since only the desktop app has menus. */
 const loadEntries = () => import('./menuEntries/menuEntries');
 
-/** All windows share one menu, so only the one with the focus sets it. */
+/** All windows share one menu, so only the focused one sets it. */
 function keepMenuCurrent($injector: Injector, build: () => Promise<MenuEntry[] | null>, setMenu: (template: MenuEntry[]) => void) {
   let latest = 0;
   function update() {
@@ -52,7 +52,7 @@ runBlock(
   }),
 );
 
-/** The shell brings the menu of the right mouse button along; it waits for the page. */
+/** Enables the context menu. The desktop app provides it, but waits for this call. */
 runBlock(
   'tavrin.desktop',
   'contextMenu',

@@ -2,7 +2,7 @@ import { type BaseBrush, type Canvas, CircleBrush, PatternBrush, PencilBrush, Sp
 
 type Draw = (context: CanvasRenderingContext2D) => void;
 
-/** Paints with a repeated tile, which always has the current colour. */
+/** Creates a brush that paints a repeated pattern in the current colour. */
 function makePatternBrush(canvas: Canvas, size: number, draw: Draw) {
   const brush = new PatternBrush(canvas);
   brush.getPatternSrc = () => {
@@ -25,7 +25,7 @@ const line =
   };
 
 const side = 10;
-/** Of a square that stands on its corner. */
+/** The diagonal of a square that is rotated by 45 degrees. */
 const diagonal = side * Math.SQRT2;
 
 export const brushMakers: Readonly<Record<string, (canvas: Canvas) => BaseBrush>> = {

@@ -12,7 +12,7 @@ interface Listeners {
   onHistoryChanged: (canUndo: boolean) => void;
 }
 
-/** The objects of a drawing on their canvas, with every state that they had. */
+/** The objects of a drawing on their canvas, and the undo history. */
 export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged, onHistoryChanged }: Listeners) {
   const canvas = new Canvas(element);
   for (const event of ['selection:created', 'selection:updated', 'selection:cleared'] as const) {
@@ -22,7 +22,7 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
   let past: string[] = [];
   let future: string[] = [];
   let present = '';
-  /** What happens meanwhile is one step, or none. */
+  /** While paused, changes are not recorded as steps. */
   let isPaused = false;
   const takeState = () => JSON.stringify(canvas.toJSON());
 
@@ -69,16 +69,16 @@ export function makeCanvasModel(element: HTMLCanvasElement, { onSelectionChanged
     loadImage,
     undo: () => travel(past, future),
     redo: () => travel(future, past),
-    /** What is there now cannot be undone. */
+    /** Makes the current state the start of the history, which cannot be undone. */
     startHistory() {
       past = [];
       future = [];
       present = takeState();
       onHistoryChanged(false);
     },
-    /** Something was drawn since the history has started. */
+    /** Returns undefined if nothing was drawn since the history was started. */
     getState: () => (past.length > 0 ? present : undefined),
-    /** One step, so that it can be undone. */
+    /** Restores a state as one step that can be undone. */
     async restore(state: string) {
       future = [state];
       await travel(future, past);

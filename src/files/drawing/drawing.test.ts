@@ -8,7 +8,7 @@ import './drawingLogic.dialogs';
 import './tavrinUiDrawingCanvas.dialogs';
 import './tavrinUiDrawingToolbar.dialogs';
 
-/** Until a dialog that slides in has arrived: the canvas takes the pointer's place from where it stands. */
+/** Waits until the dialog's animation has ended, since the canvas computes pointer positions relative to its own. */
 async function atRest(getElement: () => Element) {
   const place = () => JSON.stringify(getElement().getBoundingClientRect());
   let last = '';
@@ -26,7 +26,7 @@ async function pixelsOf(file: File) {
   return (x: number, y: number) => [...context.getImageData(x, y, 1, 1).data].join();
 }
 
-test('what is drawn becomes a picture; a swipe or a failure loses nothing', async () => {
+test('a drawing becomes an image; neither a swipe nor a failure loses it', async () => {
   let paste = (_files: File[]) => {};
   const kit = lazyDialogKit({
     TavrinFileService: {
@@ -85,7 +85,7 @@ test('what is drawn becomes a picture; a swipe or a failure loses nothing', asyn
   await kit.closed();
 });
 
-/** A surface of 300 by 200 pixels without a dialog around it. */
+/** Creates a drawing surface of 300 by 200 pixels without a dialog. */
 async function makeSurface(configuration = {}) {
   const toasts = vi.fn();
   const kit = lazyDialogKit({
@@ -125,7 +125,7 @@ async function select(logic: DrawingLogic) {
   return logic.activeObject$.getValue();
 }
 
-test('objects are moved and removed with the keyboard, which leaves alone what is typed into a text', async () => {
+test('objects can be moved and removed with the keyboard, except while typing in a text', async () => {
   const { logic, press, until, end, toasts } = await makeSurface({ backgroundImageUrl: 'data:image/png;base64,broken' });
   expect(toasts.mock.calls).toMatchObject([[{ title: 'Image could not be loaded' }]]);
   logic.insertText('Low tide');

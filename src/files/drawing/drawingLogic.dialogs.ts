@@ -7,7 +7,7 @@ import type { CanvasModel } from './canvasModel';
 const smallestSize = 100;
 const moveStep = 5;
 
-/** A drawing can stand among the inputs of a form, which keep their keys. */
+/** A drawing can be part of a form, whose inputs must keep their keys. */
 const isTyping = ({ target }: KeyboardEvent) =>
   target instanceof HTMLElement && (target.matches('input, textarea') || target.isContentEditable);
 
@@ -101,7 +101,7 @@ lazyModule('tavrin.dialogs').factory(
             return;
           }
           const image = await loadImage(backgroundImageUrl);
-          // the canvas takes the shape of the picture
+          // the canvas gets the aspect ratio of the image
           if (image.width >= canvasWidth$.getValue()!) {
             image.scaleToWidth(canvasWidth$.getValue()!);
             canvasHeight$.setValue(Math.round(image.getScaledHeight()));
@@ -119,7 +119,7 @@ lazyModule('tavrin.dialogs').factory(
           if (!TavrinFileService.canBeShownAsImage({ mimetype: file.type })) return;
           const { canvas } = model();
           const url = TavrinFileService.createObjectURL(file);
-          // undoing loads it again
+          // keep the URL, since undo loads the image again
           ends.push(() => URL.revokeObjectURL(url));
           const image = await loadImage(url);
           const scale = Math.min(canvas.width / image.width, canvas.height / image.height);
@@ -127,11 +127,11 @@ lazyModule('tavrin.dialogs').factory(
           canvas.add(image);
         }
 
-        /** Returns whether the key was used. */
+        /** Returns whether the key was handled. */
         function handleKey(event: KeyboardEvent): boolean {
           const { isTextbox, move, remove, undo, redo, zoom } = model();
           const object = activeObject$.getValue();
-          // what is typed into a text belongs to the text
+          // keys belong to a text while it is edited
           if (isTextbox(object) && object.isEditing) return false;
           const steps: Record<number, [x: number, y: number]> = {
             [keys.UpArrow]: [0, -moveStep],
@@ -160,7 +160,7 @@ lazyModule('tavrin.dialogs').factory(
             const object = activeObject$.getValue();
             return model().isTextbox(object) && (object as { isEditing?: boolean }).isEditing === true;
           };
-          // Escape ends the writing of a text; else it is for the dialog around the drawing
+          // Escape ends editing a text; otherwise it is handled by the dialog around the drawing
           const release = TavrinGlobalEventService.requestExclusiveKeyListenerAccess(
             identifier,
             ({ keyCode }) => keyCode !== keys.ESC || isWriting(),
@@ -182,7 +182,7 @@ lazyModule('tavrin.dialogs').factory(
             ObservableValue.stream([brush$, lineColor$, lineWidth$], ({ id }, color, width) => setBrush(id, color, width)),
             TavrinFileService.onFilesPasted((files) => {
               if (!takesPastedFiles) return;
-              // what cannot be loaded has been told
+              // files that fail to load have been reported
               for (const file of files) insertFile(file).catch(() => {});
               mode$.setValue('SELECTION');
             }),
@@ -193,7 +193,7 @@ lazyModule('tavrin.dialogs').factory(
         async function initialize(element: HTMLCanvasElement, scrollContainer: Element) {
           const { makeCanvasModel } = await import('./canvasModel');
           if (isDestroyed) return;
-          // the canvas tells of its changes outside of every digest
+          // the canvas triggers its events outside AngularJS digests
           const inDigest =
             <Value>(set: (value: Value) => void) =>
             (value: Value) =>
@@ -206,12 +206,12 @@ lazyModule('tavrin.dialogs').factory(
           ends.push(() => void canvas.dispose());
           bind(made);
 
-          // once the page has its layout
+          // wait until the page has its layout
           await new Promise((resolve) => setTimeout(resolve));
           if (isDestroyed) return;
           canvasWidth$.setValue(Math.max(scrollContainer.clientWidth, smallestSize));
           canvasHeight$.setValue(Math.max(scrollContainer.clientHeight, smallestSize));
-          // a picture that does not load has been told: one can draw all the same
+          // a background that fails to load has been reported, and the user can still draw
           await setBackground().catch(() => {});
           if (isDestroyed) return;
           made.startHistory();
@@ -237,7 +237,7 @@ lazyModule('tavrin.dialogs').factory(
               try {
                 end();
               } catch (error) {
-                // the others must still let go
+                // continue with the other clean-up functions
                 console.error(error);
               }
             }

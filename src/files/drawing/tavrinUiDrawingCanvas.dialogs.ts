@@ -6,10 +6,10 @@ import type { DrawingLogic } from '../contracts';
 type Axis = 'x' | 'y';
 
 const smallestSize = 10;
-/** The system's own cursor is as good for thin lines. */
+/** Up to this line width, the system's cursor is used instead of a circle. */
 const widestLineWithoutCursor = 5;
 
-/** What one draws on. Its right and bottom edges can be pulled. */
+/** The canvas of a drawing. The user can drag its right and bottom edges to resize it. */
 lazyModule('tavrin.dialogs').component('tavrinUiDrawingCanvas', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-drawing-canvas',
   controller: inject(
@@ -35,7 +35,7 @@ lazyModule('tavrin.dialogs').component('tavrinUiDrawingCanvas', {
         const [pointer$, size$] = axis === 'x' ? [clientX$, canvasWidth$] : [clientY$, canvasHeight$];
         const start = { pointer: pointer$.getValue() ?? 0, size: size$.getValue() ?? 0 };
         const endFollowing = pointer$.onChange((pointer = start.pointer) => {
-          // it stays in the middle: both edges move
+          // the canvas is centred, so both edges move
           size$.setValue(Math.max(smallestSize, start.size + 2 * (pointer - start.pointer)));
           $scope.$applyAsync();
         });

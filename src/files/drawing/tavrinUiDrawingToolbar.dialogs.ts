@@ -18,7 +18,7 @@ const tools = [
   'lineWidthSlider',
 ];
 
-/** What one draws with. `show` or `hide` name the tools that are wanted, or not. */
+/** The toolbar of a drawing. `show` or `hide` select its tools. */
 lazyModule('tavrin.dialogs').component('tavrinUiDrawingToolbar', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-drawing-toolbar',
   controller: inject(
@@ -50,7 +50,7 @@ lazyModule('tavrin.dialogs').component('tavrinUiDrawingToolbar', {
         Object.fromEntries(tools.map((tool) => [tool, shown ? shown.includes(tool) : !hidden.includes(tool)])),
       );
 
-      // thin lines differ more than thick ones
+      // use a logarithmic scale, because the difference is more visible for thin lines
       const scale = Math.log(maxLineWidth / minLineWidth) / 100;
       const lineWidthSliderModel$ = ObservableValue(0);
       const ends = [
@@ -78,7 +78,7 @@ lazyModule('tavrin.dialogs').component('tavrinUiDrawingToolbar', {
             inputPlaceholder: $translate.instant('RICH_TEXT_EDITOR.ADD_LINK.URL_PLACEHOLDER'),
           })
             .then((url) => (url.trim() ? drawingLogic.insertImageFromUrl(url.trim()) : undefined))
-            // cancelled, or the surface has told what is wrong
+            // cancelled, or already reported by the drawing surface
             .catch(noop),
         removeActiveObject() {
           const object = activeObject$.getValue();

@@ -37,7 +37,7 @@ export const exportModes: Readonly<Record<string, ExportMode | undefined> & { CS
   },
 };
 
-/** The columns and the order that a table view gives an export. */
+/** Returns the columns and the order of a table view, for an export. */
 export function getLayoutOfView(view: Pick<View, 'settings'> | null, elements: readonly Pick<ListElement, 'id' | 'shortId'>[]) {
   const settings = view?.settings ?? {};
   const sortElement = elements.find(({ shortId }) => shortId === settings.sortBy);

@@ -4,10 +4,10 @@ import type { ZipFolder } from '../contracts';
 
 const batchSize = 5;
 
-/** A name as one segment of a path: it must not lead out of its folder when the archive is unpacked. */
+/** Turns a name into a single path segment, so that it cannot leave its folder when the archive is extracted. */
 const toPathSegment = (name: string) => name.replace(/[/\\]/g, '_').replace(/^\.{0,2}$/, (dots) => '_'.repeat(dots.length || 1));
 
-/** Names that have become equal get a number, so that no file replaces another. Windows and macOS do not tell letter cases apart. */
+/** Adds a number to names that have become equal, so that no file replaces another. Ignores case, as Windows and macOS do. */
 export function toFolder(items: readonly (readonly [name: string, content: ZipFolder[string]])[]): ZipFolder {
   const folder: ZipFolder = Object.create(null);
   const taken = new Set<string>();
@@ -21,14 +21,14 @@ export function toFolder(items: readonly (readonly [name: string, content: ZipFo
   return folder;
 }
 
-/** Copied entries share their files, which are listed once. */
+/** Lists each file once, since copied entries share their files. */
 export const flattenListing = (listing: ExportedFiles) =>
   uniqBy(
     Object.values(listing).flatMap((fields) => Object.values(fields).flatMap((files) => Object.values(files))),
     'id',
   );
 
-/** The listing with bytes in place of the records. Files without bytes are left out. */
+/** Returns the listing with the contents of the files instead of their records. Files without content are left out. */
 export function fillListing(listing: ExportedFiles, bytesById: ReadonlyMap<number, Uint8Array>): ZipFolder {
   const mapFolder = <Item>(items: Record<string, Item>, fill: (item: Item) => ZipFolder[string] | undefined) =>
     toFolder(
@@ -46,7 +46,7 @@ interface Run {
   onFileDone(file: FileRecord, hasFailed: boolean): void;
 }
 
-/** One request at a time; a failed file does not end the run, and a cancel is noticed between batches. */
+/** Downloads one file at a time. A failed file does not stop the run. Cancelling takes effect after the current batch. */
 export async function downloadFiles(files: readonly FileRecord[], { download, isCancelled, onFileDone }: Run) {
   const bytesById = new Map<number, Uint8Array>();
   for (const batch of chunk(files, batchSize)) {

@@ -6,7 +6,7 @@ export function getFileSystem() {
   return files;
 }
 
-/** A name from outside must not lead out of its folder. */
+/** Turns an untrusted name into a single path segment, so that it cannot leave its folder. */
 const toSegment = (name: string) => encodeURIComponent(name.replace(/^\/+/, '').replace(/[/\\]|^\.{0,2}$/g, '_'));
 
 export const joinUri = (directory: string, names: readonly string[]) => [directory.replace(/\/$/, ''), ...names.map(toSegment)].join('/');
@@ -19,14 +19,14 @@ export async function getFileEntry(uri: string): Promise<PhoneFileEntry> {
   return entry;
 }
 
-/** `names` are the folders below the directory, then the file. A file of that name is replaced. */
+/** Writes a file. `names` contains the folders below the directory and the file name. An existing file is replaced. */
 export async function writeFile(directory: string, names: readonly string[], content: Blob) {
   const files = getFileSystem();
   for (let depth = 1; depth < names.length; depth++) await files.makeFolder(joinUri(directory, names.slice(0, depth)));
   return files.write(joinUri(directory, names), content);
 }
 
-/** A plugin may have replaced the page's `File`; a new frame still has the browser's. */
+/** A plugin may have replaced the page's `File`, but a new frame still has the browser's own. */
 export function getNativeFileType(): typeof File {
   const frame = Object.assign(document.createElement('iframe'), { hidden: true });
   document.documentElement.append(frame);

@@ -21,7 +21,7 @@ module('tavrin.mobile').factory(
   inject(
     ['$http', '$injector', '$q', 'globals', 'mobileAppIsPaused$', 'TavrinMobileService', 'TavrinUrlService'],
     ($http, $injector, $q, { isMobileApp }, isPaused$, TavrinMobileService, TavrinUrlService): TavrinMobileFileService => {
-      // The file service calls this one, so it is looked up when used.
+      // The file service depends on this one, so it is only injected when used.
       const fileService = () => $injector.get('TavrinFileService');
       const NativeFile = isMobileApp ? getNativeFileType() : File;
       const withDigest =
@@ -45,7 +45,7 @@ module('tavrin.mobile').factory(
         return fileOpener.open(uri, mimetype);
       }
 
-      /** A file that is in the cache is not requested again. */
+      /** Downloads a file unless it is in the cache already. */
       async function downloadToCache(url: string, names: readonly string[], signal?: AbortSignal) {
         const cached = await getFileSystem().stat(joinUri(getCacheDirectory(), names));
         if (cached?.isFile) return cached;
@@ -60,7 +60,7 @@ module('tavrin.mobile').factory(
       const urlOf = ({ id, listId }: FileRecord) => TavrinUrlService.fileUrl({ fileId: id, listId });
       const namesOf = ({ uuid, fileName }: FileRecord) => [uuid, fileName ?? ''];
 
-      // One source for each image, whatever size is asked for later.
+      // Caches the source of each image, which does not depend on the requested size.
       const getImageSource = memoize(
         withDigest(async (imageId: string, suffix: string) => {
           const url = TavrinUrlService.getAbsolutePath(path`/api/v1/files/${imageId}` + suffix);

@@ -31,7 +31,7 @@ function start(platform: string, provide: object = {}, version?: string) {
 
 const file = { id: 7, uuid: 'u1', fileName: '../a b.txt', mimetype: 'text/plain' } as FileRecord;
 
-test('a file is downloaded once, stays inside its cache folder and opens in the system viewer', async () => {
+test("a file is downloaded once, stays inside its cache folder, and opens in the system's viewer", async () => {
   const get = vi.fn(async () => ({ data: new Blob(['text']) }));
   const { injector, calls } = start('Android', { $http: { get } });
   const files = injector.get('TavrinMobileFileService');
@@ -68,7 +68,7 @@ test.each([
   expect(calls).toMatchObject({ getPicture: [[{ mediaType }]], ...printing });
 });
 
-test('a second sign-in registers the device again, and a tapped push still opens once', async () => {
+test('signing in again registers the device again, and a tapped notification still opens only once', async () => {
   const [registerDevice, handlePushNotificationData, openNotification] = [vi.fn(async () => {}), vi.fn(async () => {}), vi.fn()];
   const { injector, listeners, isSignedIn$, calls } = start('Android', {
     appConfig: { getInContext: () => null },
@@ -94,7 +94,7 @@ test('a second sign-in registers the device again, and a tapped push still opens
   expect(calls.iconNumber[0]).toEqual([3]);
 });
 
-test('a waiting update is installed at the start only, and the splash screen goes even if that fails', async () => {
+test('a downloaded update is installed only at the start, and the splash screen is hidden even if that fails', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const terminateIndexedDB = vi.fn(async () => {});
   const activeBackground$ = ObservableValue<object | null>(null);
@@ -129,7 +129,7 @@ test.each([
   expect([calls.barStyle, calls.webViewColor, calls.barColor]).toEqual([[[style]], [[color]], undefined]);
 });
 
-test('a quick action that is chosen while signed out runs once, after the sign-in', async () => {
+test('a quick action that was chosen while signed out runs once after signing in', async () => {
   const openAddEntryDialog = vi.fn();
   const { injector, calls, isSignedIn$ } = start('Android', {
     $translate: { instant: String },
@@ -146,7 +146,7 @@ test('a quick action that is chosen while signed out runs once, after the sign-i
   expect(openAddEntryDialog).toHaveBeenCalledOnce();
 });
 
-test('content of other apps waits for the device and for the texts', async () => {
+test('content shared by other apps waits for the device and the translations', async () => {
   const [handle, addHandler] = [vi.fn(), vi.fn()];
   let finish = () => {};
   const texts = new Promise<void>((resolve) => (finish = resolve));

@@ -6,7 +6,7 @@ import { getPhoneShell, type PushChannel, type PushMessage } from '../../shell/c
 
 const pluginSettings = { android: { sound: true, icon: 'ic_notification' }, ios: { alert: true, badge: true, sound: true } };
 
-/** Pushes work in the background: the user is told of none of their failures. */
+/** Push notifications work in the background, so failures are only logged. */
 const log = (error: unknown) => console.error('Push notifications:', error);
 
 function getOperatingSystem() {
@@ -67,7 +67,7 @@ module('tavrin.mobile').factory(
       }
 
       function initialize() {
-        // The plugin and its handlers outlive a sign-out.
+        // The plugin and its handlers stay active after a sign-out.
         if (channel) return ensureRegistration();
         channel = getPhoneShell().push?.init?.(pluginSettings);
         if (!channel) return;

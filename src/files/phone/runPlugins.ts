@@ -8,7 +8,7 @@ const updateToasts = [
   ['installFailed', 'Update install failed', 'error'],
 ] as const;
 
-/** Links leave the app through the system browser, and come in through its URL scheme or its web domains. */
+/** Opens external links in the system browser, and handles links from the app's URL scheme and web domains. */
 function routeLinks($injector: Injector) {
   const shell = getPhoneShell();
   const { closeBrowserTab } = $injector.get('TavrinMobileService');
@@ -25,7 +25,7 @@ function routeLinks($injector: Injector) {
   }
 
   if (shell.systemBrowser?.open) {
-    // Callers take a missing result for a blocked pop-up.
+    // Callers interpret a missing return value as a blocked pop-up.
     const open = (url: unknown) => {
       shell.systemBrowser?.open?.(String(url));
       return true;
@@ -59,7 +59,7 @@ const mobileDeviceReadyRun = inject(['$injector', 'globals'], ($injector, { isMo
   document.addEventListener('resume', () => $injector.get('TavrinMobileUpdateService').updateOnResume());
 });
 
-/** Pictures and frames cannot send the token as a header. */
+/** Images and frames cannot send the token as a header, so it is also stored as a cookie. */
 const mobileAccessTokenCookieRun = inject(['$injector', 'globals'], ($injector, { isMobileApp, serverUrl }) => {
   if (!isMobileApp) return;
   onDeviceReady(() => {

@@ -49,7 +49,7 @@ async function offerActions($injector: Injector, actions: ReturnType<typeof getO
     return;
   }
   $injector.get('TavrinMobileIntentService').registerListener((intent) => {
-    // Android puts the app's package name before the key.
+    // Android adds the app's package name before the key.
     runOnceSignedIn(Object.entries(intent?.extras ?? {}).find(([key]) => key.endsWith(intentKey))?.[1]);
   });
   await shortcuts?.set(
@@ -62,7 +62,7 @@ async function offerActions($injector: Injector, actions: ReturnType<typeof getO
   );
 }
 
-/** Adding an entry and searching, from the app's icon on the home screen. */
+/** Quick actions of the app's icon on the home screen: adding an entry, and searching. */
 export const mobileShortcutsRun = inject(['$injector', 'globals'], ($injector, { isMobileApp }) => {
   const actions = isMobileApp ? getOfferedActions($injector) : [];
   if (actions.length === 0) return;

@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { getPhoneShell, onDeviceReady } from '../../shell/contracts/phoneShell';
 
-/** What other apps of the phone share goes to the edition, once it can speak the user's language. */
+/** Passes content that other apps share to the edition, once the translations have loaded. */
 export const takeSharedContent = inject(['$injector', 'appConfig', 'globals'], ($injector, appConfig, { isMobileApp }) => {
   const handle = isMobileApp ? appConfig.getInContext('mobileShareHandler') : null;
   if (typeof handle !== 'function') return;

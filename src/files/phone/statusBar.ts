@@ -34,11 +34,11 @@ module('tavrin.mobile').factory(
         } else statusBar.show();
 
         function getBarAppearance(theme: string | null | undefined) {
-          // Before Android 6 the bar's icons are always white.
+          // Before Android 6, the icons in the status bar are always white.
           const isOldAndroid = TavrinMobileService.isAndroid() && !(Number.parseFloat(device?.version ?? '') >= 6);
           if (isOldAndroid || isOnTablet || (isOnPhone && theme === backgroundThemes.LIGHT_TRANSPARENT)) return dark;
           const appearance = appearanceOf(theme);
-          // There the default style follows the system, and would be white on white.
+          // Here the default style follows the system, which in dark mode would show white icons on white.
           const followsSystem = TavrinMobileService.isIOS() && !statusBar?.getHeight && appearance.style === 'default';
           return followsSystem && BackgroundsService.isDarkMode() ? dark : appearance;
         }

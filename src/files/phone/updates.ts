@@ -16,7 +16,10 @@ module('tavrin.mobile').factory(
         return updates ? $q.when(updates[name]()) : $q.reject(new Error("Update plugin isn't installed"));
       };
 
-      /** Otherwise a download starts, which is installed at the next start. Its failure is an event of the plugin. */
+      /**
+       * Returns whether a downloaded update is waiting. If not, starts a download, which is installed at the next start. The plugin
+       * reports its failures as events.
+       */
       const isUpdateWaiting = () =>
         service.isUpdateAvailableForInstallation().then(
           () => true,
@@ -44,7 +47,7 @@ module('tavrin.mobile').factory(
         updateOnResume: () => void isUpdateWaiting(),
         async onDeviceReady() {
           if (await isUpdateWaiting()) {
-            // On iOS the reloaded page cannot open a database that is still connected.
+            // On iOS, the reloaded page cannot open a database that is still connected.
             if (TavrinMobileService.isIOS()) await TavrinStore.terminateIndexedDB().catch(noop);
             await service.installUpdate().catch((error) => console.error('Failed to install the update:', error));
           }

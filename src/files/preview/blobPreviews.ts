@@ -9,7 +9,7 @@ import { type ArchivedFile, cutTable, groupByFolder, toCodeBlock } from './previ
 type Blob$ = ReadOnlyObservableValue<Blob | null | undefined>;
 type Name$ = ReadOnlyObservableValue<string | undefined>;
 
-/** Reads the source anew whenever it changes; a result for an earlier source is dropped. */
+/** Reads the content whenever the source changes. Results for previous sources are dropped. */
 function readContent<Source, Content>(
   scope: angular.IScope,
   source$: ReadOnlyObservableValue<Source | null | undefined>,
@@ -59,12 +59,12 @@ lazyModule('tavrin.filePreviewDialog')
           blobName$: '$',
         });
         const brokenBlob$ = ObservableValue<unknown>(null);
-        // A picture or a video that cannot be decoded says so with an event that does not bubble.
+        // Images and videos that cannot be decoded trigger an event that does not bubble.
         const onError = ({ target }: Event) => {
           if ((target as Element).matches('[blob-src][src]')) $scope.$applyAsync(() => brokenBlob$.setValue(blob$.getValue()));
         };
         $element[0].addEventListener('error', onError, true);
-        // A frame does not report a PDF that it cannot read. Readers look for the signature in the first kilobyte.
+        // Frames do not report invalid PDF files, so check the signature. Readers accept it within the first kilobyte.
         async function checkPdf(blob: Blob | null | undefined) {
           if (blob?.type !== 'application/pdf' || (await blob.slice(0, 1024).text()).includes('%PDF-')) return;
           if (blob === blob$.getValue()) brokenBlob$.setValue(blob);
@@ -95,7 +95,7 @@ lazyModule('tavrin.filePreviewDialog')
     }),
   })
 
-  // Up to 100,000 cells, so they are plain elements without bindings.
+  // Tables have up to 100,000 cells, so they are drawn as plain elements without bindings.
   .component('tavrinFilePreviewTable', {
     controller: inject(
       ['$attrs', '$element', '$scope', 'tavgularComponentBindings'],
@@ -231,7 +231,7 @@ lazyModule('tavrin.filePreviewDialog')
       ['$attrs', '$scope', 'tavgularComponentBindings', 'TavrinFileService', 'TavrinUiBlobPreviewDialog', 'TavrinZipService'],
       ($attrs, $scope, tavgularComponentBindings, files, TavrinUiBlobPreviewDialog, TavrinZipService) => {
         const { blob$ } = tavgularComponentBindings<{ blob$: Blob$ }>($scope, $attrs, { blob$: '<' });
-        // Folders and empty files deflate to two bytes, so the original size tells them apart.
+        // Folders and empty files both have a compressed size of two bytes, so compare the original size.
         const { content$, isLoading$, error$ } = readContent($scope, blob$, async (file) =>
           groupByFolder(await TavrinZipService.unzip({ file, parseAsBlob: true, filter: ({ originalSize }) => originalSize > 0 })),
         );

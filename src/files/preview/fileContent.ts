@@ -10,7 +10,10 @@ type FileContent = { state: 'unavailable' | 'large' | 'loading' | 'failed'; blob
 
 type Files = Pick<TavrinFileService, 'canBePreviewed' | 'getPreviewMode' | 'downloadFileAsBlob'>;
 
-/** The content of the shown file. A large one waits until `load` is called; a response for an earlier file is dropped. */
+/**
+ * Follows the content of the current file. Large files are only loaded when `load` is called. Responses for previous files are
+ * dropped.
+ */
 export function followFileContent(scope: angular.IScope, file$: ReadOnlyObservableValue<FileRecord>, files: Files) {
   const content$ = ObservableValue<FileContent>({ state: 'loading' });
   let latestRequest = 0;
@@ -24,7 +27,7 @@ export function followFileContent(scope: angular.IScope, file$: ReadOnlyObservab
     content$.setValue({ state: 'loading' });
     try {
       const body = await files.downloadFileAsBlob(file, mode === 'audio' ? { format: 'mp3' } : {});
-      // The preview goes by the blob's type, and the server may send a file under a more harmless one than its own.
+      // The preview depends on the blob's type, and the server may send a file with a safer type than its own.
       const blob = mode === 'audio' ? body : body.slice(0, body.size, mode === 'pdf' ? 'application/pdf' : file.mimetype);
       if (request === latestRequest) content$.setValue({ state: 'loaded', blob });
     } catch (error) {

@@ -18,13 +18,13 @@ function getPermissionsToDelete(file: FileRecord, list: List, hasEntry: boolean)
   return list.imageId === file.id ? ['updateList'] : ['deprecateListActivities', 'deprecateListFiles'];
 }
 
-/** The arrow keys step through the files, unless a dialog above the preview has taken them. */
+/** Lets the user browse the files with the arrow keys, unless a dialog above the preview handles them. */
 function followArrowKeys(scope: angular.IScope, $injector: Injector, dialogId: string, step: (by: number) => void) {
   const events = $injector.get('TavrinGlobalEventService');
   const namespace = `tavrin-ui-file-preview-dialog-${dialogId}`;
   const isArrow = ({ key }: KeyboardEvent) => key in steps;
   function onKeyDown(event: KeyboardEvent) {
-    // In a player the arrows seek.
+    // In players, the arrow keys seek.
     const isInPlayer = event.target instanceof Element && event.target.closest('video, input, [role="slider"]');
     if (!isArrow(event) || isInPlayer || !events.hasKeyListenerAccess(namespace, event)) return;
     event.preventDefault();

@@ -6,12 +6,12 @@ import { canBePreviewed, getPreviewModeOfType } from '../fileKinds';
 import { followFileContent } from './fileContent';
 import { cutTable } from './previewContent';
 
-test('a table is cut to a header, 500 rows and 200 columns', () => {
+test('tables are limited to a header, 500 rows and 200 columns', () => {
   const table = cutTable(Array(1000).fill(Array(300).fill('')));
   expect([table.length, table[500].length]).toEqual([501, 200]);
 });
 
-test('the content belongs to the shown file, and a large file waits for the user every time', async () => {
+test('the content belongs to the current file, and the user has to confirm loading a large file every time', async () => {
   const requests: { format?: string; respond(blob: Blob): void }[] = [];
   const song = { mimetype: 'audio/wav', size: 1 } as FileRecord;
   const large = { mimetype: 'application/x-pdf', size: 12 * 1024 * 1024 } as FileRecord;

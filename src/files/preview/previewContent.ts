@@ -2,12 +2,15 @@ import { groupBy, sortBy } from 'lodash-es';
 
 const maxColumns = 200;
 const maxBodyRows = 500;
-/** Highlighting runs on the page's thread; longer source code is shown plain. */
+/** Highlighting blocks the page's thread, so longer source code is shown without it. */
 const maxHighlightedLength = 300_000;
 
 export const cutTable = (rows: readonly (readonly string[])[]) => rows.slice(0, 1 + maxBodyRows).map((row) => row.slice(0, maxColumns));
 
-/** Markdown that shows the text as code. The fence is longer than any run of backticks inside, so the text cannot end it. */
+/**
+ * Returns Markdown that shows the text as code. The fence is longer than any sequence of backticks in the text, so that the text
+ * cannot end it.
+ */
 export function toCodeBlock(text: string, language: string | null) {
   let longestRun = 2;
   for (const [run] of text.matchAll(/`+/g)) longestRun = Math.max(longestRun, run.length);
@@ -22,7 +25,7 @@ export interface ArchivedFile {
   size: number;
 }
 
-/** Folders by their path, the root first; the files of a folder keep the archive's order. */
+/** Groups files by folder. The folders are sorted by path, starting with the root, and files keep the order of the archive. */
 export function groupByFolder(blobsByPath: Readonly<Record<string, Blob>>): { dir: string; files: ArchivedFile[] }[] {
   const files = Object.entries(blobsByPath).map(([path, content]) => {
     const slash = path.lastIndexOf('/');

@@ -10,16 +10,16 @@ export const previewWindowOptions = (): DialogOptions => ({
   dialogClassNames: ['tavrin-file-preview-dialog'],
 });
 
-/** Before all other sheets, so that it cannot override the user's own dark theme. */
+/** Inserted before all other style sheets, so that it does not override the user's own dark theme. */
 function loadDarkTheme($injector: Injector) {
   if (document.getElementById(darkTheme)) return;
   const href = $injector.get('TavrinUrlService').getStaticStylePath(`/css/${darkTheme}.css`);
   document.head.prepend(Object.assign(document.createElement('link'), { id: darkTheme, rel: 'stylesheet', href }));
 }
 
-/** Pictures are shown on the dark theme, whatever the user's theme is. */
+/** Shows images with the dark theme, regardless of the user's theme. */
 export function setDarkWindow(scope: angular.IScope, $injector: Injector, page: JQLite, isDark: boolean) {
   if (isDark) loadDarkTheme($injector);
-  // The first call comes before the page is in its window.
+  // The first call happens before the page is inserted into its window.
   scope.$applyAsync(() => page.closest('.tavrin-ui-dialog-window').toggleClass(`tavrin-file-preview-dialog--dark ${darkTheme}`, isDark));
 }

@@ -14,7 +14,7 @@ interface ZipLibrary {
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Of the lazy module "tavrin.zip". */
+    /** In the lazy module "tavrin.zip". */
     zipLibrary: ZipLibrary;
   }
 }
@@ -22,7 +22,7 @@ declare module '../../framework/injectables' {
 const buffersOf = (folder: ZipFolder): ArrayBufferLike[] =>
   Object.values(folder).flatMap((item) => (item instanceof Uint8Array ? [item.buffer] : buffersOf(item)));
 
-/** The library's own asynchronous functions start blob workers, which the content security policy refuses. */
+/** The library's own asynchronous functions start workers from blobs, which the content security policy blocks. */
 async function runInWorker<Result>(job: ZipJob, buffers: ArrayBufferLike[]): Promise<Result> {
   const worker = new ZipWorker();
   try {
@@ -40,7 +40,8 @@ lazyModule('tavrin.zip').constant('zipLibrary', {
   zipSync: (folder) => zipSync(folder) as Bytes,
   zip: (folder) => runInWorker({ folder }, buffersOf(folder)),
   async unzip(archive, filter) {
-    // The filter cannot travel to the worker, so it runs over the archive's directory here, without inflating anything.
+    // Functions cannot be sent to the worker, so the filter runs here, on the archive's directory. Nothing is decompressed for
+    // that.
     const names = new Set<string>();
     unzipSync(archive, {
       filter(entry) {

@@ -5,10 +5,10 @@ import type { DesktopBridge, MenuEntry } from '../../../shell/contracts/desktopB
 const separator: MenuEntry = { type: 'separator' };
 const role = (name: string): MenuEntry => ({ role: name });
 
-/** The entries that the application menu and the dock menu share, for the user and the language of the moment. */
+/** Returns the entries that the application menu and the dock menu share, for the current user and language. */
 function readMenuParts($injector: Injector) {
   const translate = (id: string, values?: object) => $injector.get('$translate').instant(id, values);
-  // The shell calls from outside AngularJS.
+  // The desktop app calls these functions outside AngularJS.
   const inDigest = (run: () => unknown) => () => $injector.get('$rootScope').$evalAsync(() => void run());
   const entry = (id: string, run: () => unknown, accelerator?: string, values?: object): MenuEntry => ({
     label: translate(id, values),
@@ -28,7 +28,7 @@ function readMenuParts($injector: Injector) {
       shortcuts.isAddEntrySupported() && entry('LIST_ENTRIES.ADD_ENTRY', () => shortcuts.openAddEntryDialog(), accelerator, entryWords),
     search: shortcuts.isSearchSupported() && entry('GLOBAL_SEARCH.SEARCH', () => shortcuts.openSearchDialog(), 'CommandOrControl+F'),
 
-    /** One submenu for each workspace; null when there is no such menu, or the workspaces cannot be loaded. */
+    /** Returns one submenu per workspace. Null if the edition has no such menu, or if the workspaces fail to load. */
     async loadWorkspaces(): Promise<MenuEntry[] | null> {
       if (!isSignedIn || !$injector.get('appConfig').get('supportsDesktopWorkspaceListsMenu')) return null;
       try {
@@ -115,7 +115,7 @@ export async function buildApplicationMenu($injector: Injector, bridge: DesktopB
   ]);
 }
 
-/** Null while nobody is signed in: the dock then keeps the menu that it has. */
+/** Returns null while nobody is signed in. The dock then keeps its current menu. */
 export async function buildDockMenu($injector: Injector): Promise<MenuEntry[] | null> {
   const { isSignedIn, home, addEntry, loadWorkspaces } = readMenuParts($injector);
   return isSignedIn ? compact([home, addEntry(), ...((await loadWorkspaces()) ?? [])]) : null;
