@@ -85,6 +85,12 @@ test('the view to open: the similar one, one of the wanted type, else the one us
   expect(await pick({ viewType: 'any' })).toBe(16);
   answers[`${path}?viewType=2&autoCreatePreferredViewType=true`] = view(20, 2);
   expect(await pick({ viewType: 2, autoCreatePreferredViewType: true })).toBe(20);
+  // made a moment ago by somebody else: not yet among the held ones
+  answers[`${path}?similarViewAllId=new`] = view(21, 1, { shortId: 'new' });
+  expect(await pick({ similarViewAllId: 'new' })).toBe(21);
+  expect(idsOf(await ask('VIEWS', { listId: 1 }))).toContain(21);
+  answers[`${path}?similarViewAllId=gone`] = view(18, 3);
+  expect(await pick({ similarViewAllId: 'gone' })).toBe(21);
 
   // of a list that is not held the last one is remembered too, over a restart
   answers['users/me/lists/2/views/preferred?viewType=any'] = view(30, 1, { listId: 2 });

@@ -21,7 +21,7 @@ const TYPES_WITH_ALL_ENTRIES: readonly number[] = [viewTypes.OUTLINE, viewTypes.
 
 /** The views of a list, and the one to open. The pick is remembered for the next time. */
 export default (tools: LoaderTools): Loaders => {
-  const { inMemoryDb, tavrinFetch } = tools;
+  const { connectionChecker, inMemoryDb, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
 
   const addressOf = (listId: number, path = '') => tavrinFetch.buildUrl(`users/me/lists/:listAllId/views${path}`, { listAllId: listId });
@@ -45,15 +45,19 @@ export default (tools: LoaderTools): Loaders => {
     return view;
   }
 
-  async function pickOnServer(listId: number, { viewType, similarViewAllId, autoCreatePreferredViewType }: Wish): Promise<View> {
+  function askForPreferred(listId: number, { viewType, similarViewAllId, autoCreatePreferredViewType }: Wish): Promise<View> {
     const isOpen = (viewType ?? 'any') === 'any';
     const query = {
       viewType,
       similarViewAllId: similarViewAllId || (isOpen ? getLastUsed(listId) : undefined),
       autoCreatePreferredViewType,
     };
+    return tavrinFetch.get(addressOf(listId, '/preferred'), { query });
+  }
+
+  async function pickOnServer(listId: number, wanted: Wish): Promise<View> {
     try {
-      return await tavrinFetch.get(addressOf(listId, '/preferred'), { query });
+      return await askForPreferred(listId, wanted);
     } catch (error) {
       const [first] = getHeld(listId);
       if (!first) throw error;
@@ -70,6 +74,15 @@ export default (tools: LoaderTools): Loaders => {
           throw error;
         }
       });
+    }
+    const { similarViewAllId } = wanted;
+    if (similarViewAllId && connectionChecker.isOnline() && !getHeld(listId).some((view) => hasAllId(view, similarViewAllId))) {
+      // A view that was made a moment ago may not have arrived here: in its place the one used last would open, and be edited.
+      const view = await askForPreferred(listId, wanted).catch(() => undefined);
+      if (view && hasAllId(view, similarViewAllId)) {
+        await inMemoryDb.update('VIEW', { listId, uuid: view.uuid }, view);
+        return view;
+      }
     }
     try {
       const view = pickOffline(listId, wanted);
