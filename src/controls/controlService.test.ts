@@ -27,7 +27,7 @@ test.each<[ElementCategoryName, object, object, boolean]>([
   expect(service.isControlDirty(field, entry(before), entry(after))).toBe(isChange);
 });
 
-test('a control writes what users enter, not what the client derives', () => {
+test('a control writes only values that users can enter, not derived ones', () => {
   const [text, date, categories] = (['Textfield', 'Date', 'Categories'] as const).map((name) => makeField(name));
   expect(service.getKeysToStore(text)).toEqual(['field-textfield_text', 'field-textfield_textType']);
   expect(service.getKeysToStore(date).toSorted()).toEqual(
@@ -40,7 +40,7 @@ test('a control writes what users enter, not what the client derives', () => {
   expect(service.isControlDirty(makeField('Created_by'), { created_by: 1 }, { created_by: 2 })).toBe(true);
 });
 
-test('only the given fields lose what was compiled for them', () => {
+test('clears the compiled views of the given fields only', () => {
   const kept = { EDIT: 'compiled' };
   service.controlCache[3] = kept;
   service.controlCache[1] = kept;

@@ -15,7 +15,7 @@ const differsUnder =
   ({ uuid }, before, after) =>
     suffixes.some((suffix) => before[`${uuid}_${suffix}`] !== after[`${uuid}_${suffix}`]);
 
-/** For categories that stand for a property of the entry itself. */
+/** For fields that represent a property of the entry itself. */
 const differsIn =
   (property: string): DirtyTest =>
   (_, before, after) =>
@@ -30,7 +30,7 @@ const hasDateValueChanged: DirtyTest = ({ uuid }, before, after) =>
 
 const hasPrimaryValueChanged: DirtyTest = ({ primaryKey }, before, after) => !isEqual(before[primaryKey], after[primaryKey]);
 
-/** Whether a value has changed, by category; the others compare their main value. */
+/** Tests whether a value has changed, by element category. All others compare their main value. */
 const dirtyTests: Partial<Record<ElementCategoryName, DirtyTest>> = {
   Textfield: differsUnder('text', 'textType'),
   Number: differsUnder('number'),

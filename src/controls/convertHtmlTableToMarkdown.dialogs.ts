@@ -1,7 +1,7 @@
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 
-// a pipe would begin a cell, a line break a row, and a text that looks like a tag would be one
+// escape pipes and line breaks, which would start new cells and rows, and text that looks like a tag
 const textOf = (cell: Element) =>
   (cell.textContent ?? '')
     .replaceAll('\t', '')
@@ -12,7 +12,7 @@ const textOf = (cell: Element) =>
 
 const toLine = (texts: readonly string[]) => `|${texts.map((text) => `${text}|`).join('')}`;
 
-/** The cells of a table; throws for one that markdown cannot express. */
+/** Reads the cells of a table. Throws if Markdown cannot represent the table. */
 function readTable(html: string): { header: string[]; rows: string[][] } {
   let header: string[] | undefined;
   const rows: string[][] = [];

@@ -28,7 +28,7 @@ test.each([
   expect(service.getReminderDisplayString({ offset: 'soon' })).toBe('Invalid reminder duration');
 });
 
-test('reminders tell when they ring and how they stand', () => {
+test('reminders are described by their date and state', () => {
   const [past, now] = ['2024-05-01T10:00:00.000Z', moment('2024-06-01')];
   const shown = JSON.stringify({ day: '01.05.2024', time: moment(past).format('HH:mm') });
   expect(service.getReminderTooltip({ alarmDate: past })).toBe(`REMINDERS.FORMATED.ALARM_DATE ${shown}`);
@@ -40,7 +40,7 @@ test('reminders tell when they ring and how they stand', () => {
   expect(classesOf({ alarmDate: '2024-07-01' })).toEqual([]);
 });
 
-test('dates are marked by the status of the task, when the field asks for it', () => {
+test('dates are highlighted by the status of the task, if the field is set to do so', () => {
   const entry = { 'field-date_date': '2024-05-01' } as never;
   const classesOf = (highlightOverdue: boolean, now: string) =>
     service.getDateControlClassNames({
@@ -53,7 +53,7 @@ test('dates are marked by the status of the task, when the field asks for it', (
   expect(classesOf(true, '2024-05-01T13:00')).toEqual(['tavrin-date--due-today']);
 });
 
-test('what the date dialog gives becomes the values of an entry', () => {
+test('the result of the date dialog is converted to the values of an entry', () => {
   const convert = (result: object) =>
     service.convertDateEditDialogResultToEntryUpdates({ result: result as never, listElementUUID: 'x' as never });
   const cleared = { date: null, endDate: null, hasTime: null, duration: null, reminder: null };
@@ -64,7 +64,7 @@ test('what the date dialog gives becomes the values of an entry', () => {
   expect(convert({ date, hasTime: true })).toEqual({ x_date: date.toISOString(), x_hasTime: true });
 });
 
-test('typed dates are cut to the day or the minute; what is no ISO date stays', () => {
+test('entered dates are rounded down to the day or minute; text that is not an ISO date is unchanged', () => {
   expect(service.formatDate('01.05.2024', 'date')).toBe('01.05.2024');
   expect(service.formatDate('', 'date')).toBe('');
   expect(service.formatDate(null, 'date')).toBeNull();

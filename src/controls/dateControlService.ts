@@ -33,7 +33,7 @@ const PARSE_PATTERNS = {
   full: ['D.M.YYYY H:m A', 'D/M/YYYY H:m A', 'M/D/YYYY H:m A', 'D.M.YYYY H:m', 'D/M/YYYY H:m', 'M/D/YYYY H:m'],
 };
 
-/** What a whole input looks like, by the user's date format. */
+/** Matches complete input in the user's date format. */
 const inputPatterns: Record<string, RegExp> = {
   [dateFormats.DMY_DOT]: /^\d{1,2}\.\d{1,2}\.(?:\d{4}|\d{2})(?: \d{1,2}:\d{1,2})?$/,
   [dateFormats.DMY_SLASH]: /^\d{1,2}\/\d{1,2}\/(?:\d{4}|\d{2})(?: \d{1,2}:\d{1,2})?$/,
@@ -54,7 +54,7 @@ module('kelbro.ui.controls').factory(
     const getUserSettings = () => AuthenticationService.getUserSettings();
     const getFormat: DateControlService['getFormat'] = (type) => getDateFormat(type, getUserSettings());
 
-    /** Units that nobody can choose, such as a quarter, keep their own names. */
+    /** Units that users cannot select, such as a quarter, are not translated. */
     function translateUnit(name: string, amount: number): string {
       const known = Object.values(DURATION_UNITS).find(({ value }) => value === name);
       return known ? $translate.instant(amount === 1 ? known.translateIds.singular : known.translateIds.plural) : name;
@@ -62,7 +62,7 @@ module('kelbro.ui.controls').factory(
 
     const buildDurationString: DateControlService['buildDurationString'] = (number, name) => `${number} ${name}`.trim();
 
-    /** How long before or after the date; negative offsets are after it. */
+    /** Describes a reminder's offset from the date. Negative offsets are after the date. */
     function describeOffset(offset: string | null | undefined, inAdvanceId: string, laterId: string): string | null {
       const pair = splitDurationString(offset);
       if (!pair) return null;

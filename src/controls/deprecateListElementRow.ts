@@ -3,7 +3,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { List, ListElement } from '../shared/records';
 
-/** The row that removes a field from its list, or says why the field must stay. */
+/** A row that removes a field from its list, or explains why the field cannot be removed. */
 module('kelbro.utils').component('tavrinDeprecateListElementRow', {
   templateUrl: '/templates/binding/tavrin-deprecate-list-element-row',
   controller: inject(
@@ -56,7 +56,7 @@ module('kelbro.utils').component('tavrinDeprecateListElementRow', {
             await TavrinConfirmService.confirmDeprecateElement(listElement);
             await TavrinStore.dispatch(TavrinStore.element({ listId: listElement.listId, uuid: listElement.uuid }).deprecate());
           } catch {
-            // kept by the user, or refused: the store says so itself
+            // cancelled by the user, or refused: the store reports failures
             return;
           }
           onDeprecate?.();

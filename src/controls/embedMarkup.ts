@@ -11,7 +11,10 @@ export const writeLink = (attributes: Record<string, string | null | undefined>,
 const frameRights = 'allow-scripts allow-popups allow-popups-to-escape-sandbox allow-forms allow-presentation';
 const toLength = (value: string | null) => (/^\d+%?$/.test(value ?? '') ? value : null);
 
-/** A frame of another site keeps that site's own storage; pages of ours would have the user's rights in it. */
+/**
+ * Frames from other sites can use their own origin's storage. Frames from our own origin cannot, since they would have access to
+ * the user's data.
+ */
 function writeFrame(address: URL, size: { width?: string | null; height?: string | null }, ownOrigin: string): string {
   const rights = address.origin === ownOrigin ? frameRights : `${frameRights} allow-same-origin`;
   const attributes = {
@@ -25,14 +28,17 @@ function writeFrame(address: URL, size: { width?: string | null; height?: string
   return `<iframe ${writeAttributes(attributes)} allowfullscreen></iframe>`;
 }
 
-/** Any markup, in a frame from which it reaches neither the page nor the user's data. */
+/** Returns a frame that runs any markup without access to the page and the user's data. */
 export function writeSandbox(snippet: string, ownOrigin: string): string {
   const src = `${ownOrigin}/embed.html#${encodeURIComponent(snippet)}`;
   const attributes = { class: 'tavrin-embed-frame tavrin-embed-frame--sandbox', src, sandbox: frameRights, loading: 'lazy' };
   return `<iframe ${writeAttributes(attributes)}></iframe>`;
 }
 
-/** What an outside site offers for its page: a frame of its own is built anew, everything else runs in a sandbox. */
+/**
+ * Makes the embed code of another site safe. A single frame is built again with known attributes, and everything else runs in a
+ * sandbox.
+ */
 export function secureSnippet(snippet: string, ownOrigin: string): string {
   const { body, head } = new DOMParser().parseFromString(snippet, 'text/html');
   const [only] = body.children;
@@ -44,7 +50,7 @@ export function secureSnippet(snippet: string, ownOrigin: string): string {
   return writeSandbox(snippet, ownOrigin);
 }
 
-/** Frames tell how tall their content is; only those that were made here are believed. */
+/** Follows the content heights that frames report. Only messages from our own sandbox frames are accepted. */
 export function followFrameHeights(): void {
   addEventListener('message', ({ data, source }) => {
     const height = Number(data?.tavrinEmbedHeight);

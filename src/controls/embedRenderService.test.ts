@@ -7,7 +7,7 @@ import { controlInjector } from './testing/controlKit';
 
 const serverUrl = 'https://app.lists.test';
 const list = { id: 5, shortId: 'abc', workspaceId: 2 };
-/** What the service says about outside pages. */
+/** The server's response with the embed code of a page. */
 let answer: () => Promise<{ html: string }>;
 const loadFile = vi.fn(async (_identifiers: object) => ({ fileName: 'a.pdf' }));
 
@@ -48,7 +48,7 @@ test.each([
   expect(setUp().get('TavrinEmbedRenderService').buildTavrinInlineAnchorHTML({ url, text })).toBe(`<a ${attributes}>${shown}</a>`);
 });
 
-/** What became of one inline link. */
+/** Renders an inline link, and returns the result. */
 async function embed(url: string, injector = setUp()) {
   const page = draw(injector, `<div><a tavrin-inline href="${url}">link</a></div>`);
   injector.get('TavrinEmbedRenderService').renderHtmlContent({ element: page.element, scope: page.scope });
@@ -60,7 +60,7 @@ async function embed(url: string, injector = setUp()) {
   return page.element.children();
 }
 
-test('outside markup runs in frames that reach nothing of the user', async () => {
+test("external markup runs in frames without access to the user's data", async () => {
   answer = async () => ({ html: '<iframe src="https://video.test/1" width="640" onload="alert(1)" height="x"></iframe>' });
   const frame = (await embed('https://video.test/watch')).children()[0] as HTMLIFrameElement;
   expect(frame.src).toBe('https://video.test/1');
@@ -87,20 +87,20 @@ test('outside markup runs in frames that reach nothing of the user', async () =>
   }
 });
 
-test('a widget with a name from a link gets it encoded, in a frame of the same kind', async () => {
+test('a widget gets the encoded name from the link, and runs in the same kind of frame', async () => {
   const frame = (await embed('https://zapier.com/apps/a%22b&<x>/integrations')).find('iframe').addBack('iframe')[0] as HTMLIFrameElement;
   const source = new DOMParser().parseFromString(decodeURIComponent(frame.src.split('#')[1]), 'text/html').querySelector('script')?.src;
   expect(source).toContain('?services=a%2522b%26%253Cx%253E&limit=10&html_id=zapier-embed-');
   expect(frame.sandbox.contains('allow-same-origin')).toBe(false);
 });
 
-test('a page that cannot be embedded is a link that says why', async () => {
+test('if a page cannot be embedded, a link shows the reason', async () => {
   answer = () => Promise.reject(new Error('Not <here>'));
   const link = await embed('https://x.test/a');
   expect([link.attr('href'), link.attr('target'), link.text()]).toEqual(['https://x.test/a', '_blank', 'Not <here>']);
 });
 
-test('our own lists, entries and files become cards; what cannot be had stays a link', async () => {
+test('links to lists, entries and files of this app become cards, or stay links if the record cannot be loaded', async () => {
   const entry = await embed(`${serverUrl}/i/abc/7`);
   expect(entry.attr('tavrin-inline-component')).toBe('tavrin.example/list-entry');
   expect(entry.find('tavrin-badge').attr('open-as-modal')).toBe('true');

@@ -3,7 +3,7 @@ import { module } from '../framework/modules';
 import type { TavrinEmbedRenderService } from './contracts';
 import { followFrameHeights, secureSnippet, writeAttributes, writeLink, writeSandbox } from './embedMarkup';
 
-/** Stands in stored texts: it must not follow the address of the service. */
+/** Part of stored texts, so it must not change with the server's URL. */
 const serviceDomain = 'tavrin.example';
 
 const noFrames = 'Embed is not support in the ios mobile app, because iframes are not supported.';
@@ -18,7 +18,7 @@ const cards = {
   fileBadge: { provider: 'file', markup: '<tavrin-file-badge file="file"></tavrin-file-badge>' },
 };
 
-/** Links in texts that show what they lead to: cards for what is ours, frames for what is not. */
+/** Replaces links in texts by previews: cards for records of this app, and frames for other sites. */
 module('kelbro.ui.controls').factory(
   'TavrinEmbedRenderService',
   inject(
@@ -42,7 +42,7 @@ module('kelbro.ui.controls').factory(
       const drawCard = (card: keyof typeof cards, scope: angular.IScope, values: object) =>
         localResourcesLinkFns[card](Object.assign(scope.$new(), values));
 
-      // the caches know this service's texts, so they are asked for when they are needed
+      // The caches depend on this service, so they are only injected when used.
       const getList = (shortId: string) => $injector.get('WorkspacesAndListsLiveCache').getList({ shortId });
 
       const localEmbedProviders: TavrinEmbedRenderService['localEmbedProviders'] = [
@@ -107,7 +107,7 @@ module('kelbro.ui.controls').factory(
           try {
             return TavrinUrlService.parseUrl(url)?.host.replace('www.', '') || null;
           } catch {
-            // its query cannot be decoded
+            // the query cannot be decoded
             return null;
           }
         },
@@ -138,7 +138,7 @@ module('kelbro.ui.controls').factory(
           for (const anchor of element[0].querySelectorAll<HTMLAnchorElement>('a[tavrin-inline]')) {
             service.getEmbedContentForUrl({ url: anchor.href, scope }).then(
               (content) => anchor.replaceWith(...(typeof content === 'string' ? [toNodes(content)] : content.toArray())),
-              // it stays a link
+              // keep the link
               () => {},
             );
           }

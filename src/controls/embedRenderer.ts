@@ -2,7 +2,10 @@ import { onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
-/** Shows markup that people wrote; its inline links become cards and players: `<div tavrin-embed-renderer source-html="html$">`. */
+/**
+ * Renders markup that users have written, and replaces its inline links by cards and players: `<div tavrin-embed-renderer
+ * source-html="html$">`.
+ */
 module('kelbro.ui.controls').directive(
   'tavrinEmbedRenderer',
   inject(
@@ -13,7 +16,7 @@ module('kelbro.ui.controls').directive(
         const html$ = ObservableValueFromTavgularExpression({ scope, expression: attributes.sourceHtml });
         const stop = html$.stream((html: unknown) => {
           element[0].innerHTML = utils.sanitizeHTML(html);
-          // as links in Markdown and plain texts: the app stays in its tab
+          // open links in a new tab, as in Markdown and plain text
           const links: Iterable<HTMLAnchorElement> = element[0].querySelectorAll('a[href]:not([target])');
           for (const link of links) {
             if (!TavrinUrlService.isInAppUrl(link.href)) Object.assign(link, { target: '_blank', rel: 'noreferrer' });

@@ -11,7 +11,7 @@ export interface DateEditParameters {
   minDate?: any;
   endDate?: any;
   duration?: Duration | null;
-  /** True when it is left out. */
+  /** Defaults to true. */
   hasTime?: boolean | null;
   reminder?: { offset: Duration } | null;
   showHasTime?: boolean;
@@ -28,13 +28,13 @@ export interface RichTextParameters {
   defaultTextType: TextType;
   allowSwitchingTextType?: boolean;
   uploadFile?: (parameters: { file: File }) => PromiseLike<any>;
-  /** Takes markdown that comes after the text was handed over: pictures whose upload took longer. */
+  /** Adds Markdown that arrives after the dialog has returned its text, such as images that took longer to upload. */
   addText?: (markdown: string) => void;
-  /** The formatting buttons; true by default. */
+  /** Whether to show the formatting buttons. Defaults to true. */
   showButtons?: boolean;
-  /** For an editor over a table cell, which then looks like the cell. */
+  /** For editing a table cell. The editor then looks like the cell. */
   hideHeaderForSingleLinePlainText?: boolean;
-  /** In place of those of the full-size window. */
+  /** Replaces the class names of the full-size window. */
   dialogClassNames?: string[];
 }
 
@@ -43,7 +43,7 @@ export interface TypedText {
   textType: TextType;
 }
 
-/** A link to one of our own lists, entries or files. */
+/** A link to a list, entry or file in this app. */
 export interface InlineLink {
   linkName: string;
   linkUrl: string;
@@ -64,12 +64,12 @@ export interface SelectReferenceParameters {
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    // of the lazy module "tavrin.dialogs"
+    // In the lazy module "tavrin.dialogs".
     DateEditDialog: (parameters: DateEditParameters) => DialogHandle<DateEditResult>;
     RichTextEditorDialog: (parameters: RichTextParameters) => DialogHandle<{ text: string; textType: TextType; defaultTextType: TextType }>;
-    /** Resolves with whether the user's own text replaces the present one; a cancel decides nothing. */
+    /** Resolves to true if the user's own text replaces the current one. If the dialog is cancelled, both are kept. */
     ChangedTextDialog: (parameters: { own: TypedText; present: TypedText }) => DialogHandle<boolean>;
-    /** Without a list and an entry it takes those of the route. */
+    /** Defaults to the list and entry of the route. */
     RichTextAddTavrinInlineDialog: (parameters?: { initialText?: string; list?: List; listEntry?: ListEntry }) => DialogHandle<InlineLink>;
     RichTextChooseFileDialog: (parameters: { list: List; listEntry: ListEntry }) => DialogHandle<FileRecord>;
     SelectReferenceDialog: (parameters: SelectReferenceParameters) => DialogHandle<ListEntry>;
@@ -83,14 +83,14 @@ declare module '../../framework/injectables' {
       list: List;
       elements: readonly ListElement[];
       element: ListElement;
-      /** The entry from whose details it is opened. */
+      /** The entry from whose details the dialog is opened. */
       entry?: ListEntry;
       onlyShowMinimalElementSettings?: boolean;
     }) => DialogHandle<ListElement>;
     ListElementsDialog: (parameters: { list$: ReadOnlyObservableValue<List> }) => DialogHandle;
-    /** Removed fields, to be restored or deleted for good. */
+    /** Lets the user restore or permanently delete removed fields. */
     DeprecatedListElementsDialog: (parameters: { list$: ReadOnlyObservableValue<List> }) => DialogHandle;
-    /** Makes a field of another category out of one. The module "tavrin.controls.settings" comes with it. */
+    /** Converts a field into one of another type. Loads the module "tavrin.controls.settings". */
     MigrateListElementDialog: (parameters: {
       list: List;
       listElement: ListElement;
@@ -113,7 +113,7 @@ declare module '../../framework/injectables' {
       targetListEntry: ListEntry;
     }) => DialogHandle;
 
-    // of the lazy module "tavrin.controls.filter"
+    // In the lazy module "tavrin.controls.filter".
     AddFilterTermDialog: (parameters: {
       elements: readonly ListElement[];
       includeTermToFilterAllElements?: boolean;

@@ -1,37 +1,37 @@
-/** Values in the cells of a grid. All of it is in the lazy module "tavrin.controls.grid". */
+/** Contracts for values in the cells of a grid, in the lazy module "tavrin.controls.grid". */
 import type { Unsubscribe, VirtualScrollerApi } from '../../binding/contracts';
 import type { List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
 
-/** The value that a dialog edits, and the cell that it covers. */
+/** The value to edit in a dialog, and the cell that the dialog covers. */
 export interface ValueTarget {
   list: List;
   listElement: ListElement;
   listEntry: ListEntry;
   domElement: Element | JQLite;
-  /** The field's name by default. */
+  /** Defaults to the field's name. */
   title?: string;
-  /** For a cell that shows the values before the store has them. */
+  /** For cells that show the values before they are stored. */
   save?(values: Record<string, unknown>): PromiseLike<unknown>;
 }
 
 /** A dialog that saves its result to the entry for which it was opened. */
 export interface OpenValueDialog {
-  /** Resolves when the dialog has closed, also after a cancel or a failure. */
+  /** Resolves when the dialog has closed, even if it was cancelled or has failed. */
   closed: PromiseLike<void>;
   submit(): void;
   cancel(): void;
-  /** Its cell or view goes away: a text is kept, every other dialog is cancelled. */
+  /** Called when the dialog's cell or view is removed. Saves a text, and cancels all other dialogs. */
   abandon(): void;
 }
 
 export interface ValueDialogs {
-  /** `isQuickEdit` leaves the header out for one line of plain text. */
+  /** With `isQuickEdit`, plain text on a single line is edited without a header. */
   text(target: ValueTarget & { text: string; textType: TextType; isFullScreen?: boolean; isQuickEdit?: boolean }): OpenValueDialog;
   link(target: ValueTarget & { link: string }): OpenValueDialog;
   number(target: ValueTarget & { number: number | null }): OpenValueDialog;
   date(target: ValueTarget): OpenValueDialog;
   categories(target: ValueTarget): OpenValueDialog;
-  /** For persons, files, references, subentries and dependencies: their value control saves each change itself. */
+  /** For persons, files, references, subentries and dependencies, whose value controls save each change themselves. */
   control(target: ValueTarget & { addsIfEmpty: boolean }): OpenValueDialog;
 }
 
@@ -39,35 +39,35 @@ export interface CellValue {
   list: List;
   listElement: ListElement;
   listEntry: ListEntry;
-  /** Search terms to mark. */
+  /** Search terms to highlight. */
   highlights?: readonly string[];
 }
 
-/** The read-only content of a cell. It is built by hand, without bindings: a grid draws hundreds of cells per frame. */
+/** Draws the read-only content of a cell. Does not use bindings, because a grid draws hundreds of cells per frame. */
 export type DrawCellValue = (value: CellValue) => HTMLElement;
 
-/** One rendered cell of the table view, as the navigation drives it. */
+/** A rendered cell of the table view, as seen by the navigation. */
 export interface TableCellControlScope {
   readonly element: ListElement;
   readonly listEntry: ListEntry;
   readonly isDestroyed: boolean;
-  /** An input or a dialog is open. Without one, a focused cell leaves most keys to the table. */
+  /** Whether an input or dialog is open. If not, a focused cell leaves most keys to the table. */
   readonly isEdit: boolean;
   getTableViewDataRowIndex(): number;
   getTableViewDataColumnIndex(): number;
-  /** Puts the DOM focus on the cell. */
+  /** Moves the DOM focus to the cell. */
   focusMe(): void;
   setToEdit(): void;
   setToRead(): void;
-  /** Whether the user has typed something that is not saved yet. */
+  /** Returns whether the user has typed something that is not saved yet. */
   hasChanges(): boolean;
-  /** Saves those changes. */
+  /** Saves the changes. */
   update(): PromiseLike<unknown>;
-  /** Drops them; the text editor asks first. */
+  /** Discards the changes. The text editor asks for confirmation first. */
   reset(): unknown;
-  /** Takes a typed character, or with `replace` a pasted text; null is Backspace. True starts the edit. */
+  /** Handles a typed character, or with `replace` a pasted text. Null means Backspace. Returns true to start the edit. */
   pipeInput(input: string | null, replace: boolean): boolean;
-  /** Undefined leaves copying to the browser. */
+  /** If undefined, the browser handles copying. */
   getCopyText(): string | undefined;
 }
 
@@ -76,42 +76,42 @@ export interface TableNavigationParameters {
   domBuilder: {
     getContainer(): JQLite;
     getStaticRowCount(): number;
-    /** Renders now what a scroll would render with the next frame. */
+    /** Renders immediately instead of with the next frame. */
     render(): void;
     getScrollerRowIndexForDataRowIndex(index: number): number;
     getScrollerColumnIndexForDataColumnIndex(index: number): number;
-    /** The rendered cell at these data indices. */
+    /** Returns the cell at these data indices, if it is rendered. */
     getScopeAt(cell: { rowIndex: number; columnIndex: number }): TableCellControlScope | undefined;
     getScopeOf(target: Element): TableCellControlScope | undefined;
   };
   list: List;
   rowHeight: number;
-  /** The fields of the columns, in their order. */
+  /** Returns the fields in the order of the columns. */
   getColumns(): readonly ListElement[];
-  /** The data row of a loaded entry; -1 for any other. */
+  /** Returns the data row of a loaded entry, or -1. */
   findRowIndex(uuid: Uuid): number;
-  /** Both ends belong to the range. */
+  /** Both ends of the range are included. */
   loadRange(range: { start: number; end: number }): PromiseLike<ListEntry[]>;
-  /** The record of a new-entry row: an entry that is not created yet. */
+  /** Returns the record for the new-entry row, whose entry has not been created yet. */
   getFakeListEntry(): PromiseLike<ListEntry>;
 }
 
-/** Which cell of the table view is selected or edited, and its keys. It drives one table at a time. */
+/** Manages the selected or edited cell of the table view, and its keys. Only one table is active at a time. */
 export interface ControlServiceArrowNavigation {
-  /** Stops the previous table. Returns what stops this one. */
+  /** Stops the previous table. Returns a function that stops this one. */
   start(parameters: TableNavigationParameters): Unsubscribe;
-  /** For dialogs that need outside clicks of their own. Each pause needs its own end. */
+  /** For dialogs that handle clicks outside themselves. Each call with true needs one with false. */
   setPauseOutsideClickHandler(isPaused: boolean): void;
-  /** Selects a cell that need not be rendered. */
+  /** Selects a cell, even if it is not rendered. */
   selectCellAt(cell: { rowIndex: number; columnIndex: number }): Promise<void>;
-  /** Ends the edit if it is that cell's, and saves. The cell stays selected. */
+  /** Ends and saves the edit if it is in this cell. The cell stays selected. */
   setToRead(scope: TableCellControlScope): void;
   isEditing(): boolean;
-  /** The cell at the cursor, if it is rendered. */
+  /** Returns the cell at the cursor if it is rendered. */
   getSelected(): TableCellControlScope | undefined;
   onScopeScrolledOutOfView(scope: TableCellControlScope): void;
   getCurrentFakeListEntry(): ListEntry | undefined;
-  /** Creates the entry of the new-entry row, once per uuid. */
+  /** Creates the entry of the new-entry row, only once per UUID. */
   createConfirmedEntry(listEntry: ListEntry): PromiseLike<ListEntry>;
 }
 
@@ -120,7 +120,7 @@ declare module '../../framework/injectables' {
     ValueDialogs: ValueDialogs;
     drawCellValue: DrawCellValue;
     ControlServiceArrowNavigation: ControlServiceArrowNavigation;
-    /** Opens the editor of the field's category over a cell. Categories without an editor do nothing. */
+    /** Opens the editor for the field's type over a cell. Does nothing for types without an editor. */
     enterControlEditMode: (parameters: Omit<ValueTarget, 'title'> & { initialInput?: string | null }) => void;
   }
 }

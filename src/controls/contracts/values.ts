@@ -2,14 +2,14 @@ import type { MarkdownIt } from 'markdown-it';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { DateFilterModus, Duration, FileRecord, ListElement, ListEntry, Reminder, TextType, Uuid } from '../../shared/records';
 
-/** What a value control needs to know of a field's keys in an entry. */
+/** Knows the keys under which the values of fields are stored in an entry. */
 export interface ControlService {
   /** Compiled views by field id and mode. */
   readonly controlCache: Record<number, Record<string, any>>;
-  /** Empties the cache of the given fields. */
+  /** Clears the cache of the given fields. */
   init(listElements: readonly ListElement[]): void;
   getElementKeys(listEntry: Partial<ListEntry>, listElement: ListElement): string[];
-  /** The key of the main value. */
+  /** Returns the key of the main value. */
   getPrimaryKey(listElement: Pick<ListElement, 'uuid' | 'elementcategory'>): keyof ListEntry & string;
   getKeys(listElement: ListElement): string[];
   getKeysToStore(listElement: ListElement): string[];
@@ -30,7 +30,7 @@ export interface DateValue {
   hasTime?: boolean | null;
 }
 
-/** What the user picked in the date dialog: date objects, all null after clearing. */
+/** The result of the date dialog as date objects, or null for all values if the date was cleared. */
 export interface DateEditResult {
   date: any;
   hasTime: boolean | null;
@@ -40,7 +40,7 @@ export interface DateEditResult {
 }
 
 type DateFormat = 'date' | 'time' | 'full';
-/** Reminders with what the page adds to them. */
+/** A reminder with additional properties for the page. */
 type ReminderOnPage = Partial<Reminder> & Record<string, any>;
 
 export interface DateControlService {
@@ -50,9 +50,9 @@ export interface DateControlService {
   getPartOfDurationString(...values: any[]): any;
   getMomentParsePattern(format: DateFormat): string[];
   getPattern(dateFormat?: string): any;
-  /** The user's own formats. */
+  /** Returns the user's own date or time format. */
   getFormat(type: DateFormat): string;
-  /** Nothing without a start. */
+  /** Returns undefined without a start date. */
   getDisplayString(value: DateValue & { timeOnly?: boolean; timezone?: string; locale?: string }): string | undefined;
   buildDurationString(number: number, unit: string): Duration;
   getDurationDisplayString(duration: Duration | null | undefined): string;
@@ -72,25 +72,26 @@ export interface DateFilterOption {
 }
 
 export interface TextfieldControlService {
-  /** Fails for a text type that it does not know. */
+  /** Throws for an unknown text type. */
   convertRichText(text: string | null | undefined, fromType: TextType, toType: TextType, keepLinebreaks?: boolean): string;
   convertHtmlToPureMarkdown(html: string): string;
   getTextTypeOptions(): { type: TextType; displayString: string }[];
   /**
-   * Until then markdown is shown as it is written. Lists and forms wait for it; what is shown elsewhere waits itself, or follows
-   * `isMarkdownReady$`. With a text it also waits for what its formulas and code blocks need.
+   * Loads the Markdown renderer. Until then Markdown is shown as plain text. Lists and forms wait for it, and other places have to
+   * wait themselves or follow `isMarkdownReady$`. If a text is given, the libraries for its formulas and code blocks are loaded as
+   * well.
    */
   loadMarkdown(text?: string | null): angular.IPromise<void>;
-  /** Turns true anew when formulas or coloured code have become available: whoever follows it renders again. */
+  /** Notifies again when formulas or highlighted code have become available, so that subscribers render their texts again. */
   isMarkdownReady$: ReadOnlyObservableValue<boolean>;
-  /** Tells the user that a list without a Files field cannot store the pictures of its texts. */
+  /** Tells the user that images in texts cannot be stored because the list has no Files field. */
   reportMissingFilesField(): Error;
   readonly templateUrls: { readonly RICH_TEXT_EDITOR: string };
 }
 
 export interface MarkdownService {
   getMarkdownForInlineFile(parameters: { file: Partial<FileRecord> }): string;
-  /** Uploads pictures that stand in the text itself and links them. */
+  /** Uploads images that are embedded in the text, and replaces them by links. */
   uploadAndReplaceInlinedImages(parameters: {
     text: string;
     uploadFile: (file: File) => PromiseLike<Partial<FileRecord>>;
@@ -106,11 +107,11 @@ export interface TavrinEmbedRenderService {
     contentCreator: (parameters: { parsedUrl: any; scope: angular.IScope }) => any;
   }[];
   findEmbedIdentifier(url: string): string | null;
-  /** The text goes into the markup as it is: pass it escaped. */
+  /** The text is inserted into the markup as it is, so it must be escaped already. */
   buildTavrinInlineAnchorHTML(parameters: { url: string; text?: string | null }): string;
   getEmbedContentForUrl(parameters: { url: string; scope: angular.IScope }): angular.IPromise<any>;
   getEmbedContentUsingProxy(url: string): angular.IPromise<string>;
-  /** Puts cards in the place of inline links. */
+  /** Replaces inline links by cards. */
   renderHtmlContent(parameters: { element: JQLite; scope: angular.IScope }): void;
 }
 
@@ -144,24 +145,24 @@ export interface TavrinTableEditorService {
   /** The second row is the separator row. */
   convertMarkdownTableToArray(parameters: { markdownTable: string }): string[][];
   convertArrayToMarkdownTable(parameters: { array: readonly (readonly (string | null | undefined)[])[] }): string;
-  /** Rejected when the user cancels. */
+  /** Rejects if the user cancels. */
   modifyMarkdownTable(parameters: {
     markdownTable: string;
     initialCell?: { rowIndex: number; columnIndex: number };
   }): angular.IPromise<string>;
 }
 
-/** Adds syntax or rules to a markdown parser. */
+/** Adds syntax or rules to a Markdown parser. */
 type MarkdownPlugin<Options extends unknown[] = []> = (parser: MarkdownIt, ...options: Options) => void;
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    // of the lazy module "tavrin.markdown.plugins"; texts are converted by `TextfieldControlService`
+    // In the lazy module "tavrin.markdown.plugins". Use `TextfieldControlService` to convert texts.
     TavrinFlavoredMarkdown: MarkdownPlugin;
     TavrinMarkdownMath: MarkdownPlugin<[options?: { delimiter?: string }]>;
     TavrinMarkdownHighlight: MarkdownPlugin;
     TavrinMarkdownTable: MarkdownPlugin;
-    /** Fetches the libraries for the formulas and code blocks of a text. Null when none is missing. */
+    /** Loads the libraries for the formulas and code blocks of a text. Returns null if they are loaded already. */
     loadMarkdownExtras: (markdown: string) => Promise<unknown> | null;
     makeMarkdownRenderer: () => { render: (markdown: string) => string };
 

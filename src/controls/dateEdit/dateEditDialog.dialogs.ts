@@ -84,7 +84,7 @@ const makeController = (parameters: Parameters) =>
       const hasReminder$ = ObservableValue<boolean>(parameters.showReminder && Boolean(parameters.reminder));
       const reminder: { offset: string | null } = { offset: parameters.reminder?.offset ?? '1 day' };
 
-      /** Focused last: its picker is open, and "today" is for its side. */
+      /** The field that was focused last. Its picker is open, and "Today" applies to its date. */
       const activeField$ = ObservableValue<DateField>(start.date);
       const invalidFields$ = ObservableValue<readonly DateField[]>([]);
       const setInvalid = (fields: readonly DateField[], isInvalid: boolean) =>
@@ -105,7 +105,7 @@ const makeController = (parameters: Parameters) =>
         setInvalid([end.date, end.time], hasEnd$.getValue() && !isEndValid(readStart(), readEnd(), hasTime()));
       }
 
-      /** An end before the new start moves behind it, as far as its day goes. */
+      /** If the end is before the new start, moves its day after the start. */
       function limitEndByStart() {
         if (!hasEnd$.getValue() || !readStart().isValid()) return;
         moveEndBehindStart(end, readStart(), hasTime());
@@ -120,7 +120,7 @@ const makeController = (parameters: Parameters) =>
       }
       limitEndPickers(end, readStart(), hasTime());
 
-      /** A day may be typed without its zeros. */
+      /** Accepts days and months without leading zeros. */
       function parse({ type, text }: DateField) {
         const strict = moment(text, getFormat(type), true);
         return strict.isValid() || type === 'time' || !getPattern().test(text) ? strict : moment(text, getFormat(type));
@@ -154,7 +154,10 @@ const makeController = (parameters: Parameters) =>
               .valueOf()
           : null;
       };
-      /** The server refuses such a reminder. One that has gone off already stays as it was. */
+      /**
+       * Whether the reminder is in the past, so that the server would refuse it. An unchanged reminder that is already due is
+       * accepted.
+       */
       function isReminderInPast(): boolean {
         const alarm = getAlarm(buildResult());
         return alarm !== null && alarm <= Date.now() && alarm !== getAlarm(initialResult);
@@ -170,7 +173,7 @@ const makeController = (parameters: Parameters) =>
       const initialResult = buildResult();
       let isClearRequested = false;
 
-      // a click on another entry changes the page before it counts as one beside the dialog
+      // a click on another entry changes the page before it is reported as a click outside the dialog
       let isClickedOutside = false;
       const noteClick = ({ target }: MouseEvent) => {
         isClickedOutside = !(target as Element).closest?.('.tavrin-ui-dialog-window:not(.tavrin-ui-dialog-window--inline)');
@@ -196,14 +199,14 @@ const makeController = (parameters: Parameters) =>
 
       /* ------------------------------------------------------------- screen */
 
-      /** What is typed replaces the present value. */
+      /** Selects the text, so that typing replaces it. */
       const focus = (name: string) => $timeout(() => $element.find(`[data-field="${name}"]`).trigger('focus').trigger('select'), 0, false);
 
       const dateTimePickerModuleIsLoading$ = ObservableValue<boolean>(true);
       tavrinLazyLoad
         .load('tavrin.controls.dateTimePicker')
         .catch(() => {})
-        // first the dialog moves to its place
+        // wait until the dialog has moved to its place
         .then(() => $timeout($dialog.mode === 'modal' && $dialog.containerKey ? 250 : 100))
         .then(() => dateTimePickerModuleIsLoading$.setValue(false));
       if (!isOnMobile) focus('startDate');
@@ -244,7 +247,7 @@ const makeController = (parameters: Parameters) =>
           field.value = parse(field);
           onChanged(field);
         },
-        /** "9" becomes "09:00". */
+        /** Formats the input, such as "9" as "09:00". */
         normalizeTime(field: DateField) {
           const value = moment(field.text, getFormat('time'));
           if (!value.isValid()) return;
@@ -323,7 +326,7 @@ lazyModule('tavrin.dialogs').factory(
         dialogClassNames: ['tavrin-ui-dialog--small'],
         templateUrl: '/lazy-modules/tavrin.dialogs/date-edit-dialog',
         controller: makeController(validateParameters(parameters, descriptions)),
-        // also as a dropdown: today is the day that it opens with, and a click outside would take it for no choice
+        // Needed in dropdowns too: the dialog opens with the current day, and otherwise a click outside would discard it.
         isForm: true,
         submitOnEnter: true,
       }),

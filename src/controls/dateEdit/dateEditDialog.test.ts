@@ -30,7 +30,7 @@ beforeEach(() => {
 const { clickOutside, stateChange } = reasonsToCloseDialog;
 const day = moment('2024-05-10T10:00');
 
-/** Opens the dialog and does what users do. */
+/** Opens the dialog, and simulates the actions of users. */
 async function open(parameters: Partial<DateEditParameters> = {}) {
   const dialog = kit.injector.get('DateEditDialog')({ title: 'Date', date: day, ...parameters });
   const outcome: { result?: DateEditResult; reason?: unknown } = {};
@@ -61,7 +61,7 @@ async function open(parameters: Partial<DateEditParameters> = {}) {
       box.find(`.tavrin-date-time-picker button:contains("${label}"), .tavrin-date-time-picker [aria-label="${label}"]`)[0].click();
       kit.digest();
     },
-    /** What became of it; nothing when it stays open. */
+    /** Resolves to the result. Undefined if the dialog stays open. */
     async close(reason?: string) {
       if (reason) dialog.cancel(reason);
       else dialog.submit();
@@ -77,7 +77,7 @@ async function open(parameters: Partial<DateEditParameters> = {}) {
 const [withTime, end, duration] = ['DATE_EDIT_DIALOG.WITH_TIME', 'DATE_EDIT_DIALOG.END', 'DATE_EDIT_DIALOG.DURATION'];
 const cleared = { date: null, hasTime: null, endDate: null, duration: null, reminder: null };
 
-test('an end and a duration shut each other out', async () => {
+test('either an end date or a duration can be set, not both', async () => {
   const dialog = await open({ hasTime: false });
   dialog.click(end);
   expect(dialog.field('endDate').value).toBe('11.05.2024');
@@ -98,7 +98,7 @@ test('an end and a duration shut each other out', async () => {
   ]);
 });
 
-test('a date is typed or picked, and an end before it moves or keeps the dialog open', async () => {
+test('dates can be typed or selected, and an end before the start is moved or keeps the dialog open', async () => {
   const dialog = await open({ hasTime: null, endDate: moment('2024-05-12T09:30') });
   dialog.type('startDate', '1.6.2024');
   expect(dialog.field('endDate').value).toBe('01.06.2024');
@@ -116,14 +116,14 @@ test('a date is typed or picked, and an end before it moves or keeps the dialog 
   expect((await other.close()).result?.date.format()).toBe(moment('2024-05-20').format());
 });
 
-test('the times of an end are offered from the start on, and on later days all of them', async () => {
+test('for the end, only times after the start are offered, and on later days all times', async () => {
   const tomorrow = moment().add(1, 'day');
   const at = (hour: number) => tomorrow.clone().set({ hour, minute: 0 });
   const dialog = await open({ date: at(10), endDate: at(12) });
   dialog.field('endTime').focus();
   kit.digest();
   expect([dialog.offers('08'), dialog.offers('11')]).toEqual([false, true]);
-  // what is typed carries the present day
+  // a typed time gets the current day
   dialog.type('endTime', '13:00');
   expect([dialog.offers('08'), dialog.offers('11')]).toEqual([false, true]);
   dialog.type('endDate', tomorrow.clone().add(1, 'day').format(dateFormats.DMY_DOT));
@@ -147,7 +147,7 @@ test.each<[string, Partial<DateEditParameters>, [field: string, text: string] | 
   expect(await dialog.close(reason)).toEqual(outcome);
 });
 
-test('a click on another entry keeps what was typed, a change of the page by itself does not', async () => {
+test('a click on another entry keeps the input, but leaving the page otherwise does not', async () => {
   const change = async (click: () => void) => {
     const dialog = await open({ hasTime: false });
     dialog.type('startDate', '1.6.2024');
@@ -158,7 +158,7 @@ test('a click on another entry keeps what was typed, a change of the page by its
   expect(await change(() => {})).toEqual({ reason: stateChange });
 });
 
-test('"today" is for the side that was touched last', async () => {
+test('"Today" sets the date that was focused last', async () => {
   const dialog = await open({
     date: moment().subtract(3, 'days').hour(10).minute(0),
     endDate: moment().add(3, 'days').hour(12).minute(15),
@@ -171,7 +171,7 @@ test('"today" is for the side that was touched last', async () => {
   expect(result?.endDate.format()).toBe(moment().startOf('day').hour(12).minute(15).format());
 });
 
-test('a reminder in the past is refused before it is sent', async () => {
+test('a reminder in the past is rejected before it is sent', async () => {
   const remind = async (days: number) => {
     const dialog = await open({ date: moment().add(days, 'days') });
     dialog.click('REMINDERS.REMINDER');
@@ -180,7 +180,7 @@ test('a reminder in the past is refused before it is sent', async () => {
   expect([await remind(-1), await remind(3)]).toEqual([undefined, { offset: '1 day' }]);
 });
 
-test('it does not open without a title', () => {
+test('throws without a title', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   expect(() => kit.injector.get('DateEditDialog')({ title: '' })).toThrow('title');
 });

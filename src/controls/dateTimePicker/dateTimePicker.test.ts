@@ -23,7 +23,7 @@ function showPicker(options: object, start: string) {
     field,
     digest,
     tabStops,
-    /** Returns the name of what has the focus afterwards. */
+    /** Returns the name of the element that has the focus afterwards. */
     press(key: string) {
       document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
       return document.activeElement?.ariaLabel;
@@ -36,7 +36,7 @@ function showPicker(options: object, start: string) {
   };
 }
 
-test('the days are one Tab stop, in which keys move across months without picking', () => {
+test('the days are a single Tab stop, and the arrow keys move across months without selecting a day', () => {
   const picker = showPicker({}, '2024-01-31');
   expect(['ArrowRight', 'ArrowDown', 'PageUp', 'Home'].map(picker.press)).toEqual([
     'February 1, 2024',
@@ -48,13 +48,13 @@ test('the days are one Tab stop, in which keys move across months without pickin
   expect(picker.pickFocused()).toBe('2024-01-08');
 });
 
-test('with the view mode "months" a month is picked', () => {
+test('the view mode "months" selects a month', () => {
   const picker = showPicker({ viewMode: 'months', format: 'YYYY-MM' }, '2024-11-01');
   expect(['ArrowDown', 'ArrowLeft'].map(picker.press)).toEqual(['Feb 2025', 'Jan 2025']);
   expect(picker.pickFocused()).toBe('2025-01-01');
 });
 
-test('a minimum moves an earlier value, and stops the keys', () => {
+test('a minimum changes an earlier value, and limits the arrow keys', () => {
   const picker = showPicker({}, '2024-03-05');
   picker.field.min = moment('2024-03-10');
   picker.digest();

@@ -5,11 +5,14 @@ import { startOfTheWeekValues } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
 import { makePickerWidget, type PickerFormat, type PickerOptions } from './pickerWidget';
 
-/** Three numbers: typed far enough to be a date. */
+/** Three numbers, so the input is complete enough to be a date. */
 const wholeDate = /\d{1,2}[./]\d{1,2}[./]\d{2,4}/;
 const isDate = (value: unknown): value is Moment => moment.isMoment(value) && value.isValid();
 
-/** Binds a text field, or a picker inside an element, to a date: `<div kelbro-ui-date-time-picker datetimepicker-format="date" ng-model="…">`. */
+/**
+ * Binds a text input, or a picker inside an element, to a date: `<div kelbro-ui-date-time-picker datetimepicker-format="date"
+ * ng-model="…">`.
+ */
 lazyModule('tavrin.controls.dateTimePicker').directive(
   'kelbroUiDateTimePicker',
   inject(
@@ -31,7 +34,7 @@ lazyModule('tavrin.controls.dateTimePicker').directive(
 
         const { startOfTheWeek } = AuthenticationService.getUserSettings();
         const options: PickerOptions = {
-          // a format without hours offers no time
+          // if the format has no hours, the picker offers no time
           parts: parts === 'full' && !/[Hhk]|LT|LLL/.test(getFormat()) ? 'date' : parts,
           format: getFormat(),
           locale: TavrinLanguageService.getSelectedLanguage()?.momentKey ?? 'en',
@@ -67,7 +70,7 @@ lazyModule('tavrin.controls.dateTimePicker').directive(
           const parsed = moment(value as string, getFormat());
           const date = parts === 'full' ? parsed : DateControlService.formatDate(parsed, parts);
           if (typeof value === 'string' && wholeDate.test(value) && parsed.isValid()) {
-            // not while somebody is still typing
+            // wait until the user has stopped typing
             pendingUpdate = $timeout(() => widget.setDate(date), 750);
           }
           return date;

@@ -3,32 +3,32 @@ import { type Moment, moment } from '../../shared/dateTime';
 export type PickerFormat = 'date' | 'time' | 'full';
 
 export interface PickerOptions {
-  /** What can be picked. */
+  /** Whether to select a date, a time, or both. */
   parts: PickerFormat;
-  /** How the user writes dates and times. */
+  /** The user's format for dates and times. */
   format: string;
   locale: string;
   icons: { previous: string; next: string };
   /** 1 (Monday) to 7. */
   firstWeekday: number;
   texts: Record<'previousMonth' | 'nextMonth' | 'previousYear' | 'nextYear' | 'hour' | 'minute', string>;
-  /** "months" offers the months of a year in place of the days of a month. */
+  /** "months" offers the months of a year instead of the days of a month. */
   viewMode?: 'days' | 'months';
-  /** Beside a text field: the picker is part of the page and always shown, instead of floating while the field has the focus. */
+  /** For text inputs: the picker is always visible as part of the page. Otherwise it floats while the input has the focus. */
   inline?: boolean;
-  /** Beside a text field: the picker stays open after a day or month was picked. */
+  /** For text inputs: the picker stays open after a day or month was selected. */
   keepOpen?: boolean;
-  /** False: the text field keeps the keys that would show and hide the picker. The arrow keys inside the picker always work. */
+  /** If false, the keys that show and hide the picker are left to the text input. The arrow keys inside the picker always work. */
   keyBinds?: boolean;
-  /** An empty text field takes the current date when its picker opens. */
+  /** An empty text input gets the current date when its picker opens. */
   useCurrent?: boolean;
 }
 
 interface PickerWidget {
   getDate(): Moment | null;
-  /** Shows the date without telling anybody. */
+  /** Shows the date without a notification. */
   setDate(date: Moment | null): void;
-  /** Null: everything is offered. */
+  /** Null removes the limit. */
   setMinDate(date: Moment | null): void;
   show(): void;
   hide(): void;
@@ -45,7 +45,7 @@ function makeButton(text: string, { className = '', label }: { className?: strin
   return button;
 }
 
-/** How far a key moves in a grid of buttons with so many columns. */
+/** Returns how far a key moves in a grid of buttons with this number of columns. */
 function getDistance(key: string, columns: number, index: number): number | undefined {
   const column = index % columns;
   return { ArrowLeft: -1, ArrowRight: 1, ArrowUp: -columns, ArrowDown: columns, Home: -column, End: columns - 1 - column }[key];
@@ -60,8 +60,9 @@ function makeGrid(className: string, label: string): HTMLElement {
 }
 
 /**
- * A month to choose a day from, and hours and minutes to choose a time from. It stands inside the element, or below it when
- * that is a text field. Days, hours and minutes are one Tab stop each: arrow keys move inside, Page Up and Page Down turn the page.
+ * A picker with the days of a month, and the hours and minutes of a time. It is inserted into the element, or below it if that is a
+ * text input. Days, hours and minutes are one Tab stop each. The arrow keys move within them, and Page Up and Page Down change the
+ * page.
  */
 export function makePickerWidget(host: HTMLElement, options: PickerOptions, onPick: (date: Moment) => void): PickerWidget {
   const { parts, locale, texts } = options;
@@ -70,14 +71,14 @@ export function makePickerWidget(host: HTMLElement, options: PickerOptions, onPi
   const [unit, pageUnit] = options.viewMode === 'months' ? (['month', 'year'] as const) : (['day', 'month'] as const);
   const panel = document.createElement('div');
   panel.className = `tavrin-date-time-picker${isFloating ? ' tavrin-date-time-picker--floating' : ''}`;
-  // a click must not take the focus out of the field beside the picker
+  // a click must not take the focus from the input beside the picker
   panel.addEventListener('mousedown', (event) => event.preventDefault());
   if (isField) host.after(panel);
   else host.append(panel);
 
   let date: Moment | null = null;
   let minDate: Moment | null = null;
-  /** The day or month that is the Tab stop. Its month or year is shown. */
+  /** The day or month that is the Tab stop. The picker shows its month or year. */
   let cursor = moment();
 
   const write = (value: Moment, format: string) => value.clone().locale(locale).format(format);
@@ -85,7 +86,7 @@ export function makePickerWidget(host: HTMLElement, options: PickerOptions, onPi
 
   function pick(change: (date: Moment) => Moment) {
     date = change((date ?? moment().startOf('day')).clone());
-    // an offered day or hour may begin before the minimum
+    // the selected day or hour may begin before the minimum
     if (minDate && date.isBefore(minDate, parts === 'date' ? unit : 'minute')) date = minDate.clone();
     draw();
     onPick(date.clone());
@@ -245,7 +246,7 @@ export function makePickerWidget(host: HTMLElement, options: PickerOptions, onPi
     if (event.target === host && options.keyBinds === false) return;
     if (event.key === 'ArrowDown') widget.show();
     if (event.key !== 'Escape' || panel.hidden) return;
-    // the dialog around the field stays open
+    // keep the dialog around the input open
     event.stopPropagation();
     close();
   }

@@ -6,7 +6,7 @@ import type { Injector } from '../../framework/injectables';
 import { viewTypes } from '../../shared/constants/views';
 import type { ElementCategoryName, List, View } from '../../shared/records';
 
-/** Whether the user can group a board by the field: one that is there, or a new one. Visitors cannot change how a view is grouped. */
+/** Whether the user can group a board by the field, either an existing or a new one. Visitors cannot change the grouping of a view. */
 export function followBoardGrouping(
   $injector: Injector,
   scope: angular.IScope,

@@ -136,11 +136,14 @@ lazyModule('tavrin.dialogs').factory(
               isSettingsInfoVisible$,
               getExplanationForElementType,
               getIconClassNamesForElementType,
-              /** An aggregation is a formula with an editor of its own. */
+              /** An aggregation is a formula with its own editor. */
               editorName$: computed($scope, [selectedElementType$], ({ key }) =>
                 key === aggregationTypeKey ? 'kelbro-ui-aggregation-settings' : null,
               ),
-              /** Whoever types a name replaces the proposal. A tap sets the caret only after the field has the focus. */
+              /**
+               * Selects the suggested name, so that typing replaces it. On touch devices the caret is only set after the input has
+               * received the focus.
+               */
               selectProposedName() {
                 const select = () => isNameProposed() && (document.activeElement as HTMLInputElement).select?.();
                 $timeout(select, 0, false);

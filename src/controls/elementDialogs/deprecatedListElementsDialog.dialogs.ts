@@ -25,9 +25,9 @@ lazyModule('tavrin.dialogs').factory(
             const model = TavrinStore.elements({ listId });
             const deprecatedListElements$ = ObservableValue<ListElement[]>([]);
             const initialLoadInProgress$ = ObservableValue<boolean>(true);
-            /** Nobody knows then whether there are any. */
+            /** If true, it is unknown whether there are removed fields. */
             const hasLoadingFailed$ = ObservableValue<boolean>(false);
-            /** One at a time. */
+            /** Only one field is restored or deleted at a time. */
             const listElementUpdateInProgress$ = ObservableValue<ListElement | null>(null);
 
             const reload = () =>
@@ -54,7 +54,7 @@ lazyModule('tavrin.dialogs').factory(
                 await work();
                 await reload();
               } catch {
-                // refused by the user, or told by the store
+                // cancelled by the user, or reported by the store
               } finally {
                 listElementUpdateInProgress$.setValue(null);
               }

@@ -20,7 +20,7 @@ interface Options {
   entry: ListEntry | undefined;
 }
 
-/** What the details of a field offer besides its settings. Each takes effect at once. */
+/** Actions in the details of a field, besides its settings. Each takes effect immediately. */
 export function makeElementActions({ $injector, scope, list, elements, element$, entry }: Options) {
   const $translate = $injector.get('$translate');
   const CollectionService = $injector.get('CollectionService');
@@ -36,7 +36,7 @@ export function makeElementActions({ $injector, scope, list, elements, element$,
     return category.name === 'Textfield' ? '' : $translate.instant('DETAILS_VIEW.ONLY_TEXTFIELDS_CAN_BE_PRIMARY');
   });
 
-  // reminders belong to an account
+  // reminders require an account
   const hasReminders = category.name === 'Date' && Boolean($injector.get('AuthenticationService').currentUser);
   const reminder$ = ObservableValue({ canSetReminder: false, hasReminderTemplate: false, reminderTemplateTooltip: '' });
   if (hasReminders) {
@@ -62,7 +62,7 @@ export function makeElementActions({ $injector, scope, list, elements, element$,
     titleForMakePrimaryButton$,
     canBeMigrated: (availableMigrations[category.name]?.length ?? 0) > 1,
     canBeCopied: !category.isStatic && !category.singleton,
-    // The filter and the number of entries come from the list page.
+    // The list page provides the filter and the number of entries.
     canSetValue:
       category.canSet !== false && appConfig.get('supportsListEntryBulkActions') && CollectionService.getFilterFor({ listId }) !== null,
     canGroupBoard$: followBoardGrouping($injector, scope, list, category.name),

@@ -27,11 +27,11 @@ const makeController = ({
         (changes) => changes.elements.find(({ uuid }) => uuid === given.uuid) ?? given,
       );
 
-      // The settings editor changes this working copy in place.
+      // A working copy, which the settings editor changes in place.
       const element = cloneDeep(given);
       const readValues = () => cloneDeep(pick(element, 'name', 'description', 'businessData', 'elementData'));
       let valuesAtOpening = readValues();
-      // Editors complete the settings when they start, which is no change by the user.
+      // Editors add missing settings when they start, which does not count as a change by the user.
       void $timeout(() => {
         valuesAtOpening = { ...readValues(), name: given.name, description: given.description };
       });
@@ -61,7 +61,7 @@ const makeController = ({
           return undefined;
         }
         const values = readValues();
-        // The server refuses settings for the fields that every list has.
+        // The server refuses settings for the fields that exist in every list.
         const payload = elementcategory.isStatic ? pick(values, 'name', 'description') : values;
         const action = TavrinStore.element({ listId, uuid: given.uuid }).update(payload);
         return saveElement($injector, {
@@ -78,7 +78,7 @@ const makeController = ({
         if (isLeft) {
           const answer = await TavrinConfirmService.confirmUnsavedChanges().catch((reason: unknown) => reason);
           if (answer === cancelButtonClicked) return reject();
-          // A question that was closed without an answer discards nothing.
+          // If the question was closed without an answer, nothing is discarded.
           if (answer !== true) return;
         }
         const saved = await save();
@@ -122,7 +122,10 @@ const makeController = ({
     },
   );
 
-/** The name, description and settings of one field, stored together when the dialog closes, and the field's actions. */
+/**
+ * Edits the name, description and settings of a field, which are saved together when the dialog closes. Also offers the actions for
+ * the field.
+ */
 lazyModule('tavrin.dialogs').factory(
   'ElementDetailsDialog',
   inject(

@@ -87,11 +87,11 @@ async function open(
 
 const names = () => sent.map(({ name }) => name);
 
-test('what kind of field can be made, and what stays when the kind changes', async () => {
+test('offers the types of fields that can be created, and keeps the input when the type changes', async () => {
   const { scope, dialog, outcome } = await open('CreateListElementDialog', { list, elements });
   const keys = scope.selectableElementTypes$.getValue().map(({ key }: any) => key);
   expect(keys).toEqual(expect.arrayContaining(['references', 'formula', 'custom-type-aggregation']));
-  // not the timestamps, nor the field of the old mind map
+  // excludes timestamps and the field of the legacy mind map
   expect(keys.filter((key: string) => /created|hierarchy/.test(key))).toEqual([]);
 
   const { uuid } = scope.element$.getValue();
@@ -120,7 +120,7 @@ test('what kind of field can be made, and what stays when the kind changes', asy
   expect(sent[1].payload).toMatchObject({ uuid, name: 'Seats', description: 'Why', elementcategory: idOf('Number') });
 });
 
-test('fields are sorted, made the title and removed, but the title and stamps stay', async () => {
+test('fields can be sorted, used as the title and removed, except for the title and timestamps', async () => {
   const { scope, dialog } = await open('ListElementsDialog', { list$: ObservableValue(list) });
   await vi.waitFor(() => expect(scope.groupedListElements$.getValue().all).toHaveLength(3));
   const { primary, withoutPrimary } = scope.groupedListElements$.getValue();
@@ -173,7 +173,7 @@ test.each([
   await kit.closed();
 });
 
-test('removed fields come back or go for good, one at a time', async () => {
+test('removed fields can be restored or permanently deleted, one at a time', async () => {
   const { scope, dialog } = await open('DeprecatedListElementsDialog', { list$: ObservableValue(list) });
   const [first, second] = elements.slice(1, 3);
   const work = scope.restoreListElement(first);
@@ -188,7 +188,7 @@ test('removed fields come back or go for good, one at a time', async () => {
   await kit.closed();
 });
 
-test('removed fields that could not be loaded are not called none', async () => {
+test('if removed fields fail to load, the list is not shown as empty', async () => {
   fails = 'load';
   const { dialog } = await open('DeprecatedListElementsDialog', { list$: ObservableValue(list) });
   await vi.waitFor(() => {

@@ -2,7 +2,7 @@ import { kebabCase, sortBy } from 'lodash-es';
 import type { ElementCategory, ListElement } from '../../shared/records';
 import type { EcMap } from '../../shell/contracts';
 
-/** What a new field can be. Most are a category; an aggregation is a formula that is put together in steps. */
+/** A type of new fields. Most correspond to an element category, but an aggregation is a formula that is built in steps. */
 export interface ElementType {
   key: string;
   translateId: string;

@@ -87,7 +87,7 @@ lazyModule('tavrin.dialogs').factory(
                 },
                 deprecate(element: ListElement) {
                   if (!canBeDeprecated(element)) return;
-                  // it can be restored
+                  // a rejection means that the user has cancelled; removed fields can be restored later
                   TavrinConfirmService.confirmDeprecateElement(element).then(
                     () => TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).deprecate()),
                     () => {},

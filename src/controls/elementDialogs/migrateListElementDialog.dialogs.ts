@@ -38,7 +38,7 @@ lazyModule('tavrin.dialogs').factory(
           const needsMigration$ = computed($scope, [selectedElementCategory$], ({ id }) => id !== elementCategory.id);
           const migrationParameters = {};
 
-          /** The settings start with those of the new category. */
+          /** Starts with the settings of the new type. */
           const makeCopy = () => {
             const category = selectedElementCategory$.getValue();
             const copy = { ...cloneDeep(listElement), elementcategory: category.id };
@@ -69,10 +69,10 @@ lazyModule('tavrin.dialogs').factory(
             try {
               await TavrinStore.dispatch(source.migrate({ newElementPrototype, migrationParameters }));
             } catch {
-              // the store tells why
+              // the store reports the reason
               return;
             }
-            // the new field is there: whatever becomes of the old one, it must not be made again
+            // the new field exists now, so it must not be created again, even if removing the old one fails
             if (deprecateOriginalElement$.getValue()) await TavrinStore.dispatch(source.deprecate()).catch(() => {});
             resolve();
           });

@@ -6,13 +6,13 @@ import type { ActionParams } from '../../shell/contracts';
 interface Options {
   action: ActionParams;
   hasNewFormula: boolean;
-  /** Gets what the server finds wrong with that formula. */
+  /** Receives the server's error message for the formula. */
   formulaError$: ObservableValue<string | null>;
 }
 
 /**
- * Creates or updates a field; undefined when that failed. Only the server can check a formula, so a new one waits for it: a typo
- * is then shown in the dialog, where it can be corrected. Other failures are reported by the store.
+ * Creates or updates a field. Returns undefined on failure. Only the server can check a formula, so wait for its response: the
+ * dialog then shows an invalid formula, and the user can correct it. The store reports other failures.
  */
 export async function saveElement(
   $injector: Injector,

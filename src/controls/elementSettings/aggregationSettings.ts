@@ -75,7 +75,7 @@ const controller = inject(
   },
 );
 
-/** Builds the formula of one aggregation from three choices: the operator, a References field and a field of the entries behind it. */
+/** Builds the formula of an aggregation from an operator, a References field, and a field of the referenced entries. */
 lazyModule('tavrin.controls.settings').directive(
   'kelbroUiAggregationSettings',
   inject([], () => ({ restrict: 'E', scope: {}, templateUrl: '/lazy-modules/tavrin.controls.settings/aggregation_settings', controller })),

@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import { categoryColors } from '../../shared/constants/lists';
 import type { PredefinedCategory } from '../../shared/records';
 
-/** How one option is shown, and whether it can go. */
+/** How to show a category, and whether it can be removed. */
 export interface CategoryResourceData {
   displayString: string;
   onClick?: () => unknown;
@@ -15,7 +15,7 @@ export interface CategoryResourceData {
 
 const name = 'tavrin-categories-settings-dnd';
 
-/** The options of a field: written, pasted, coloured, moved and removed. Every change hands over the whole list. */
+/** Edits the categories of a field. They can be typed, pasted, coloured, moved and removed. Every change passes on the whole list. */
 lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
   templateUrl: '/lazy-modules/tavrin.controls.settings/categories_editor',
   controller: inject(
@@ -67,7 +67,7 @@ lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
         (categories): Record<string, CategoryResourceData | null> =>
           Object.fromEntries(categories.map((category) => [category.uuid, getResourceData?.({ category }) ?? null])),
       );
-      /** Removed options stay in the list, so that entries keep showing them. */
+      /** Removed categories stay in the list, so that entries still show them. */
       const shownCategories$ = computed($scope, [categories$], (categories) => categories.filter(({ deprecated_at }) => !deprecated_at));
 
       const canCategoryBeDeleted = (resource: CategoryResourceData | null | undefined) => resource?.canBeDeleted !== false;
@@ -146,7 +146,7 @@ lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
           on: {
             'drop-model': () => {
               const [, removed] = partition(categories$.getValue(), ({ deprecated_at }) => !deprecated_at);
-              // the drag has sorted the shown ones in their place
+              // dragging has sorted the visible categories in place
               categories$.setValue([...shownCategories$.getValue(), ...removed]);
             },
           },

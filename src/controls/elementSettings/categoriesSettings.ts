@@ -23,7 +23,7 @@ lazyModule('tavrin.controls.settings').directive(
             : null;
         const stages = taskData?.listElement.uuid === element.uuid ? taskData : null;
 
-        /** The stages of tasks have names of their own, and must stay. */
+        /** The stages of tasks have translated names and cannot be removed. */
         function getResourceData({ category }: { category: PredefinedCategory }): CategoryResourceData | null {
           const stage = (['todo', 'done'] as const).find((name) => stages?.[name]?.uuid === category.uuid);
           if (!stage) return null;
@@ -50,7 +50,7 @@ lazyModule('tavrin.controls.settings').directive(
         );
         function select(category: PredefinedCategory | null) {
           selectedCategory$.setValue(category);
-          // new entries take over both, until the service has answered
+          // new entries use both values until the server has responded
           businessData.categories = category ? [category.uuid] : [];
           businessData.categories_sort = category ? [category] : [];
         }
@@ -60,7 +60,7 @@ lazyModule('tavrin.controls.settings').directive(
           canCategoryBeDeleted: (category: PredefinedCategory) => getResourceData({ category }) === null,
           storeCategories(categories: PredefinedCategory[]) {
             elementData.predefinedCategories = categories;
-            // the label of new entries may have got another name, or be gone
+            // the default category for new entries may have been renamed or removed
             const former = selectedCategory$.getValue();
             const present = getOptions().find(({ uuid }) => uuid === former?.uuid) ?? null;
             if (!isEqual(former, present)) select(present);

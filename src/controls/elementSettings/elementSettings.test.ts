@@ -38,7 +38,7 @@ beforeAll(async () => {
   injector.get('utils').getTaskData = () => stages as any;
 });
 
-/** The settings of a field on screen. */
+/** Shows the settings of a field. */
 function show(name: ElementCategoryName, values: Partial<ListElement> = {}, more: object = {}, modus = '') {
   const element = makeField(name, values);
   const page = draw(
@@ -51,7 +51,7 @@ function show(name: ElementCategoryName, values: Partial<ListElement> = {}, more
   return { ...page, element, editor };
 }
 
-test('a text field without a type has plain texts', () => {
+test('a text field without a type contains plain text', () => {
   const { editor, element, release } = show('Textfield', { businessData: {} });
   expect(editor.selected.textTypeOption$.getValue().type).toBe('plain');
   editor.selectTextTypeOption(editor.textTypeOptions[2]);
@@ -59,7 +59,7 @@ test('a text field without a type has plain texts', () => {
   release();
 });
 
-test('converted dates are not those of today, and say how their texts are written', () => {
+test('converted dates do not default to today, and have a setting for the format of their texts', () => {
   const migrationParameters = {};
   const { editor, element, release } = show(
     'Date',
@@ -77,7 +77,7 @@ test('converted dates are not those of today, and say how their texts are writte
   release();
 });
 
-test('amounts of money keep their currency as long as they are amounts of money', () => {
+test('the currency is kept while the number format is currency', () => {
   const { editor, element, release } = show('Number', { elementData: {} });
   const format = (name: string) => editor.numberFormats.find((candidate: any) => candidate.name === name);
   expect(editor.selectedFormat$.getValue().name).toBe('decimal');
@@ -89,7 +89,7 @@ test('amounts of money keep their currency as long as they are amounts of money'
   release();
 });
 
-test('references lead to the own list until another is chosen; a list that is out of sight stays', () => {
+test('references default to the same list; a referenced list that the user cannot access is kept', () => {
   const own = show('References', { elementData: {} });
   expect(own.element.elementData.childListUUID).toBe('list-1');
   own.editor.selectChildList(lists[1]);
@@ -100,7 +100,7 @@ test('references lead to the own list until another is chosen; a list that is ou
   hidden.release();
 });
 
-test('the tree gets its way back only while it is made', () => {
+test('the mirror field of a tree can only be added while the tree is created', () => {
   const [made, existing] = [show('Subentries', {}, {}, 'add'), show('Subentries')];
   for (const { editor } of [made, existing]) editor.toggleHasMirror();
   expect([made, existing].map(({ element }) => element.elementData.hasMirror)).toEqual([true, undefined]);
@@ -108,7 +108,7 @@ test('the tree gets its way back only while it is made', () => {
   existing.release();
 });
 
-test('options are typed, pasted, renamed and removed; stored ones stay for the entries that have them', async () => {
+test('categories can be typed, pasted, renamed and removed; stored ones are kept for the entries that use them', async () => {
   const stored = { id: 1, uuid: 'stored', name: 'Stored', colorHex: 'red', deprecated_at: null } as never;
   const { element, digest, release } = show('Categories', { elementData: { predefinedCategories: [stored] } });
   const root = document.querySelector('tavrin-categories-editor') as HTMLElement;
@@ -148,7 +148,7 @@ test('options are typed, pasted, renamed and removed; stored ones stay for the e
   release();
 });
 
-test('the label of new entries takes its new name along, and is none once it is removed', () => {
+test('the default category for new entries is updated when it is renamed, and reset when it is removed', () => {
   const predefinedCategories = ['Old', 'Other'].map((name, id) => ({ id, uuid: name, name, deprecated_at: null })) as never[];
   const { editor, element, release } = show('Categories', { elementData: { predefinedCategories }, businessData: {} });
   const [old, other] = predefinedCategories as any[];

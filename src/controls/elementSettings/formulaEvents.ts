@@ -1,7 +1,10 @@
-/** Scope events that the two editors of formula fields send up to their dialog. */
+/** Scope events that both editors for formula fields emit to their dialog. */
 
-/** With `{ code, message }` while the formula is known to be wrong or incomplete. */
+/** Emitted with `{ code, message }` while the formula is invalid or incomplete. */
 export const formulaErrorEvent = 'tavrin-formula-editor-error-state-changed';
 
-/** With the stored formula in today's field names, which the editor has put into the field: that is no change by the user. */
+/**
+ * Emitted when the editor has replaced the stored formula by one with the current field names, which does not count as a change by
+ * the user.
+ */
 export const formulaReadEvent = 'tavrin-formula-editor-formula-read';

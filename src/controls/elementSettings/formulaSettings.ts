@@ -8,7 +8,7 @@ import type { FormulaBuildingBlock } from '../../shared/records';
 import { formulaErrorEvent, formulaReadEvent } from './formulaEvents';
 import { type FormulaContext, findSuggestions, hasTooManySelfReferences, insertSuggestion, type Suggestion } from './formulaText';
 
-/** The list closes late, so that the rows below do not move from under the click that took the focus. */
+/** Delay before the list closes, so that the rows below do not move while the user clicks them. */
 const BLUR_DELAY_MS = 200;
 
 const icons: Partial<Record<Suggestion['type'], string>> = {
@@ -100,14 +100,14 @@ const controller = inject(
       if (key === 'Enter' || (key === 'Tab' && !shiftKey))
         onSuggestionSelected(suggestions$.getValue()[selectedSuggestionIndex$.getValue()]);
       else if (key === 'ArrowDown' || key === 'ArrowUp') moveSelection(key === 'ArrowDown' ? 1 : -1);
-      // Tab takes suggestions for as long as there are any, so this is the keyboard's way on.
+      // Tab accepts suggestions while there are any, so Escape lets keyboard users leave the input.
       else if (key === 'Escape') isEnabled$.setValue(false);
       else return;
       event.preventDefault();
       event.stopPropagation();
     }
 
-    // Fields may have been renamed since the formula was typed.
+    // Fields may have been renamed since the formula was entered.
     async function readStoredFormula(formulaWithIds: string) {
       const formula = await utils.getReadableFormulaString({ formulaWithIds, formula: formula$.getValue(), listElements: [...elements] });
       if (isEdited) return;
@@ -119,7 +119,7 @@ const controller = inject(
       blocks = await TavrinStore.list({ id: list.id }).loadFormulaBuildingBlocks();
       if (isEnabled$.getValue()) inDigest($scope, updateSuggestions);
     }
-    // Without either of them the user can still type.
+    // If either of them fails to load, the user can still type.
     if (elementData.formulaWithIds) readStoredFormula(elementData.formulaWithIds).catch(console.warn);
     if (!AuthenticationService.isGuest()) loadBuildingBlocks().catch(console.warn);
 
@@ -145,7 +145,10 @@ const controller = inject(
   },
 );
 
-/** One line of formula, with suggestions of fields, functions, references and operators. The server checks and evaluates it. */
+/**
+ * A single-line input for formulas, which suggests fields, functions, references and operators. The server checks and evaluates the
+ * formula.
+ */
 lazyModule('tavrin.controls.settings').directive(
   'kelbroUiFormulaSettings',
   inject([], () => ({ restrict: 'E', scope: {}, templateUrl: '/lazy-modules/tavrin.controls.settings/formula_settings', controller })),

@@ -47,7 +47,7 @@ test.each([
   ).toBe(expected);
 });
 
-// "|" is the caret
+// "|" marks the caret
 test.each([
   ['|', 'Hours', 'Hours |'],
   ['2 |', '+', '2 + |'],
@@ -72,7 +72,7 @@ test.each([
   expect(`${text.slice(0, caret)}|${text.slice(caret)}`).toBe(after);
 });
 
-test('a field may aggregate itself once, whatever its name', () => {
+test('a field can aggregate itself once, whatever its name is', () => {
   expect(hasTooManySelfReferences('sum({Steps:Cost (net)}) + sum({Steps:Hours})', 'Cost (net)')).toBe(false);
   expect(hasTooManySelfReferences('sum({Steps:Cost (net)}) + AVG( { Steps : cost (net) } )', 'Cost (net)')).toBe(true);
 });

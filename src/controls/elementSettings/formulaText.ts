@@ -1,4 +1,4 @@
-/** What the formula editor suggests and inserts, as functions of the text on both sides of the caret. */
+/** Suggestions of the formula editor, and how they are inserted. These functions depend only on the text on both sides of the caret. */
 import type { FormulaBuildingBlock } from '../../shared/records';
 
 export interface Suggestion extends Omit<FormulaBuildingBlock, 'type'> {
@@ -8,9 +8,9 @@ export interface Suggestion extends Omit<FormulaBuildingBlock, 'type'> {
 
 export interface FormulaContext {
   blocks: readonly FormulaBuildingBlock[];
-  /** Of the field that is being edited. */
+  /** The name of the field that is being edited. */
   ownName: string;
-  /** Set while that field is new: the server does not know it yet, but a Subentries reference will reach it. */
+  /** Set for a new field. The server does not know it yet, but it can be referenced through a Subentries field. */
   subentriesCategoryId?: number;
 }
 
@@ -41,19 +41,19 @@ function lastWordOf(text: string): string {
   return text.slice(start);
 }
 
-/** What stands after a "{" that is not closed yet. */
+/** Returns the text after an unclosed "{". */
 function findOpenBrace(left: string): string | undefined {
   const start = left.lastIndexOf('{');
   return start > left.lastIndexOf('}') ? left.slice(start + 1) : undefined;
 }
 
-/** The name of the function that was typed last, in lower case. */
+/** Returns the name of the last function before the caret, in lower case. */
 function findLastFunction(left: string): string | undefined {
   const names = left.split('(').slice(0, -1).map(lastWordOf);
   return names.findLast((name) => /^[a-z]+$/i.test(name))?.toLowerCase();
 }
 
-/** The name before the innermost "(" that is still open. */
+/** Returns the name before the innermost unclosed "(". */
 function findOpenFunction(left: string): string | undefined {
   const open: number[] = [];
   for (let index = 0; index < left.length; index++) {
@@ -72,7 +72,7 @@ function findFieldsOfReference(openBrace: string, { blocks, ownName, subentriesC
   return fields.filter(({ name }) => contains(name, partialName));
 }
 
-/** The suggestions for the text left of the caret. Undefined: those that are shown stay. */
+/** Returns suggestions for the text before the caret. Undefined means that the current suggestions stay. */
 export function findSuggestions(left: string, context: FormulaContext): Suggestion[] | undefined {
   const { blocks, ownName } = context;
   const fields = blocks.filter(isField);
@@ -111,7 +111,10 @@ function textOf(suggestion: Suggestion): string {
   return suggestion.type === 'Reference' ? `{${name}:` : name;
 }
 
-/** With `skips` the caret goes on past closing parentheses and blanks, to where the user continues. */
+/**
+ * Joins both parts with the caret between them. With `skips`, the caret moves past closing parentheses and blanks, to where the
+ * user continues.
+ */
 const join = (left: string, right: string, skips: boolean): TextWithCaret => ({
   text: left + right,
   caret: left.length + (skips ? right.search(/[^) ]|$/) : 0),
@@ -137,7 +140,7 @@ function replaceBracedName(left: string, right: string, suggestion: Suggestion, 
   return join(before + textOf(suggestion), right.replace(restOfBracedName, '').trimStart(), isField(suggestion) && !takesMoreParameters);
 }
 
-/** Without the longest run of whole words at its end that the name contains: "2 * Net pr" loses "Net pr" for "Net price". */
+/** Removes the longest sequence of whole words at the end that the name contains. For "Net price", "2 * Net pr" becomes "2 * ". */
 function withoutTypedName(left: string, name: string): string {
   for (let start = Math.max(0, left.length - name.length); start < left.length; start++) {
     const isWordStart = isWordCharacter(left[start]) && !isWordCharacter(left[start - 1]);
@@ -159,7 +162,7 @@ function append(left: string, right: string, suggestion: Suggestion): TextWithCa
   return join(isComplete ? withBlank(inserted, right) : inserted, right, isField(suggestion));
 }
 
-/** Puts a suggestion at the caret, in place of the name that is being typed there. */
+/** Inserts a suggestion at the caret, and replaces the name that the user is typing there. */
 export function insertSuggestion({ text, caret }: TextWithCaret, suggestion: Suggestion, context: FormulaContext): TextWithCaret {
   const [left, right] = [text.slice(0, caret), text.slice(caret)];
   const last = left.trimEnd().at(-1);
@@ -172,6 +175,6 @@ export function insertSuggestion({ text, caret }: TextWithCaret, suggestion: Sug
 
 const aggregation = /(?:sum|avg|min|max|count)\( *\{[^{}:]*:([^{}]*)\} *\)/gi;
 
-/** A field may aggregate itself over its subentries once. */
+/** A field can aggregate its own values in the subentries only once. */
 export const hasTooManySelfReferences = (formula: string, ownName: string) =>
   [...formula.matchAll(aggregation)].filter(([, field]) => field.trim().toLowerCase() === ownName.trim().toLowerCase()).length > 1;

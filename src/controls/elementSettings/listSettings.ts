@@ -4,7 +4,7 @@ import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
 import { settingsDirective } from './settingsEditor';
 
-/** Fields that lead to other entries. */
+/** Settings of fields that refer to other entries. */
 lazyModule('tavrin.controls.settings')
   .directive(
     'kelbroUiReferencesSettings',
@@ -24,7 +24,7 @@ lazyModule('tavrin.controls.settings')
           const follow = (list: List | null) => {
             elementData.childListUUID = list?.uuid ?? null;
           };
-          // a list that the user cannot see stays the one that is referenced
+          // keep the referenced list if the user cannot access it
           if (selectedChildList$.getValue() || !childListUUID) follow(selectedChildList$.getValue());
           onScopeEnd(scope, selectedChildList$.onChange(follow));
 

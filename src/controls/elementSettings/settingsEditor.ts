@@ -5,24 +5,24 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ElementCategory, List, ListElement } from '../../shared/records';
 
-/** Which texts a conversion reads as dates. */
+/** The format in which a conversion reads texts as dates. */
 interface MigrationParameters {
   dateFormat?: string;
   timeFormat?: string;
 }
 
-/** The scope of an editor. It changes the field that it is given; whoever shows it stores the change. */
+/** The scope of a settings editor, which changes the given field in place. The host saves the changes. */
 interface SettingsEditor extends angular.IScope {
   element: ListElement;
   elementcategory: ElementCategory;
   list: List;
   elements: readonly ListElement[];
-  /** The field becomes one of another category: its values will be converted. */
+  /** Whether the field is converted from another type, so that its values will be converted too. */
   needsMigration: boolean;
   migrationParameters?: MigrationParameters;
-  /** "add" while the field is being made. */
+  /** "add" for a new field. */
   modus?: string;
-  /** Switches for settings of the field, under these names on the scope. */
+  /** Adds switches for settings of the field, with the same names on the scope. */
   addSwitches(defaults: Record<string, boolean>): void;
   [more: string]: any;
 }
@@ -74,7 +74,7 @@ lazyModule('tavrin.controls.settings').factory(
   }),
 );
 
-/** The directive of an editor, in the template with that key; without one there is nothing to set. */
+/** Creates the directive of an editor with the given template. Null means that the type has no settings. */
 export const settingsDirective = (
   templateUrl: string | null,
   connect: (scope: angular.IScope, attributes: angular.IAttributes) => void,

@@ -8,7 +8,7 @@ import type { Currency, ListElement } from '../../shared/records';
 import { getDecimalPattern } from '../../shared/utils/numbers';
 import { settingsDirective } from './settingsEditor';
 
-/** A choice among a few, in a menu. */
+/** An option in a menu. */
 interface Choice {
   name: string;
   text: string;
@@ -121,7 +121,7 @@ lazyModule('tavrin.controls.settings')
               defaultsToNow$,
               toggleDefaultsToNow() {
                 const isOn = !defaultsToNow$.getValue();
-                // converted entries are made now, but their dates are their own
+                // converted entries are not new, so their dates must not default to now
                 if (isOn && needsMigration) return;
                 defaultsToNow$.setValue(isOn);
                 businessData.date = isOn ? dateElementBusinessDataNow : null;

@@ -19,7 +19,7 @@ const editors: Partial<Record<ElementCategoryName, string>> = {
   Subentries: 'kelbro-ui-subentries-settings',
 };
 
-/** The editor of the field's category, made anew for every field that it is given. */
+/** Shows the settings editor for the field's type. It is created again for every field. */
 lazyModule('tavrin.controls.settings').component('tavrinElementSettings', {
   controller: inject(
     ['$attrs', '$compile', '$element', '$scope', 'tavgularComponentBindings', 'TavrinStore'],
@@ -30,7 +30,7 @@ lazyModule('tavrin.controls.settings').component('tavrinElementSettings', {
         elements: '*',
         needsMigration$: '?$',
         migrationParameters: '*',
-        /** Shown in place of the editor of the category. */
+        /** Replaces the default editor of the field's type. */
         editorName$: '?$',
         modus: '@',
       });

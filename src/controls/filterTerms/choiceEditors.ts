@@ -11,7 +11,7 @@ import '/templates/shared/controls/tavrin-categories-edit.css';
 
 const { EVERYTIME, CUSTOM } = dateTimeFilterModi;
 const levels = [...Array(10).keys()];
-/** More only on request. */
+/** Number of options that are shown at first. */
 const defaultLimit = 15;
 
 lazyModule('tavrin.controls.filter')
@@ -24,7 +24,7 @@ lazyModule('tavrin.controls.filter')
 
         expose(editor, {
           checked$,
-          /** The chosen one again: the term no longer restricts anything. */
+          /** Selecting the current value again resets it, and the term becomes inactive. */
           choose(checked: 'selected' | 'notSelected') {
             checked$.setValue(checked$.getValue() === checked ? undefined : checked);
             editor.change({ checked: checked$.getValue() });
@@ -94,7 +94,7 @@ lazyModule('tavrin.controls.filter')
             dateFilterOptions.find(({ dateType }) => dateType === (filterTerm.dateType ?? EVERYTIME)) ?? dateFilterOptions[0],
           );
 
-          /** One end of a time that the user sets. */
+          /** Creates the start or end of a custom period. */
           function makeBound(key: 'dateFrom' | 'dateTo') {
             const write = () => {
               const date = moment(filterTerm[key] ?? null);
@@ -163,7 +163,7 @@ lazyModule('tavrin.controls.filter')
           editor.filter.onChange(() => selectedCategoryIds$.setValue(readIds())),
         );
 
-        /** Removed options are offered only where they are chosen. */
+        /** Removed categories are shown only while they are selected. */
         const availableCategories$ = computed(scope, [selectedCategoryIds$], (ids): PredefinedCategory[] => {
           const { elementData } = editor.filterTerm.element as { elementData?: { predefinedCategories?: PredefinedCategory[] } };
           return (elementData?.predefinedCategories ?? []).filter(({ id, deprecated_at }) => !deprecated_at || ids.includes(id as number));

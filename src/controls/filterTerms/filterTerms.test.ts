@@ -45,7 +45,7 @@ beforeAll(async () => {
 const findModus = (serverName: string) =>
   Object.values(injector.get('ListFilterTermModus').MODI).find((modus) => modus.serverName === serverName)!;
 
-/** The terms of a filter on screen; `told` counts how often whoever shows the filter was told of a change. */
+/** Shows the terms of a filter. `told` counts the notifications about changes. */
 function show(names: ElementCategoryName[], values: object = {}, field: object = {}) {
   const filter: ListFilter = new (injector.get('ListFilter'))(1);
   const elements = names.map((name) => makeField(name, field));
@@ -166,7 +166,7 @@ test.each<[ElementCategoryName, stored: object, what: string, Step | null, after
   at.release();
 });
 
-test('the tree writes its five values together, once the user has stopped', async () => {
+test('the hierarchy editor writes its five values together, after the user has stopped', async () => {
   const { terms, told, editor, release } = show(['Subentries']);
   editor.handleSelectConnectedResult({ connected: true });
   editor.handleSelectAncestorResult({ uuid: 'parent' });
@@ -175,7 +175,7 @@ test('the tree writes its five values together, once the user has stopped', asyn
   release();
 });
 
-test('the last term stays; one that does not count goes without a word, and one that stops counting is told of', () => {
+test('the last term cannot be removed; removing an inactive term notifies nobody, but deactivating one does', () => {
   const { filter, terms, told, list, digest, element, release } = show(['Textfield', 'Link'], { text: 'a', active: true });
   list.removeFilterTerm(terms[1]);
   expect(told).not.toHaveBeenCalled();
@@ -195,7 +195,7 @@ test('the last term stays; one that does not count goes without a word, and one 
   release();
 });
 
-test('fifteen categories are shown until all are asked for, and removed ones only where they are chosen', () => {
+test('fifteen categories are shown at first, and removed ones only while they are selected', () => {
   const predefinedCategories = [...Array(20).keys()].map((id) => ({
     id,
     uuid: `c${id}`,
@@ -212,7 +212,7 @@ test('fifteen categories are shown until all are asked for, and removed ones onl
   release();
 });
 
-test('a term is made for a field, and compared in the ways of its category, as they are and turned round', () => {
+test("a new term offers the comparisons of its field's type, also negated", () => {
   const elements = [makeField('Textfield'), makeField('Created_at')];
   const { options } = injector.get('AddFilterTermDialog')({ elements }) as any;
   expect(options.map(({ group }: any) => group)).toEqual(['default', 'static']);

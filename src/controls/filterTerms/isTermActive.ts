@@ -12,14 +12,14 @@ export const isInModus = ({ modus }: Pick<ListFilterTerm, 'modus'>, ...serverNam
 
 const isFilled = (value: unknown) => value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && value.length === 0);
 
-/** A value is compared, or its absence is asked for. */
+/** The term compares a value, or requires an empty one. */
 const hasValue: Rule = (term) => isInModus(term, EMPTY) || isFilled(term[term.elementcategory.filterKeys[0]]);
 const hasNumber: Rule = (term) => isInModus(term, EMPTY) || isFilled(term.numberFrom) || isFilled(term.numberTo);
 const hasPersons: Rule = (term) => isInModus(term, CONTAINS_CURRENT_USER) || hasValue(term);
 const hasDates: Rule = ({ dateType, dateFrom, dateTo }) =>
   dateType !== undefined && dateType !== EVERYTIME && (dateType !== CUSTOM || Boolean(dateFrom || dateTo));
 
-/** When a term restricts the entries, by the category of its field; the others ask for a value. */
+/** Tests whether a term restricts the entries, by element category. All others require a value. */
 const rules: Partial<Record<ElementCategoryName, Rule>> = {
   Checkbox: ({ checked }) => checked !== undefined,
   Date: hasDates,

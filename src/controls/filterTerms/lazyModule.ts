@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** The conditions of a filter: which field, how it is compared, and with what. */
+/** Editors for the terms of a filter: the field, the comparison and the value. */
 export default { name: 'tavrin.controls.filter' } satisfies LazyModule;

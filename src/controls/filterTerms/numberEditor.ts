@@ -31,12 +31,13 @@ lazyModule('tavrin.controls.filter').directive(
       function onChange() {
         if (!isValid$.getValue()) return;
         const numberInput = value$.getValue();
-        // numbers are compared with a decimal point, whatever the user writes; those of a field for whole numbers may be compared with 1.5
+        // Terms use a decimal point, regardless of the user's format. Fractions are also valid for integer fields, since "less than
+        // 1.5" makes sense.
         number = numberInput ? String(parseNumberFromInput({ decimalFormat, numberInput, listElement: {} })) : null;
         write();
       }
       onScopeEnd(scope, value$.onChange(onChange));
-      // the number moves to the bound of the new way to compare, also while the text is none
+      // when the comparison changes, the number moves to the matching bound, even if the input is invalid
       scope.$watch(
         () => filterTerm.modus?.serverName,
         (modus, previous) => {

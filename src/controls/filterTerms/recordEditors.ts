@@ -22,7 +22,7 @@ lazyModule('tavrin.controls.filter')
           const ids$ = ObservableValue<number[]>((filterTerm.filterPersons as number[] | undefined) ?? []);
           const users$ = ObservableValue<readonly User[]>([]);
           if (ids$.getValue().length > 0) {
-            // whoever cannot be loaded is shown without a name
+            // people that fail to load are shown without a name
             TavrinStore.users()
               .loadByIds(ids$.getValue())
               .then(
@@ -141,7 +141,7 @@ lazyModule('tavrin.controls.filter')
             (values) => values,
           );
           let written = values$.getValue();
-          // a choice often changes several of them
+          // a selection often changes several of them at once
           onScopeEnd(
             scope,
             ObservableValue.debounce(values$, 100).onChange((values) => {

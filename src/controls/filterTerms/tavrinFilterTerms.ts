@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import type { ElementCategoryName } from '../../shared/records';
 import { isTermActive } from './isTermActive';
 
-/** Which editor serves the terms of a category. */
+/** The editor for each element category. */
 const editors: Partial<Record<ElementCategoryName, string>> = {
   Textfield: 'text',
   Files: 'text',
@@ -28,7 +28,7 @@ const editors: Partial<Record<ElementCategoryName, string>> = {
   Subentries: 'subentries',
 };
 
-/** The conditions of a filter, to be edited in place. Whoever shows the filter follows its changes. */
+/** Edits the terms of a filter in place. The host has to subscribe to the filter's changes. */
 lazyModule('tavrin.controls.filter').directive(
   'tavrinFilterTerms',
   inject(
@@ -57,7 +57,7 @@ lazyModule('tavrin.controls.filter').directive(
           }),
         );
 
-        // terms are added without a word
+        // the filter does not notify when terms are added
         const terms$ = ObservableValue<ListFilterTerm[]>(filter.findTerms());
         $scope.$watchCollection(
           () => filter.findTerms(),
@@ -80,7 +80,7 @@ lazyModule('tavrin.controls.filter').directive(
             const wasActive = term.active;
             Object.assign(term, { modus, negated });
             term.active = isTermActive(term);
-            // a term that no longer counts changes what is shown, too
+            // notify when a term becomes inactive, too
             if (term.active || wasActive) filter.filterCriteriaChanged();
           },
 

@@ -3,13 +3,13 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { isTermActive } from './isTermActive';
 
-/** The scope of an editor, with what every editor is given. */
+/** The scope that all editors have in common. */
 interface TermEditor extends angular.IScope {
   filter: ListFilter;
   filterTerm: ListFilterTerm;
-  /** Further pages of choosers open in this container. */
+  /** The container in which selection dialogs open as further pages. */
   dialogContainerKey?: string;
-  /** Writes into the term; whoever shows the filter is told. */
+  /** Writes values to the term, and notifies the subscribers of the filter. */
   change(values?: Record<string, unknown>): void;
   [more: string]: any;
 }
@@ -41,7 +41,7 @@ lazyModule('tavrin.controls.filter').factory(
   }),
 );
 
-/** The directive of an editor, in the template with that key. */
+/** Creates the directive of an editor with the given template. */
 export const editorDirective = (
   templateUrl: string,
   connect: (scope: angular.IScope, attributes: angular.IAttributes) => void,

@@ -7,7 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import type { List } from '../../shared/records';
 import { copyCell, fromClipboardText, getPrintableCharacter, readPasted, toClipboardText } from './clipboardValues';
 
-/** Listens to the document while the view has the keyboard and the user is not typing in a text field. */
+/** Listens on the document while the view has the keyboard access and the user is not typing in a text input. */
 function listen<Type extends 'copy' | 'paste' | 'keypress'>(
   scope: angular.IScope,
   shortcuts: ShortcutsController,
@@ -22,7 +22,10 @@ function listen<Type extends 'copy' | 'paste' | 'keypress'>(
 }
 
 lazyModule('tavrin.controls.grid')
-  /** Copies and pastes the value of the one selected cell. Stands beside `tavrin-shortcuts`; its scope has `list`. */
+  /**
+   * Copies and pastes the value of the selected cell, if there is exactly one. Used together with `tavrin-shortcuts`, on a scope
+   * with `list`.
+   */
   .directive(
     'tavrinValuesCopyAndPaste',
     inject(
@@ -31,7 +34,7 @@ lazyModule('tavrin.controls.grid')
         restrict: 'A',
         require: 'tavrinShortcuts',
         link(scope: angular.IScope & { list: List }, _element: JQLite, _attributes: unknown, shortcuts: ShortcutsController) {
-          /** With a selected cell the event is ours, even when nothing can be done with it. */
+          /** If a cell is selected, the event is handled here even if the value cannot be copied or pasted. */
           function takeCell(event: Event) {
             const ofList = { listId: scope.list.id };
             const [entryUuids, elementUuids] = [selection.getSelectedListEntryUuids(ofList), selection.getSelectedListElementUuids(ofList)];
@@ -65,7 +68,7 @@ lazyModule('tavrin.controls.grid')
     ),
   )
 
-  /** Evaluates its expression with `$event` and `character` for every typed character. Stands beside `tavrin-shortcuts`. */
+  /** Evaluates its expression with `$event` and `character` for every typed character. Used together with `tavrin-shortcuts`. */
   .directive(
     'tavrinOnPrintableCharacter',
     inject([], () => ({

@@ -6,7 +6,7 @@ import { copyCell, fromClipboardText, type GetDateFormat, readPasted, toClipboar
 
 const getFormat: GetDateFormat = (type) => (type === 'full' ? 'YYYY-MM-DD HH:mm' : 'YYYY-MM-DD');
 
-test('other programs get the values of several cells as a line each, and a text with lines of its own stays in its row', () => {
+test('other applications get one line per cell, and text with line breaks stays in its row', () => {
   const listElement = makeElement('Textfield');
   const cells = ['R&D', 'a "b"\nc', ''].map((text, index) => ({
     listEntry: makeEntry(index + 1, { [`${listElement.uuid}_text`]: text }),

@@ -18,7 +18,7 @@ const copiedAsText: Partial<Record<ElementCategoryName, 'text' | 'number' | 'lin
   Formula: 'value',
 };
 
-/** Read only by this app. Other programs get a text. */
+/** The format for pasting within this app. Other applications get plain text. */
 const OWN_TYPE = 'application/x-tavrin-values+json';
 const ownParts: Partial<Record<ElementCategoryName, ValuePart[]>> = {
   References: ['references'],
@@ -38,7 +38,7 @@ function describeDate({ listEntry, listElement }: Cell, getFormat: GetDateFormat
   return ends.flatMap((date) => (date ? moment(date).format(format) : [])).join(' - ');
 }
 
-/** What other programs get. Empty when there is nothing to copy. */
+/** Returns the plain text for other applications. Empty if there is nothing to copy. */
 export function toClipboardText(cell: Cell, getFormat: GetDateFormat): string {
   const { listEntry, listElement, categoryName } = cell;
   const part = copiedAsText[categoryName];
@@ -66,14 +66,17 @@ export function toClipboardText(cell: Cell, getFormat: GetDateFormat): string {
   }
 }
 
-/** A line for each cell, as spreadsheets read them: a text with lines of its own stands in quotes. */
+/** Returns one line per cell, as expected by spreadsheets. Text with line breaks is quoted. */
 export const toClipboardLines = (cells: readonly Cell[], getFormat: GetDateFormat) =>
   cells
     .map((cell) => toClipboardText(cell, getFormat))
     .map((text) => (text.includes('\n') ? `"${text.replaceAll('"', '""')}"` : text))
     .join('\n');
 
-/** The text for other programs, and for this one the value itself. Its keys carry the field's uuid: it fits only into that field. */
+/**
+ * Copies the plain text for other applications, and the value itself for this app. Its keys include the field's UUID, so it can
+ * only be pasted into the same field.
+ */
 export function copyCell(clipboardData: DataTransfer | null, cell: Cell, text: string) {
   const keys = ownParts[cell.categoryName]?.map((part) => entryValueKey(cell.listElement, part));
   if (keys) clipboardData?.setData(OWN_TYPE, JSON.stringify(pick(cell.listEntry, keys)));
@@ -90,7 +93,7 @@ function parseObject(text: string): Record<string, unknown> | undefined {
   }
 }
 
-/** The entry update for a pasted text; undefined when the text does not fit the field. */
+/** Returns the entry update for a pasted text. Undefined if the text is not valid for the field. */
 export function fromClipboardText(text: string, { listEntry, listElement, categoryName }: Cell): Record<string, unknown> | undefined {
   const object = parseObject(text);
   if (object) {
@@ -108,7 +111,7 @@ export function fromClipboardText(text: string, { listEntry, listElement, catego
     }
     case 'Date': {
       const date = moment(text);
-      // A timestamp in a field without time would show the day before, east of Greenwich.
+      // Without a time, the date is stored as a day. East of Greenwich, a timestamp would show the day before.
       const hasTime = getEntryValue(listEntry, listElement, 'hasTime');
       return date.isValid() ? toEntryValues(listElement, { date: toISODateString({ date, hasTime }), endDate: null }) : undefined;
     }
@@ -118,17 +121,17 @@ export function fromClipboardText(text: string, { listEntry, listElement, catego
 }
 
 /**
- * Reads what is pasted for a field: as JSON the value that was copied from the same one, or else the plain text. Undefined when the
- * clipboard holds only files, which are handled elsewhere.
+ * Reads the clipboard for a field. If the value was copied from the same field, returns it as JSON, otherwise the plain text.
+ * Undefined if the clipboard contains only files, which are handled elsewhere.
  */
 export function readPasted({ clipboardData }: ClipboardEvent): ((listElement: ListElement | undefined) => string) | undefined {
   const hasText = [...(clipboardData?.items ?? [])].some(({ kind }) => kind !== 'file');
   if (!clipboardData || !hasText) return undefined;
-  // Spreadsheets end each copied row with a line break, also that of a single cell.
+  // Spreadsheets add a line break after each row, even for a single cell.
   const [own, text] = [clipboardData.getData(OWN_TYPE), clipboardData.getData('text/plain').replace(/\r?\n$/, '')];
   const ownKeys = Object.keys(parseObject(own) ?? {});
   return (listElement) => (listElement && ownKeys.some((key) => key.startsWith(listElement.uuid)) ? own : text);
 }
 
-/** Undefined for keys such as Enter, and for shortcuts. */
+/** Returns undefined for keys such as Enter, and for shortcuts. */
 export const getPrintableCharacter = ({ key, metaKey }: KeyboardEvent) => (key.length === 1 && !metaKey ? key : undefined);

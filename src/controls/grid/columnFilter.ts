@@ -2,7 +2,7 @@ import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { List, ListElement } from '../../shared/records';
 
-/** Both filters hold the same term objects afterwards: an edit in place reaches both, and a cleared term is found in both. */
+/** Copies the terms of a field to another filter. Both filters then share the same term objects, so changes apply to both. */
 function copyTerms(source: ListFilter, destination: ListFilter, element: ListElement, removesInactive = false) {
   const sourceTerms = source.findTerms(element);
   const destinationTerms = destination.findTerms(element);
@@ -22,7 +22,7 @@ function copyTerms(source: ListFilter, destination: ListFilter, element: ListEle
   return true;
 }
 
-/** A filter with the terms of one field, kept in step with the filter of the list page. */
+/** Creates a filter with the terms of one field. It is synchronized with the filter of the list page. */
 export function makeColumnFilter($injector: Injector, list: List, element: ListElement) {
   const CollectionService = $injector.get('CollectionService');
   const createDefaultFilter = () => $injector.get('FilterDialogService').createDefaultFilter();

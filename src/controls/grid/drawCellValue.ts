@@ -14,7 +14,7 @@ import { getFormattedNumberText } from '../../shared/utils/numbers';
 import type { CellValue, DrawCellValue } from '../contracts';
 
 const MOST_FILES = 10;
-/** No column is wide enough for more, and a long text would slow down the layout of every frame. */
+/** No column is wide enough for more characters, and a long text would slow down the layout of every frame. */
 const MOST_CHARACTERS = 500;
 
 const read = <Part extends ValuePart>({ listEntry, listElement }: CellValue, part: Part) => getEntryValue(listEntry, listElement, part);
@@ -58,7 +58,7 @@ lazyModule('tavrin.controls.grid').factory(
       function drawText({ highlights }: CellValue, text: string, className = '') {
         const span = drawElement('span', `tavrin-one-line-ellipsis ${className}`);
         const shown = text.slice(0, MOST_CHARACTERS);
-        // The filter escapes the text before it marks the matches.
+        // `highlightMultiple` escapes the text before it adds the highlights.
         if (highlights?.length) span.innerHTML = highlightMultiple(shown, highlights);
         else span.textContent = shown;
         return span;
@@ -82,7 +82,7 @@ lazyModule('tavrin.controls.grid').factory(
       function drawPerson(value: CellValue, user: User) {
         const initials = user.initials || '??';
         const profile = drawElement('span', `tavrin-user-profile ${getUserTintClass(user)}`);
-        // With its id the picture can be dragged onto another cell.
+        // The id makes it possible to drag the image to another cell.
         profile.setAttribute('user-id', String(user.id));
         const source = user.imageLink && user.isImagePreferred && getUserPictureSource(user, 20, TavrinFileService.imageUrl);
         if (source) {

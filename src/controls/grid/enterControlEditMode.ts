@@ -35,7 +35,7 @@ lazyModule('tavrin.controls.grid').factory(
       Files: () => dialogs.control({ ...target, title: $translate.instant('ELEMENTCATEGORIES.FILES'), addsIfEmpty: true }),
     };
     const open = editors[TavrinStore.getEcMap()[listElement.elementcategory]?.name];
-    // The next key belongs to the editor, which is not open yet.
+    // The editor is still loading, so hold the next keys for it.
     holdKeysDuring(() =>
       TavrinStore.currentUser()
         .hasPermissions({ listId: list.id, workspaceId: list.workspaceId, permissions: ['updateListEntries'] })

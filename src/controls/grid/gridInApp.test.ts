@@ -9,7 +9,7 @@ import type { ListElement } from '../../shared/records';
 
 const app = await startApp();
 
-/** An open list page with one entry, and a field of each of these categories. */
+/** Opens a list page with one entry, and a field of each of these types. */
 async function setUp(values: Record<string, Record<string, unknown>>) {
   const made = await makeList(app.user);
   const keys: Record<string, unknown> = {};
@@ -23,7 +23,7 @@ async function setUp(values: Record<string, Record<string, unknown>>) {
   await vi.waitFor(() => expect(CollectionService.getVisibleEntries()[0]?.uuid).toBe(listEntry.uuid));
   await app.get('tavrinLazyLoad').load('tavrin.controls.grid');
   const fieldOf = (name: string) => CollectionService.getElements().find((element) => element.name === name) as ListElement;
-  // the client may have followed the list while it was being made, and hears of its last fields a little later
+  // the client may have loaded the list while it was being created, and then receives the last fields a little later
   await vi.waitFor(() => expect(Object.keys(values).map(fieldOf)).not.toContain(undefined), { timeout: 10_000 });
   const stored = (name: string, part: string) =>
     expect.poll(async () => (await ask(app.user, 'GET', `lists/${made.id}/entries/${listEntry.id}`))[`${fieldOf(name).uuid}_${part}`]);
@@ -51,7 +51,7 @@ test('tavrinEntryCellContent shows values as text, follows its entry and toggles
   await stored('Checkbox', 'checked').toBe(true);
 });
 
-test('enterControlEditMode starts with the typed character; Enter saves and Escape does not', async () => {
+test('enterControlEditMode starts with the typed character; Enter saves the value, and Escape does not', async () => {
   const { list, listEntry, fieldOf, stored } = await setUp({
     Number: { number: 5 },
     Link: { link: 'a.example' },
@@ -80,7 +80,7 @@ test('enterControlEditMode starts with the typed character; Enter saves and Esca
   await stored('Link', 'link').toBe('a.example');
   await expect.element(dialog).not.toBeInTheDocument();
 
-  // the row has not heard of the change yet
+  // the row has not received the change yet
   const TavrinStore = app.get('TavrinStore');
   const change = TavrinStore.entry({ listId: list.id, uuid: listEntry.uuid }).update({ [`${fieldOf('Textfield').uuid}_text`]: 'Newer' });
   void TavrinStore.dispatch(change);
@@ -89,7 +89,7 @@ test('enterControlEditMode starts with the typed character; Enter saves and Esca
   await userEvent.keyboard('{Escape}');
 });
 
-test('tavrinValuesCopyAndPaste copies the one selected cell, and pastes what fits its field', async () => {
+test('tavrinValuesCopyAndPaste copies the value of the selected cell, and pastes values that are valid for its field', async () => {
   const { list, listEntry, fieldOf, stored } = await setUp({ Number: { number: 5 }, Date: { date: '2031-03-04', hasTime: false } });
   const onCharacter = vi.fn();
   await app.draw(
@@ -121,7 +121,7 @@ test('tavrinValuesCopyAndPaste copies the one selected cell, and pastes what fit
   expect(onCharacter.mock.calls).toEqual([['a']]);
 });
 
-test('the menu of a column opens with the views that use its field, also right after one was added', async () => {
+test('the menu of a column shows the views that use its field, even right after one was added', async () => {
   const { list, fieldOf } = await setUp({ Date: { date: '2031-03-04', hasTime: false } });
   const model = app.get('TavrinStore').listViews({ listId: list.id });
   const view = new (app.get('ViewModel'))((await model.load())[0]);

@@ -10,7 +10,7 @@ import { groupBoardBy } from '../../shared/utils/views/boards';
 import { followBoardGrouping } from '../elementDialogs/boardGrouping';
 import { makeColumnFilter } from './columnFilter';
 
-/** The menu of a column header. It stays open while the user renames or filters; every other row closes it. */
+/** The menu of a column header. It stays open while the user renames the field or filters by it. All other rows close the menu. */
 lazyModule('tavrin.dialogs').factory(
   'ListElementHeaderDialog',
   inject(
@@ -22,7 +22,8 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.dialogs/list-element-header-dialog',
           resolve: {
             termEditors: () => tavrinLazyLoad.load('tavrin.controls.filter'),
-            // The rows of the views that use the field stand above the one that deletes it, and must not push it away later.
+            // Load the views that use the field before the menu opens. Their rows are above the one that deletes the field, and
+            // must not move it later.
             views: () =>
               TavrinStore.listViews({ listId: list.id })
                 .load()
@@ -37,7 +38,7 @@ lazyModule('tavrin.dialogs').factory(
             onScopeEnd($scope, columnFilter.destroy);
 
             const name$ = ObservableValue<string>(listElement.name);
-            /** Enter and the blur that follows it must not rename twice. */
+            /** Enter is followed by a blur event, which must not save the name again. */
             let savedName = listElement.name;
             const resetName = () => name$.setValue(savedName);
             onScopeEnd(
@@ -62,7 +63,7 @@ lazyModule('tavrin.dialogs').factory(
               elementFilter: columnFilter.filter,
               showEnableAggregation: view.getSettings()[listElement.uuid]?.aggregationId === null,
               canGroupBoard$: followBoardGrouping($injector, $scope, list, elementcategory.name),
-              // reminders belong to an account
+              // reminders require an account
               hasReminders: elementcategory.name === 'Date' && Boolean($injector.get('AuthenticationService').currentUser),
               isCurrentView: ({ uuid }: View) => uuid === view.uuid,
 
@@ -90,7 +91,7 @@ lazyModule('tavrin.dialogs').factory(
                 ignoreCancel(
                   $injector.get('BulkOperationService').openModalAndSetValues({
                     list,
-                    // The filter may have changed in this very menu.
+                    // The filter may have been changed in this menu.
                     filter: $injector.get('CollectionService').getFilterFor({ listId }) ?? filterTree ?? ({} as FilterTree),
                     listEntriesFilteredTotal: $injector.get('CollectionService').countFilteredEntries() || listEntriesFilteredTotal,
                     availableListElementsInDialog: listElements,
@@ -102,7 +103,7 @@ lazyModule('tavrin.dialogs').factory(
               setElementAsPrimary: closeAnd(() => TavrinStore.dispatch(model.setAsPrimary())),
               useElementAsKanbanGrouping: closeAnd(async () => {
                 const ViewModel = $injector.get('ViewModel');
-                // Without a board, the preferred view would be of another type.
+                // Without a board, another type of view would be preferred.
                 const preferred = { viewType: listViewModi.KANBAN, autoCreatePreferredViewType: true };
                 const board = new ViewModel(await TavrinStore.listViews({ listId }).loadPreferred(preferred));
                 board.extendSettings({ ...groupBoardBy(listElement), ...pick(board.getSettings(), 'aggregateBy') });

@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListElement } from '../../shared/records';
 
-/** Chooses the columns of a view. The grid follows each click; the view is saved however the dialog closes. */
+/** Selects the columns of a view. The grid updates with each click, and the view is saved however the dialog closes. */
 lazyModule('tavrin.dialogs').factory(
   'SwitchVisibleElementsDialog',
   inject(

@@ -14,13 +14,13 @@ interface Bindings {
   showSubentriesHierarchyInPrimaryElement$?: ReadOnlyObservableValue<boolean>;
   subentriesDragAndDropLogic?: SubentriesDragAndDrop;
   collapsedEntryUuids$?: ReadOnlyObservableValue<readonly Uuid[]>;
-  /** Entries whose children are being loaded. */
+  /** Entries whose children are loading. */
   openingEntryUuids$?: ReadOnlyObservableValue<readonly Uuid[]>;
-  /** A click on the fold toggle. The host owns the folded uuids. */
+  /** Called when the user clicks the expand button. The host stores which entries are collapsed. */
   onToggleSubentries?: (locals: { listEntry: ListEntry }) => unknown;
 }
 
-/** One value of one entry, read-only except for a checkbox. In the primary field it can show the entry's place in the tree. */
+/** Shows a value of an entry. Only checkboxes can be edited. The primary field can also show the entry's place in the tree. */
 lazyModule('tavrin.controls.grid').component('tavrinEntryCellContent', {
   templateUrl: '/templates/shared/controls/entry-cell-content',
   controller: inject(
@@ -90,7 +90,7 @@ lazyModule('tavrin.controls.grid').component('tavrinEntryCellContent', {
         toggleSubentries(event: Event) {
           const listEntry = listEntry$.getValue();
           if (!listEntry || !bindings.onToggleSubentries) return;
-          // The same click must not start the edit of the cell.
+          // The same click must not start editing the cell.
           event.stopPropagation();
           bindings.onToggleSubentries({ listEntry });
         },

@@ -15,17 +15,17 @@ import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 import type { DialogHandle, DialogOptions, DialogPage } from '../../ui/contracts';
 import type { DateEditParameters, OpenValueDialog, ValueDialogs, ValueTarget } from '../contracts';
 
-/** A submit and a click outside keep the input; every other cancel drops it. */
+/** Saves the input on submit and on a click outside. Any other way of closing discards it. */
 function keepOnClickOutside<Result>($dialog: DialogPage<Result>, getResult: () => Result) {
   $dialog.setCloseHandler(({ isSubmit, reasonToClose, resolve, reject }) =>
     isSubmit || reasonToClose === reasonsToCloseDialog.clickOutside ? resolve(getResult()) : reject(),
   );
 }
 
-/** The controls that open a chooser with a search field when they are empty. */
+/** Controls that open a selection dialog with a search input if they are empty. */
 const controlParts = { Persons: 'persons', References: 'references', Dependencies: 'references' } as const;
 
-/** The editors that open over a cell. Each remembers its entry: the cell may be gone by the time it closes. */
+/** The editors that open over a cell. Each keeps its entry, since the cell may no longer exist when the editor closes. */
 lazyModule('tavrin.controls.grid').factory(
   'ValueDialogs',
   inject(
@@ -63,7 +63,7 @@ lazyModule('tavrin.controls.grid').factory(
           const defaults = { mode: 'dropdown', toggleElement: domElement, coverUpToggleElement: true } as const;
           return made.open({ ...defaults, shouldCloseOnStateChange: () => false, ...options });
         });
-        // The store itself tells the user of a change that it refuses.
+        // The store reports refused changes.
         result.then(handleResult).catch((reason) => isCancel(reason) || console.warn('The value was not changed.', reason));
         const forget = () => {
           handle = undefined;
@@ -93,7 +93,7 @@ lazyModule('tavrin.controls.grid').factory(
         return show(target, dialog, { isForm: true, submitOnEnter: true }, handleResult);
       }
 
-      /** Pictures in a text are stored in the first Files field. */
+      /** Images in a text are stored in the first Files field. */
       async function uploadFile({ list, listEntry }: ValueTarget, file: File) {
         const elements = await TavrinStore.elements({ listId: list.id }).load();
         const element = elements.find((candidate) => categoryNameOf(candidate) === 'Files');
@@ -132,7 +132,7 @@ lazyModule('tavrin.controls.grid').factory(
           const shown = show(target, dialog, options, (result) => {
             const businessData = { ...listElement.businessData, textType: result.defaultTextType };
             const isChanged = result.text !== (getEntryValue(listEntry, listElement, 'text') ?? '') || result.textType !== textType;
-            // Neither waits for the other: the user may open the text again at once.
+            // Save both at the same time, since the user may open the text again immediately.
             return $q.all([
               result.defaultTextType !== defaultTextType && TavrinStore.dispatch(elementModel(target).update({ businessData })),
               isChanged && save(target, toEntryValues(listElement, { text: result.text, textType: result.textType })),
@@ -150,7 +150,7 @@ lazyModule('tavrin.controls.grid').factory(
         number: ({ number: initial, ...target }) =>
           showInput<string>(target, 'number', toNumberInput(initial, getDecimalFormat()), (input) => {
             const number = readNumberInput(input, getDecimalFormat(), target.listElement);
-            // a text that is no number changes nothing
+            // an invalid number changes nothing
             if (number === undefined) return undefined;
             const isChanged = number !== (getEntryValue(target.listEntry, target.listElement, 'number') ?? null);
             return isChanged && save(target, toEntryValues(target.listElement, { number }));
@@ -170,7 +170,7 @@ lazyModule('tavrin.controls.grid').factory(
             title: titleOf(target),
             date: date ? moment(date) : null,
             endDate: endDate ? moment(endDate) : null,
-            // A stored date without the flag has no time; the dialog reads null as "with time".
+            // A stored date without this flag has no time, but the dialog interprets null as "with time".
             hasTime: date
               ? getEntryValue(listEntry, listElement, 'hasTime') === true
               : typeof defaultHasTime === 'boolean'
@@ -184,7 +184,7 @@ lazyModule('tavrin.controls.grid').factory(
             const isChanged = Object.entries(updates).some(([key, value]) => !isEqual(value ?? null, listEntry[key as never] ?? null));
             if (isChanged) await save(target, updates);
             if (!result.date || (!oldReminder && !result.reminder)) return;
-            // An entry that was created a moment ago has its id only now.
+            // If the entry has just been created, its id is not in the record yet.
             const entryId = listEntry.id ?? (await entryModel(target).load()).id;
             const action = ReminderService.buildActionForReminderUpdate({ ...ids, entryId, oldReminder, updatedReminder: result.reminder });
             if (action) await TavrinStore.dispatch(action);
@@ -207,7 +207,7 @@ lazyModule('tavrin.controls.grid').factory(
               keepOnClickOutside($dialog, () => {
                 const [former, chosen] = [initial, categories$.getValue()].map((categories) => categories.flatMap(({ id }) => id ?? []));
                 if (isEqual(former, chosen)) return undefined;
-                // What others chose while the dialog was open stays.
+                // Keep the changes that others have made while the dialog was open.
                 const isSingle = listElement.elementData.multiple === false;
                 return isSingle ? chosen : (mergeChanges(former, chosen, idsOf(listEntry$.getValue())) as number[]);
               });
@@ -240,7 +240,7 @@ lazyModule('tavrin.controls.grid').factory(
               });
             }),
           });
-          // Every change is saved at once: a Cancel button would promise what it cannot keep.
+          // Every change is saved immediately, so there is no Cancel button.
           const part = controlParts[categoryName as keyof typeof controlParts];
           const opensChooser = addsIfEmpty && part !== undefined && isEmpty(getEntryValue(listEntry, listElement, part));
           return show(target, dialog, { isForm: false }, () => {}, opensChooser);

@@ -5,7 +5,7 @@ import type { ListEntry, Uuid } from '../../../shared/records';
 import type { TableCellControlScope as Cell, TableNavigationParameters } from '../../contracts';
 import { type CellIndex, findDestination, type Move } from './movement';
 
-/** Rows and columns come and go under the cursor, so it remembers the uuid. The index serves when that one is gone. */
+/** Rows and columns can be added and removed, so the cursor stores the UUID. The index is used if that one no longer exists. */
 interface Position {
   index: number;
   uuid?: Uuid;
@@ -32,11 +32,11 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
 
   let row: Position = { index: 0 };
   let column: Position = { index: 0 };
-  /** Where a range selection started. */
+  /** The start of a range selection. */
   let pivot: Position = { index: 0 };
   let hasSelection = false;
   let focused: Cell | undefined;
-  /** A selected cell that holds typed characters without being in edit mode. */
+  /** A selected cell with typed characters that is not in edit mode. */
   let typedInto: Cell | undefined;
   let fakeListEntry: ListEntry | undefined;
   const confirmations = new Map<Uuid, PromiseLike<ListEntry>>();
@@ -54,7 +54,10 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     rowIndex: locateRow(row),
     columnIndex: orNearest(findColumnIndex(column.uuid), column, getColumnCount()),
   });
-  /** Somebody else may have removed its row or field. What is typed then must not go into the cell that has taken its place. */
+  /**
+   * Returns the selected cell. Undefined if somebody else has removed its row or field, so that typed text does not go to the cell
+   * in its place.
+   */
   function getSelected() {
     const cell = hasSelection ? domBuilder.getScopeAt(locate()) : undefined;
     const isSame = (position: Position, uuid: Uuid | undefined) => !position.uuid || position.uuid === uuid;
@@ -70,14 +73,14 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     domBuilder.render();
   }
 
-  /** The state changes at once, not after the save: the next key must not go to an input that is gone. */
+  /** Ends the edit before the value has been saved, so that the next key does not go to an input that is being removed. */
   function leaveEdit(): PromiseLike<unknown> | undefined {
     const cell = focused ?? typedInto;
     [focused, typedInto] = [undefined, undefined];
     cell?.setToRead();
     return cell?.update();
   }
-  // The store itself tells the user of a change that it refuses.
+  // The store reports refused changes.
   const leaveEditNow = () => void leaveEdit()?.then(undefined, () => {});
 
   function createConfirmedEntry(listEntry: ListEntry) {
@@ -133,7 +136,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     if (isStopped) return;
     fakeListEntry = entry;
     $rootScope.$emit('tavrin-collection-fakerow-added', entry);
-    // Until it is selected, any other change of the selection would drop the row again.
+    // The row is dropped by any other change of the selection, so select its entry first.
     isWritingSelection = true;
     selection.replaceSelection({ ...ofList, selectedUuids: [entry.uuid] });
     isWritingSelection = false;
@@ -143,8 +146,8 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
   async function move(by: Move) {
     if (getColumnCount() === 0) return;
     const origin = locate();
-    // First, because saving a value on the new-entry row makes it a real one. The store takes seconds while it reads a long list:
-    // the next key must not wait for it.
+    // End the edit first, because saving a value in the new-entry row creates its entry. Do not wait for the save, which takes
+    // seconds while a long list is loading: the next key would have to wait too.
     const saved = leaveEdit();
     const size = { rowCount: getRowCount(), columnCount: getColumnCount(), hasNewEntryRow: fakeListEntry !== undefined };
     const destination = findDestination(locate(), by, size);
@@ -152,7 +155,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     else if (!by.extend) await addNewEntryRow(destination.columnIndex);
     const arrival = latestSelect;
     saved?.then(undefined, () => {
-      // Back to the value that was refused, unless the user has gone on.
+      // Return to the refused value, unless the user has moved on.
       if (latestSelect === arrival && !focused && !typedInto) void select(origin);
     });
   }
@@ -180,7 +183,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     cell.setToEdit();
   }
 
-  /** The selected cell, scrolled back into the page if it had left. */
+  /** Returns the selected cell, and scrolls it into view. */
   function revealSelected() {
     if (hasSelection) scrollTo(locate());
     return getSelected();
@@ -224,7 +227,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
       }),
   ];
   followSelection();
-  // What is being typed must not end with the page. A phone ends pages that are out of sight, and says nothing before.
+  // Save unsaved input when the page is closed. Phones close pages in the background without this event.
   window.addEventListener('beforeunload', leaveEditNow);
   subscriptions.push(() => window.removeEventListener('beforeunload', leaveEditNow));
   if ($injector.get('tavrinIsOnMobile')) {
@@ -239,7 +242,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
     revealSelected,
     getCursorElement: () => table.getColumns()[locate().columnIndex],
     getFocused: () => focused,
-    /** The cell that Esc belongs to. */
+    /** Returns the cell whose edit Escape cancels. */
     getEdited: () => focused ?? (typedInto?.hasChanges() ? typedInto : undefined),
     hasSelection: () => hasSelection,
     mayEdit: () => mayEdit,
@@ -258,7 +261,7 @@ export function makeCellCursor($injector: Injector, table: TableNavigationParame
       leaveEditNow();
       isStopped = true;
       for (const unsubscribe of subscriptions) unsubscribe();
-      // The next view must not find an entry selected that never existed.
+      // The entry of the new-entry row was never created, so it must not stay selected in the next view.
       if (fakeListEntry) selection.resetSelection(ofList);
     },
   };

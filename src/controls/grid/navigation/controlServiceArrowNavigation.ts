@@ -6,7 +6,7 @@ import { type CellCursor, makeCellCursor } from './cellCursor';
 import { followKeyboard } from './keyboard';
 import { followPointer } from './pointer';
 
-/** Turns the grid of the table view into a spreadsheet. */
+/** Adds the navigation of a spreadsheet to the grid of the table view. */
 lazyModule('tavrin.controls.grid').factory(
   'ControlServiceArrowNavigation',
   inject(['$injector', '$q'], ($injector, $q): ControlServiceArrowNavigation => {

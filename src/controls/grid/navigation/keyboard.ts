@@ -9,10 +9,10 @@ import { copyCell, getPrintableCharacter, readPasted, toClipboardLines, toClipbo
 import type { CellCursor } from './cellCursor';
 import { getPageSize } from './movement';
 
-/** The keys that move the cursor out of an input. Every other key stays with it. */
+/** Returns whether the key moves the cursor out of an input. All other keys stay in the input. */
 const leavesInput = ({ key = '' }: { key?: string }) => ['Tab', 'ArrowUp', 'ArrowDown'].includes(key);
 
-/** Shortcuts, typing and the clipboard of a table. Returns the clean-up function. */
+/** Handles the shortcuts, typing and clipboard of a table. Returns a clean-up function. */
 export function followKeyboard($injector: Injector, table: TableNavigationParameters, cursor: CellCursor) {
   const $rootScope = $injector.get('$rootScope');
   const selection = $injector.get('CollectionServiceSelectedEntries');
@@ -21,10 +21,10 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   const container = table.domBuilder.getContainer();
   const countSelected = () => selection.countSelectedListEntries({ listId: table.list.id });
 
-  /** The store tells of a refused save; the cursor stays where it is. */
+  /** The store reports refused changes. The cursor stays where it is. */
   const warn = (reason: unknown) => console.warn('A key in the table had no effect.', reason);
 
-  /** Each action starts from the state that the previous one left, however fast the user types. */
+  /** Actions run one after the other, so that each starts from the state that the previous one has left, even if the user types fast. */
   let queue: Promise<unknown> = Promise.resolve();
   let queuedCount = 0;
   function enqueue(event: KeyboardEvent | ClipboardEvent | JQuery.TriggeredEvent, action: () => unknown) {
@@ -32,7 +32,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     queuedCount += 1;
     const play = record(((event as JQuery.TriggeredEvent).originalEvent ?? event) as KeyboardEvent | ClipboardEvent);
     queue = queue
-      // a dialog that an earlier key has opened gets the key
+      // if an earlier key has opened a dialog, the dialog gets this key
       .then(() => holdLate(play) || action())
       .catch(warn)
       .finally(() => {
@@ -46,11 +46,11 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   const moveDown = () => cursor.move({ x: 0, y: 1 });
 
   function startEdit(allowBulkAction?: boolean) {
-    // The edit began with a character that was still queued when Enter came.
+    // The edit was started by a character that was still queued when Enter was pressed.
     if (cursor.getFocused()) return allowBulkAction && moveDown();
     if (allowBulkAction && countSelected() > 1) {
       if (!cursor.mayEdit()) return undefined;
-      // The queue does not wait for the dialog.
+      // Do not block the queue while the dialog is open.
       return void ignoreCancel(
         $injector.get('BulkOperationService').openBulkActionModalForSelectedEntries(cursor.getCursorElement()),
       ).catch(warn);
@@ -64,7 +64,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     const direction = Number(action.direction);
     if ((event as KeyboardEvent).defaultPrevented || isInForeignField()) return;
     const isOnControl = isControl(event.target) && !cursor.getFocused();
-    // Without a selected cell Tab leaves the table, so Esc is the way out.
+    // If no cell is selected, Tab leaves the table. So Escape lets keyboard users leave it.
     if (tabBehavior && (!cursor.hasSelection() || isOnControl || (getFocused() && !isInGrid()))) return;
 
     if (type === 'SELECT') {
@@ -77,7 +77,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   }
 
   function onControlShortcut({ type }: ShortcutAction, event: KeyboardEvent | JQuery.TriggeredEvent) {
-    // Enter and Esc belong to an input method while it composes.
+    // During IME composition, Enter and Escape belong to the input method.
     if ((event as KeyboardEvent).isComposing || isInForeignField()) return;
     if (type === 'ACCEPT_EDIT') enqueue(event, () => startEdit(true));
     if (type !== 'ABORT_EDIT') return;
@@ -93,8 +93,8 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     () => true,
     onTableShortcut,
   );
-  // It stays in the key stack and decides at each key: access that is requested per edit would arrive a tick too late,
-  // and would lie above the dialog that the edit opens.
+  // Keeps its key access permanently and decides for each key. If access were requested per edit, it would be granted one tick too
+  // late, and would take precedence over the dialog that the edit opens.
   const controlKeys = ShortcutLogic(
     'controls-in-table-view',
     // A queued key may be about to start an edit.
@@ -107,12 +107,12 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   const { signal } = listeners;
   tableKeys.requestExclusiveKeyAccess();
   controlKeys.requestExclusiveKeyAccess();
-  // One listener: between two, the edit that Enter starts would begin, and the same Enter would end it.
+  // Use a single listener for both. With two, Enter would start an edit in the first one and end it in the second.
   window.addEventListener('keydown', (event) => (controlKeys.hasKeyListenerAccess(event) ? controlKeys : tableKeys).handleKey(event), {
     signal,
   });
 
-  /** Whether typed or pasted text is meant for the selected cell, and not for an input or a dialog. */
+  /** Returns whether typed or pasted text is meant for the selected cell, and not for an input or dialog. */
   const isForCell = (event: Event) =>
     cursor.hasSelection() &&
     !cursor.getFocused()?.isEdit &&
@@ -138,13 +138,13 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     listElement,
     categoryName: $injector.get('TavrinStore').getEcMap()[listElement.elementcategory].name,
   });
-  /** After a drag over several rows, the texts of their cells in the column. */
+  /** If several rows are selected, returns the texts of their cells in the column. */
   function getSelectedLines(listElement: ListElement) {
     const count = countSelected();
     if (count < 2) return undefined;
     const isSelected = ({ uuid }: ListEntry) => selection.isListEntrySelected({ listId: table.list.id, listEntryUuid: uuid });
     const listEntries = $injector.get('CollectionService').getVisibleEntries().filter(isSelected);
-    // Some of a long selection may not be loaded.
+    // Some rows of a large selection may not be loaded.
     if (listEntries.length < count) return undefined;
     return toClipboardLines(
       listEntries.map((listEntry) => toCell(listEntry, listElement)),

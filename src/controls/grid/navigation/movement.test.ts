@@ -16,6 +16,6 @@ test.each<[string, [number, number], Move, boolean, [number, number]]>([
   expect([destination.rowIndex, destination.columnIndex]).toEqual(expected);
 });
 
-test('getPageSize is one row less than what is visible, and at least one', () => {
+test('getPageSize is one row less than the number of visible rows, and at least one', () => {
   expect([330, 10, undefined].map((height) => getPageSize(height, 32))).toEqual([10, 1, 24]);
 });

@@ -8,19 +8,19 @@ export interface CellIndex {
 export interface Move {
   x: number;
   y: number;
-  /** Past the end of a row it goes on in the next or previous one. */
+  /** Continues in the next or previous row at the end of a row. */
   tabBehavior?: boolean;
   extend?: boolean;
 }
 
 interface GridSize {
-  /** The new-entry row included. */
+  /** Includes the new-entry row. */
   rowCount: number;
   columnCount: number;
   hasNewEntryRow: boolean;
 }
 
-/** Where a move ends. The row index `rowCount` asks for a new-entry row; an extending move never gets there. */
+/** Returns the destination of a move. The row index `rowCount` requests a new-entry row, except when extending the selection. */
 export function findDestination(from: CellIndex, { x, y, tabBehavior, extend }: Move, size: GridSize): CellIndex {
   const lastRow = size.hasNewEntryRow || extend ? size.rowCount - 1 : size.rowCount;
   const lastColumn = size.columnCount - 1;
@@ -31,7 +31,7 @@ export function findDestination(from: CellIndex, { x, y, tabBehavior, extend }: 
   return { rowIndex: clamp(rowIndex, 0, Math.max(0, lastRow)), columnIndex: clamp(columnIndex, 0, lastColumn) };
 }
 
-/** The rows that PageUp and PageDown move by. */
+/** Returns the number of rows by which PageUp and PageDown move. */
 export function getPageSize(containerHeight: number | undefined, rowHeight: number) {
   const visibleRows = Math.ceil((containerHeight ?? Number.NaN) / rowHeight);
   return Math.max(1, (Number.isFinite(visibleRows) ? visibleRows : 25) - 1);

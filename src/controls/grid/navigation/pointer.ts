@@ -3,7 +3,7 @@ import type { Injector } from '../../../framework/injectables';
 import type { TableCellControlScope, TableNavigationParameters } from '../../contracts';
 import type { CellCursor } from './cellCursor';
 
-/** Clicks on cells, on the link that opens an entry, and outside the table. Returns the clean-up function. */
+/** Handles clicks on cells, on the link that opens an entry, and outside the table. Returns a clean-up function. */
 export function followPointer($injector: Injector, table: TableNavigationParameters, cursor: CellCursor, isPaused: () => boolean) {
   const selection = $injector.get('CollectionServiceSelectedEntries');
   const { list, domBuilder } = table;
@@ -14,7 +14,7 @@ export function followPointer($injector: Injector, table: TableNavigationParamet
     : '.tavrin-collection-details';
 
   let pressedCell: TableCellControlScope | undefined;
-  /** Whether the next press outside ends the selection. */
+  /** Whether the next press outside clears the selection. */
   let isArmed = false;
 
   function onPressOutside(target: Element) {
@@ -55,7 +55,7 @@ export function followPointer($injector: Injector, table: TableNavigationParamet
     const report = (error: unknown) => console.warn('A click in the table had no effect.', error);
     if (cell) {
       isArmed = true;
-      // A drag over several rows, and the buttons inside a cell, prevent the default.
+      // Dragging over several rows and clicking buttons in a cell prevent the default.
       if (!event.defaultPrevented) cursor.setFocused(cell).catch(report);
       return;
     }
@@ -65,7 +65,7 @@ export function followPointer($injector: Injector, table: TableNavigationParamet
   }
 
   const listeners = new AbortController();
-  // Captured: ending the edit of a cell must not come after the handlers that change the selection.
+  // Use the capture phase, so that the edit ends before other handlers change the selection.
   document.addEventListener('mousedown', onMouseDown, { signal: listeners.signal, capture: true });
   document.addEventListener('click', onClick, { signal: listeners.signal });
   return () => listeners.abort();
