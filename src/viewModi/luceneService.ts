@@ -4,9 +4,9 @@ import { module } from '../framework/modules';
 import type { QueryTreeNode } from '../shared/utils/filters/luceneUtils';
 
 interface TavrinLuceneService {
-  /** Fetches the parser. */
+  /** Loads the parser. */
   preload(): angular.IPromise<(query: string) => QueryTreeNode>;
-  /** A text that is no valid query becomes a search for the whole text. */
+  /** Searches for the whole text if it is not a valid query. */
   parseQueryString(query: string): angular.IPromise<QueryTreeNode>;
   getHighlightTermsForQuery(query?: QueryTreeNode | null): string[];
   getTermsForQuery(query?: QueryTreeNode | null): string[];
@@ -39,7 +39,7 @@ module('kelbro.utils').factory(
           }),
       getTermsForQuery,
       getHighlightTermsForQuery: (query) =>
-        // a star alone stands for everything, and marks nothing
+        // a single asterisk matches everything, and highlights nothing
         uniq(getTermsForQuery(query).map((term) => term.toLowerCase().replace(/^\*/, '').replace(/\*$/, ''))).filter(Boolean),
     };
   }),

@@ -15,7 +15,7 @@ interface GroupOptions {
   doneTitle: string;
 }
 
-/** Open entries without a title, then the done ones. While those are hidden only their title is left. */
+/** Puts open entries without a title first, then the done ones. While those are hidden, only their title is shown. */
 export function buildGroups(listEntries: ListEntry[], { taskData, doneTasksAreVisible, doneTitle }: GroupOptions): Group[] {
   if (!taskData) return [{ id: null, title: null, listEntries }];
   const [open, done]: [ListEntry[], ListEntry[]] = [[], []];
@@ -30,11 +30,11 @@ interface DoneFilterOptions {
   listElements: readonly ListElement[];
   elementcategories: readonly ElementCategory[];
   baseFilterTree: FilterTree;
-  /** The others. */
+  /** True for the entries that are not done. */
   negated?: boolean;
 }
 
-/** The done entries among those that the base filter lets through. */
+/** Builds the filter for the done entries among those that match the base filter. */
 export function buildDoneFilter({
   taskData,
   listElements,

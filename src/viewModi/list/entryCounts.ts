@@ -7,13 +7,13 @@ import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 interface Options {
   baseFilterTree$: ReadOnlyObservableValue<FilterTree>;
   count(filter: FilterTree): PromiseLike<{ total: number; filteredTotal: number }>;
-  /** Shows the numbers. */
+  /** Displays the numbers. */
   page: Pick<CollectionService, 'setCollectionLoadingTo' | 'setEntriesCount' | 'setFilteredEntriesCount' | 'countEntries'>;
-  /** In milliseconds: a filter that is being typed is not counted at every letter. */
+  /** In milliseconds. Prevents a new count for every letter while the user types a filter. */
   delay: number;
 }
 
-/** Counts the entries now and after each change of the filter. The return value ends it. */
+/** Counts the entries now and after each change of the filter. Returns a function that ends this. */
 export function followEntryCounts({ baseFilterTree$, count, page, delay }: Options): () => void {
   let isEnded = false;
 
@@ -24,12 +24,12 @@ export function followEntryCounts({ baseFilterTree$, count, page, delay }: Optio
       const { total, filteredTotal } = await count(filter);
       if (isEnded) return;
       page.setEntriesCount(total);
-      // the filter may have gone on: an older answer says nothing of the new one
+      // the filter may have changed meanwhile, which makes this response outdated
       const current = baseFilterTree$.getValue();
       if (isEqual(filter, current)) page.setFilteredEntriesCount(filteredTotal);
       else if (isFilterEmpty(current)) page.setFilteredEntriesCount(total);
     } catch {
-      // the numbers stay as they are
+      // keep the previous numbers
     } finally {
       if (!isEnded) page.setCollectionLoadingTo(false);
     }

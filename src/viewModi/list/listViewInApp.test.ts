@@ -17,7 +17,7 @@ test('the list view shows an entry that is added elsewhere', async () => {
   await makeEntry(app.user, list, 'Bread');
   await expect.poll(titles).toEqual(['Milk', 'Bread']);
 
-  // it fades in once, and not again when the rows are put in order
+  // the row fades in once, and not again when the rows are sorted
   const row = page.getByRole('row').filter({ hasText: 'Bread' }).element() as HTMLElement;
   await Promise.all(row.getAnimations().map(({ finished }) => finished));
   row.parentElement!.prepend(row);

@@ -27,7 +27,7 @@ interface Bindings {
   filter?: ListFilter | null;
 }
 
-/** The default view of a list: all its entries below each other, those of a task list split into open and done ones. */
+/** The default view of a list. Shows all entries below each other, and those of a task list split into open and done ones. */
 lazyModule('tavrin.viewModi.list').component('tavrinListView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.list/list-view',
   controller: inject(
@@ -111,10 +111,10 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         }),
       );
 
-      // entries come in pages: the done ones can be counted when the last page is there
+      // entries are loaded in pages, so the done ones can be counted only after the last page
       const visibleEntries$ = ObservableValue<ListEntry[]>([]);
       const doneCount$ = ObservableValue<number | null>(null);
-      /** What is left is hidden: the page must not look as if there were nothing. */
+      /** True if all remaining entries are done and hidden, so that the page does not claim that the list is empty. */
       const areAllDone$ = ObservableValue(false);
       const countDone = () => {
         const listEntries = visibleEntries$.getValue();
@@ -160,11 +160,11 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
         const input = findAddInput();
         if (input.length === 0) return;
         lineAppears.disconnect();
-        // whoever has begun to type elsewhere meanwhile goes on there
+        // keep the focus if the user has started typing elsewhere
         if (!isTextField(getFocused())) input.trigger('focus');
       });
       onScopeEnd($scope, () => lineAppears.disconnect());
-      /** The line comes with the entries, which may still be loading. */
+      /** The input is drawn together with the entries, which may still be loading. */
       function focusAddInput() {
         const input = findAddInput();
         if (input.length > 0) input.trigger('focus');
@@ -172,7 +172,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       }
       if (tavrinIsOnMobilePhone) {
         $element.on('focusout', '.tavrin-ui-dynamic-input', ({ target }) => {
-          // the entries move up: not before the tap that took the focus has reached its own
+          // wait, because the entries move up, and the tap that took the focus must reach its target first
           setTimeout(() => {
             if (target === document.activeElement || (target as Element).textContent?.trim()) return;
             inDigest($scope, () => addEntryControlIsVisibleOnMobilePhone$.setValue(false));

@@ -14,10 +14,10 @@ interface Bindings {
   filterTree$: ReadOnlyObservableValue<FilterTree>;
 }
 
-/** The figures go over all entries of the list: not again for each edit of a burst. */
+/** Aggregations cover all entries of the list, so don't reload them for each of several quick edits. */
 const RELOAD_DELAY_MS = 400;
 
-/** The foot of the list view: one figure for each number and formula field. */
+/** Shows the aggregations below the list: one for each number and formula field. */
 lazyModule('tavrin.viewModi.list').component('tavrinListViewAggregations', {
   templateUrl: '/lazy-modules/tavrin.viewModi.list/list-view-aggregations',
   controller: inject(
@@ -34,7 +34,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListViewAggregations', {
       const isNumber = ({ elementcategory }: ListElement) => ['Number', 'Formula'].includes(TavrinStore.getEcMap()[elementcategory]?.name);
       const numberElements$ = computed($scope, [listElements$], (elements) => elements.filter(isNumber));
 
-      /** By field: null computes nothing, an absent one the sum. */
+      /** Keyed by field. Null computes nothing; a missing key computes the sum. */
       const aggregate$ = ObservableValue.withOptions<Record<string, string | null | undefined>>({}, { distinctUntilChanged: true });
       function readChoices() {
         const settings = view$.getValue().getSettings();
@@ -53,7 +53,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListViewAggregations', {
         if (numberElements$.getValue().length === 0) return;
         const aggregations = await entries
           .loadAggregationsForTableView({ filter: filterTree$.getValue(), aggregate: aggregate$.getValue() })
-          // No figure is better than an outdated one; the list itself reports that it cannot be loaded.
+          // Show nothing instead of outdated numbers. The list itself reports that it cannot be loaded.
           .catch(() => null);
         if (request === latestRequest) aggregations$.setValue(aggregations);
       }

@@ -4,7 +4,7 @@ import { renderToDataUrl } from './exportImage';
 import type { MapState } from './mapState';
 import { filterTree } from './mapTree';
 
-/** Shows the map as it is now, without what the filter or a collapsed node hides, and offers the picture for download. */
+/** Shows an image of the map, without nodes hidden by a filter or a collapsed node, and offers it for download. */
 export function MindmapViewExportDialog($injector: Injector, map: MapState) {
   const CollectionService = $injector.get('CollectionService');
   const { name } = map.list$.getValue();
@@ -29,7 +29,7 @@ export function MindmapViewExportDialog($injector: Injector, map: MapState) {
         dataUrl,
         percent: scale < 1 ? Math.floor(scale * 100) : null,
         exportImgLoaded() {
-          // Set here: bindings refuse data URLs as link targets.
+          // Set here, because bindings reject data URLs as link targets.
           $element.find('#tavrin-mindmap-export-dialog__download-button').attr({ href: dataUrl, download: `${name}.png` });
           const [pane] = $element.find('#tavrin-mindmap-export-dialog__image-scrollpane');
           pane.scrollTo((pane.scrollWidth - pane.clientWidth) / 2, (pane.scrollHeight - pane.clientHeight) / 2);

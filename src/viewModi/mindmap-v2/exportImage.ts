@@ -1,4 +1,4 @@
-/** Draws a mind map as a picture. Here a node's point is the right end of its underline. */
+/** Draws a mind map as an image. In this file, a node's point is the right end of its underline. */
 import type { Uuid } from '../../shared/records';
 import {
   absoluteOffsetOf,
@@ -21,13 +21,13 @@ const MAX_SIDE = 16_384;
 
 export interface MapPicture {
   name: string;
-  /** A node that is missing here takes its branch with it. */
+  /** If a node is missing here, its whole branch is left out. */
   tree: MapTree;
   collapsed: ReadonlySet<Uuid>;
   positions: NodePositions;
   colors: BranchColors;
   titleOf(node: MapNode): string;
-  /** The pixels that a canvas of this device can hold. */
+  /** The largest number of pixels in a canvas on this device. */
   maxArea: number;
 }
 
@@ -44,7 +44,7 @@ export function getImageSize(tree: MapTree, positions: NodePositions): Size {
 export const getImageScale = ({ width, height }: Size, maxArea: number) =>
   Math.min(1, MAX_SIDE / width, MAX_SIDE / height, Math.sqrt(maxArea / (width * height)));
 
-/** A word that is too wide stays whole. */
+/** Never breaks a word, even if it is too wide. */
 export function breakLines(text: string, maxWidth: number, measure: (text: string) => number): string[] {
   const lines: string[] = [];
   for (const word of text.split(/\s/)) {
@@ -55,7 +55,7 @@ export function breakLines(text: string, maxWidth: number, measure: (text: strin
   return lines;
 }
 
-/** A PNG as a data URL, and the share of its full size that it has. */
+/** Returns a PNG as a data URL, and the scale at which it was drawn. */
 export function renderToDataUrl({ name, tree, collapsed, positions, colors, titleOf, maxArea }: MapPicture) {
   const { width, height } = getImageSize(tree, positions);
   const scale = getImageScale({ width, height }, maxArea);

@@ -1,13 +1,16 @@
 import type { Point } from './geometry';
 
 interface Handlers {
-  /** With the distance from the press, in pixels. */
+  /** Called with the distance from the press, in pixels. */
   move(distance: Point): void;
   release?(): void;
   cancel(): void;
 }
 
-/** Follows a pressed pointer until it is released, or cancelled by Escape or a second finger. The result stops it silently. */
+/**
+ * Follows a pressed pointer until it is released, or until Escape or a second finger cancels it. Returns a function that stops without a
+ * callback.
+ */
 export function followDrag(press: PointerEvent, { move, release, cancel }: Handlers): () => void {
   const listeners = new AbortController();
   const options = { signal: listeners.signal, capture: true };
@@ -18,7 +21,7 @@ export function followDrag(press: PointerEvent, { move, release, cancel }: Handl
   };
   function onKeyDown(event: KeyboardEvent) {
     if (event.key !== 'Escape') return;
-    // Escape would also close a dialog or drop the selection.
+    // Otherwise Escape would also close a dialog or clear the selection.
     event.stopImmediatePropagation();
     endWith(cancel)();
   }
@@ -26,7 +29,7 @@ export function followDrag(press: PointerEvent, { move, release, cancel }: Handl
   window.addEventListener('pointerup', endWith(release), options);
   for (const type of ['pointercancel', 'pointerdown']) window.addEventListener(type, endWith(cancel), options);
   window.addEventListener('keydown', onKeyDown, options);
-  // Cards are links, which the browser would drag itself.
+  // Cards are links, which the browser would otherwise drag itself.
   window.addEventListener('dragstart', (event) => event.preventDefault(), options);
   return stop;
 }

@@ -1,4 +1,4 @@
-/** Where things stand on a mind map. Lengths are map units, which are pixels at zoom 1, unless a function takes the zoom. */
+/** Computes positions on a mind map. Lengths are in map units, which are pixels at zoom 1, unless a function takes the zoom. */
 import type { Uuid } from '../../shared/records';
 import { getLighterColor } from '../../shared/utils/colors';
 import { branchOf, type MapNode, type MapTree } from './mapTree';
@@ -13,9 +13,9 @@ export interface Size {
 }
 export type Box = Point & Size;
 
-/** From the top-left corner of the parent's box to that of the node's box. */
+/** Offsets from the top-left corner of the parent's box to that of the node's box. */
 export type NodePositions = Readonly<Record<Uuid, Point>>;
-/** By the UUID of the top-level node. */
+/** Keyed by the UUID of the top-level node. */
 export type BranchColors = Readonly<Record<Uuid, string>>;
 export type HeightOf = (uuid: Uuid) => number;
 export type Curve = readonly [start: Point, firstHandle: Point, secondHandle: Point, end: Point];
@@ -23,16 +23,16 @@ export type Curve = readonly [start: Point, firstHandle: Point, secondHandle: Po
 export const NODE_WIDTH = 200;
 export const LINE_WIDTH = 6;
 export const DEFAULT_OFFSET: Point = { x: 400, y: 100 };
-/** More than most cards need, so that culling errs on the side of rendering. */
+/** Higher than most cards, so that culling rather keeps a node too many. */
 const ASSUMED_NODE_HEIGHT = 200;
 const LINE_MARGIN = 100;
-/** Wider than that of lines: a card takes a moment to appear. */
+/** Larger than the margin of lines, because a card takes a moment to appear. */
 const CARD_MARGIN = 300;
 const CANVAS_STEP = 1000;
 
 export const offsetOf = (positions: NodePositions, uuid: Uuid): Point => positions[uuid] ?? DEFAULT_OFFSET;
 
-/** From the root's box. */
+/** Returns the offset from the root's box. */
 export function absoluteOffsetOf(positions: NodePositions, { uuid, ancestors }: MapNode): Point {
   let { x, y } = offsetOf(positions, uuid);
   for (const ancestor of ancestors) {
@@ -49,7 +49,7 @@ export function colorOf(colors: BranchColors, node: MapNode): string {
   return depth > 1 ? getLighterColor(color, 0.04 * depth) : color;
 }
 
-/** Boxes that only touch overlap too. */
+/** Boxes that only touch also count as overlapping. */
 export const overlaps = (one: Box, other: Box) =>
   one.x <= other.x + other.width && other.x <= one.x + one.width && one.y <= other.y + other.height && other.y <= one.y + one.height;
 
@@ -66,7 +66,7 @@ interface Connection {
   zoom: number;
 }
 
-/** The SVG path from a node's underline to its parent's. Its origin is the top-left corner of the node's underline. */
+/** Returns the SVG path from a node's underline to its parent's. The origin is the top-left corner of the node's underline. */
 export function getConnectionPath({ offset, heightDifference, isTopLevel, zoom }: Connection): string {
   const isLeft = offset.x < 0;
   const middle = LINE_WIDTH / 2;
@@ -78,7 +78,7 @@ export function getConnectionPath({ offset, heightDifference, isTopLevel, zoom }
   return `M${first} C${rest.join(' ')}`;
 }
 
-/** The top-left corner of the root's box on a canvas of that size in pixels. */
+/** Returns the top-left corner of the root's box on a canvas of that size in pixels. */
 export const getCenter = (canvas: Size, rootHeight: number, zoom: number): Point => ({
   x: Math.floor(canvas.width / 2) - (NODE_WIDTH / 2) * zoom,
   y: Math.floor(canvas.height / 2) - (rootHeight / 2) * zoom,
@@ -89,7 +89,7 @@ export const toCanvas = ({ x, y }: Point, center: Point, zoom: number): Point =>
   y: center.y + Math.round(y * zoom),
 });
 
-/** The canvas grows beyond its configured size when it must: nobody could scroll to a node outside it. */
+/** Enlarges the canvas beyond its configured size if necessary, since users cannot scroll to a node outside it. */
 export function fitCanvas(minimum: Size, tree: MapTree, positions: NodePositions): Size {
   let [width, height] = [0, 0];
   for (const node of tree.values()) {
@@ -122,7 +122,7 @@ interface Culling {
   rootHeight: number;
 }
 
-/** The nodes whose line may cross the viewport, and those among them that are near enough to need their card. */
+/** Returns the nodes whose line may cross the viewport, and those of them that are near enough to need a card. */
 export function cull(nodes: Iterable<MapNode>, { positions, viewport, center, zoom, rootHeight }: Culling) {
   const [lineArea, cardArea] = [enlarge(viewport, LINE_MARGIN), enlarge(viewport, CARD_MARGIN)];
   const rootBox = { ...center, width: NODE_WIDTH, height: rootHeight };
@@ -141,7 +141,7 @@ export function cull(nodes: Iterable<MapNode>, { positions, viewport, center, zo
 
 export const ROOT = 'root';
 
-/** What a node lies on when it is dragged to that offset: `ROOT`, the UUID of a node outside its own branch, or nothing. */
+/** Returns the drop target for a node dragged to that offset: `ROOT`, the UUID of a node outside its own branch, or undefined. */
 export function findDropTarget(
   dragged: MapNode,
   offset: Point,
@@ -160,7 +160,7 @@ export function findDropTarget(
   return undefined;
 }
 
-/** The offsets that change when a node moves to `target`: on the other side of its parent, its branch is mirrored. */
+/** Returns the offsets that change when a node moves to `target`. On the other side of its parent, its branch is mirrored. */
 export function moveBranch(positions: NodePositions, uuid: Uuid, descendants: readonly MapNode[], target: Point): NodePositions {
   const moved = { [uuid]: target };
   if (target.x < 0 === offsetOf(positions, uuid).x < 0) return moved;

@@ -7,26 +7,26 @@ import type { Transaction } from '../../shell/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { BranchColors, NodePositions, Point } from './geometry';
 
-/** Whoever adds a node may also be about to send where it belongs, for instance when the connection is back. */
+/** Gives other clients time to save a position, since whoever has added a node may be about to do so, for example after being offline. */
 const TIME_FOR_OTHERS = 2000;
-/** Also keeps a damaged setting from blowing up the canvas. */
+/** Also prevents a damaged setting from making the canvas huge. */
 const MAX_OFFSET = 1_000_000;
 const isOffset = (value: Partial<Point> | null) =>
   [value?.x, value?.y].every((length) => typeof length === 'number' && Math.abs(length) <= MAX_OFFSET);
 
 type Values<Value> = Readonly<Record<Uuid, Value>>;
 
-/** A map may have thousands of nodes: without need, their values are not copied. */
+/** Copies the values only if necessary, since a map may have thousands of nodes. */
 const keep = <Value>(values: Values<Value>, isKept: (value: Value, uuid: Uuid) => boolean): Values<Value> =>
   every(values, isKept) ? values : pickBy(values, isKept);
 
 const combine = <Value>(proposed: Values<Value> = {}, stored: Values<Value>, unsaved: Values<Value> = {}): Values<Value> =>
   isEmpty(unsaved) && keys(proposed).every((uuid) => uuid in stored) ? stored : { ...proposed, ...stored, ...unsaved };
 
-/** In place, since the view and its records share the offsets. Many are equal, for new nodes are placed on a grid. */
+/** Shares equal offsets in place, because the view and its records use the same object. New nodes are on a grid, so many are equal. */
 function saveMemory(nodePositions: Record<Uuid, unknown>) {
   makeValueSharing()([nodePositions]);
-  // Once a key has been removed, the browser no longer keeps a description of the object for each number of keys that it has had.
+  // Removing a key makes the browser drop the object's hidden classes, of which there would be one for each number of keys.
   for (const [uuid, offset] of Object.entries(nodePositions).slice(0, 1)) {
     delete nodePositions[uuid];
     nodePositions[uuid] = offset;
@@ -40,17 +40,17 @@ interface Changes {
 }
 
 /**
- * The offsets and colours in the view's settings. Every stored version of the view replaces its settings, the echo of an earlier
- * save too, so changes are kept here, on top of the settings, until they have been saved.
+ * Manages the offsets and colours in the view's settings. Every stored version of the view replaces its settings, including the echo of
+ * an earlier save. So changes are kept here, on top of the settings, until they have been saved.
  */
 export function followLayout(scope: angular.IScope, view: ViewModel, maySave: () => boolean) {
   const nodePositions$ = ObservableValue.withOptions<NodePositions>({}, { distinctUntilChanged: true });
   const branchColors$ = ObservableValue.withOptions<BranchColors>({}, { distinctUntilChanged: true });
   let latestStored: unknown;
   let unsaved: Changes = {};
-  /** For nodes that the settings do not know. Gives way to what anybody saves. */
+  /** Values for nodes that the settings do not contain. Values saved by any client replace them. */
   let proposed: Pick<Changes, 'nodePositions' | 'branchColors'> = {};
-  /** Not for what only places new nodes or zooms: undoing that would look like nothing. */
+  /** False for saves that only place new nodes or zoom, because undoing those would have no visible effect. */
   let addToUndoStack = false;
 
   function read() {
@@ -72,7 +72,7 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
     view.extendSettings({ ...sent, nodePositions: nodePositions$.getValue(), branchColors: branchColors$.getValue() });
     // The store reports a failed action.
     await view.save(options).catch(console.warn);
-    // A reader's layout lasts as long as the view is open.
+    // Users without the right to save keep their layout as long as the view is open.
     if (!maySave()) return;
     unsaved = {
       nodePositions: omitBy(unsaved.nodePositions, (offset, uuid) => offset === sent.nodePositions?.[uuid]),
@@ -111,14 +111,14 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
     nodePositions$: nodePositions$.readOnly(),
     branchColors$: branchColors$.readOnly(),
 
-    /** Shows the changes at once. `soon` is for what the map adds by itself, `whenIdle` for repeated input, such as a held key. */
+    /** Shows the changes at once. `soon` is for changes that the map makes by itself, `whenIdle` for repeated input such as a held key. */
     change(changes: Changes, when: 'now' | 'soon' | 'whenIdle') {
       addToUndoStack ||= when !== 'soon' && Boolean(changes.nodePositions ?? changes.branchColors);
       show(changes);
       void (when === 'now' ? save() : timers[when]());
     },
 
-    /** Shows at once what new nodes need, and saves it unless somebody else does. */
+    /** Shows the values for new nodes at once, and saves them unless another client does. */
     propose({ nodePositions, branchColors }: typeof proposed) {
       proposed = {
         nodePositions: { ...proposed.nodePositions, ...nodePositions },
@@ -128,14 +128,14 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
       timers.afterOthers();
     },
 
-    /** One undo then takes back these changes with the others of the transaction. */
+    /** Saves the changes in the transaction, so that a single undo reverts them together with the others. */
     changeInTransaction(changes: Changes, { transactionId }: Transaction) {
       addToUndoStack = true;
       show(changes);
       return save(transactionId);
     },
 
-    /** Forgets the entries that have left the map. The next save carries that. */
+    /** Removes the values of entries that have left the map. They are deleted with the next save. */
     keepOnly(isKept: (uuid: Uuid) => boolean) {
       const isThere = (_value: unknown, uuid: Uuid) => isKept(uuid);
       const nodePositions = keep(nodePositions$.getValue(), isThere);

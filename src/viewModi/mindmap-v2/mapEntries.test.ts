@@ -10,7 +10,7 @@ import { followMapEntries } from './mapEntries';
 const field = makeElement('Subentries');
 const uuidOf = (id: number) => makeUuid(1000 + id);
 
-/** Of the entries 1 to 300 each tenth is a parent of the nine before it. The parents stand in the opposite order of their ids. */
+/** Makes entries 1 to 300, where each tenth is the parent of the nine before it. The parents are ordered by descending id. */
 function makeNode(id: number, values: object = {}): ListEntry {
   const parent = Math.ceil(id / 10) * 10;
   const isParent = id === parent;

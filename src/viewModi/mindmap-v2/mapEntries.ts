@@ -8,30 +8,30 @@ import { isConnected, pathOf } from '../hierarchy/tree';
 import { makeTreeLoading, type TreeSource } from '../hierarchy/treeLoading';
 import { childrenOf, type MapNode, type MapTree, toNode, toTree } from './mapTree';
 
-/** Entries asked for at once. */
+/** The number of entries per request. */
 const MAX_REQUESTED = 1000;
-/** Of a larger map, the page soon holds only those entries whole that have a card. The worker has the others. */
+/** The page keeps complete records of a larger map only for entries with a card. The worker has the others. */
 const MAX_WHOLE = 250;
 const RELEASE_DELAY_MS = 500;
 
 interface Options extends TreeSource {
-  /** Whether all entries must stay whole. */
+  /** Returns whether all entries must stay complete. */
   needsAll(): boolean;
 }
 
-/** What else the list page asks of every entry. The path is needed at the top only: below, the children are in order. */
+/** Other values that the list page needs of every entry. Only top-level entries need the path, since children are stored in order. */
 type Label = [shortId: string | undefined, displayString: string | undefined, topPath: string];
 
-/** All entries of a mind map. Nothing is loaded or followed before the first `reload`. */
+/** Follows all entries of a mind map. Loads and subscribes only after the first `reload`. */
 export function followMapEntries({ needsAll, ...source }: Options) {
   const { $injector, scope, listId, selectedElement$ } = source;
   const TavrinStore = $injector.get('TavrinStore');
   const tree$ = ObservableValue<MapTree>(toTree([]));
-  /** In the order of the tree. They are hardly ever read, and as a string a single foreign letter would double their size. */
+  /** The labels in tree order. They are rarely read, and stored as bytes because one non-Latin letter would double the size of a string. */
   let labels = new Uint8Array();
   let whole = new Map<Uuid, ListEntry>();
   let withCards: ReadonlySet<Uuid> = new Set();
-  /** The latest request for each entry that is on its way. A change that overtakes the response is newer. */
+  /** The latest pending request for each entry. A change that arrives before the response is newer. */
   const requests = new Map<Uuid, object>();
   const { model, state$, reload } = makeTreeLoading({
     ...source,
@@ -65,7 +65,7 @@ export function followMapEntries({ needsAll, ...source }: Options) {
           continue;
         }
         const [node, formerNode] = [toNode(entry, field), nodes.get(uuid)];
-        // The nodes of a branch share their ancestors, which new ones would not.
+        // The nodes of a branch share their list of ancestors, which a new node would not.
         if (!isEqual(node, formerNode)) nodes.set(uuid, node);
         whole.set(uuid, entry);
         labelOf.set(uuid, [entry.shortId, entry.displayString, node.ancestors.length > 0 ? '' : (pathOf(entry, field) ?? '')]);
@@ -89,13 +89,13 @@ export function followMapEntries({ needsAll, ...source }: Options) {
   }
 
   async function release() {
-    // Without a copy in the worker, they would come back from the server, or not at all.
+    // Keep them if the worker has no copy, because they would have to come from the server, which may be out of reach.
     if (whole.size <= MAX_WHOLE || !(await TavrinStore.isListAvailableOffline({ listId })) || needsAll() || requests.size > 0) return;
     whole = new Map([...whole].filter(([uuid]) => withCards.has(uuid)));
   }
   const releaseSoon = debounce(() => void release().catch(console.warn), RELEASE_DELAY_MS);
 
-  /** Resolves with whether anything has arrived. */
+  /** Resolves with whether any entry was loaded. */
   async function complete(uuids: readonly Uuid[]): Promise<boolean> {
     const request = {};
     for (const uuid of uuids) requests.set(uuid, request);
@@ -115,13 +115,13 @@ export function followMapEntries({ needsAll, ...source }: Options) {
     return hasArrived;
   }
 
-  /** In the order of their paths, without the values of their fields. */
+  /** Returns the entries in the order of their paths, without field values. */
   function list(): ListEntry[] {
     const tree = tree$.getValue();
     const labelOf = readLabels(tree);
     const nodes = new Map<Uuid, MapNode>();
     function visit(node: MapNode) {
-      // While a change arrives in parts, an entry may have two parents, or none.
+      // While the parts of a change arrive, an entry may have two parents or none.
       if (nodes.has(node.uuid)) return;
       nodes.set(node.uuid, node);
       childrenOf(tree, node).forEach(visit);
@@ -140,11 +140,11 @@ export function followMapEntries({ needsAll, ...source }: Options) {
     state$,
     reload,
     list,
-    /** Undefined while only the worker has the entry. */
+    /** Returns undefined while only the worker has the entry. */
     find: (uuid: Uuid) => whole.get(uuid),
-    /** Undefined while some are missing. */
+    /** Returns undefined while some entries are incomplete. */
     getAllWhole: () => (whole.size === tree$.getValue().size ? [...whole.values()] : undefined),
-    /** Tells which entries are to have a card. Resolves with whether any that was missing has arrived. */
+    /** Sets which entries have a card. Resolves with whether any missing entry was loaded. */
     async showCards(uuids: ReadonlySet<Uuid>): Promise<boolean> {
       withCards = uuids;
       releaseSoon();
@@ -152,7 +152,7 @@ export function followMapEntries({ needsAll, ...source }: Options) {
       const missing = [...uuids].filter((uuid) => !whole.has(uuid) && !requests.has(uuid) && tree.has(uuid));
       return missing.length > 0 && complete(missing);
     },
-    /** Resolves when all entries are whole. They stay so for a moment, or while they are needed. */
+    /** Resolves once all entries are complete. They stay so for a short time, or as long as they are needed. */
     async completeAll(): Promise<void> {
       const missing = Array.from(tree$.getValue().values(), ({ uuid }) => uuid).filter((uuid) => !whole.has(uuid));
       if (missing.length > 0 && (await complete(missing))) tree$.setValue(tree$.getValue());

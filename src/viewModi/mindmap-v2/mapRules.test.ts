@@ -5,7 +5,7 @@ import { descendantsOf, type MapNode, type MapTree, toTree } from './mapTree';
 import { findNeighbour } from './neighbours';
 import { arrangeChildren, placeNewNodes } from './placement';
 
-/** "ab" is a child of "a". The ids follow the order of the names. */
+/** Makes a tree in which "ab" is a child of "a". The ids follow the order of the names. */
 function makeTree(names: string): MapTree {
   const uuids = names.split(' ');
   return toTree(

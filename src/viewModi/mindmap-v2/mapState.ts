@@ -26,7 +26,7 @@ export interface Bindings {
 
 export type MapState = NonNullable<ReturnType<typeof followMap>>;
 
-/** The data of a mind map, kept up to date: its tree, layout, zoom, filter and collapsed nodes. Undefined without a Subentries field. */
+/** Keeps the data of a mind map up to date: its tree, layout, zoom, filter and collapsed nodes. Undefined without a Subentries field. */
 export function followMap($injector: Injector, scope: angular.IScope, { list, view, ...given }: Bindings) {
   const TavrinStore = $injector.get('TavrinStore');
   const listId = list.id;
@@ -71,7 +71,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
 
   const layout = followLayout(scope, view, mayArrange$.getValue);
   const minHeight = $injector.get('TavrinBadgeUtils').getMinHeightForBadge();
-  /** As the cards last reported them. */
+  /** The heights that the cards have reported last. */
   const heights$ = ObservableValue<ReadonlyMap<Uuid, number>>(new Map());
   const heightOf = (uuid: Uuid) => heights$.getValue().get(uuid) ?? minHeight;
   const getPlacementContext = (): PlacementContext => ({ tree: tree$.getValue(), positions: layout.nodePositions$.getValue(), heightOf });
@@ -86,7 +86,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
     if (!isEmpty(branchColors) || !isEmpty(nodePositions)) layout.propose({ branchColors, nodePositions });
   }
 
-  /** No card has been measured yet. When they turn out to overlap, the map is arranged once more, unless the user has changed it. */
+  /** Arranges a map before any card is measured. If cards turn out to overlap, arranges it once more unless the user has changed it. */
   function arrangeNewMap() {
     layout.change({ nodePositions: arrangeChildren(undefined, getPlacementContext()) }, 'soon');
     const arranged = layout.nodePositions$.getValue();
@@ -127,7 +127,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
   /* ------------------------------------------------------- filter and collapse */
 
   let matches: ReadonlySet<Uuid> | undefined;
-  /** Undefined without a filter. A new filter takes effect once all entries are here (`awaitMatches`). */
+  /** Undefined without a filter. A new filter takes effect once all entries are loaded (`awaitMatches`). */
   const matches$ = computed(scope, [tree$, filterTree$, listElements$], (_tree, filter, listElements) => {
     const listEntries = entries.getAllWhole();
     if (isFilterEmpty(filter)) matches = undefined;
@@ -152,7 +152,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
 
   onScopeEnd(
     scope,
-    // After a failure the view tries again when it folds the map around the matches.
+    // After a failure, the view tries again when it collapses the map around the matches.
     filterTree$.onChange(() => void awaitMatches().catch(console.warn)),
     view.onChange(() => settings$.setValue(view.getSettings())),
     ObservableValue.onChange([settings$, listElements$], chooseTreeField),
@@ -196,7 +196,7 @@ export function followMap($injector: Injector, scope: angular.IScope, { list, vi
       const others = collapsedEntryUuids$.getValue().filter((other) => other !== uuid);
       collapsedEntryUuids$.setValue(isCollapsed ? [...others, uuid] : others);
     },
-    /** Leaves only the paths down to the matches open; without a filter, everything. */
+    /** Expands only the paths to the matches, or everything if there is no filter. */
     collapseByFilter() {
       const open = new Set(findNodes(matchesFilter).flatMap(({ ancestors }) => ancestors));
       collapseOnly(matches$.getValue() ? findNodes(({ uuid }) => !open.has(uuid)) : []);

@@ -1,18 +1,18 @@
-/** The entries of a mind map as a tree. The SDK and the server maintain the keys that it is read from. */
+/** Stores the entries of a mind map as a tree. The SDK and the server maintain the values from which it is built. */
 import { sortedIndexOf } from 'lodash-es';
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 
 export interface MapNode {
   uuid: Uuid;
-  /** Missing until the server has seen the entry. */
+  /** Undefined until the server has stored the entry. */
   id: number;
-  /** The top-level ancestor first, the parent last. */
+  /** From the top-level ancestor to the parent. */
   ancestors: readonly Uuid[];
   children: readonly Uuid[];
 }
 
-/** In the order of the UUIDs, which no edit changes. Nodes may be made anew for whoever asks, so compare their UUIDs. */
+/** Nodes are ordered by UUID, which no edit changes. They may be created on each access, so compare their UUIDs. */
 export interface MapTree {
   readonly size: number;
   has(uuid: Uuid): boolean;
@@ -27,7 +27,7 @@ export function toNode(entry: ListEntry, field: Pick<ListElement, 'uuid'>): MapN
   return { uuid: entry.uuid, id: entry.id, ancestors: read('parents'), children: read('references') };
 }
 
-/** Columns take a fraction of the memory of an object for each node. */
+/** Stores the nodes in columns, which take a fraction of the memory of one object per node. */
 class PackedTree implements MapTree {
   readonly size: number;
   readonly #uuids: Uuid[];
@@ -70,7 +70,7 @@ export const parentOf = (tree: MapTree, { ancestors }: MapNode) => {
   return parentUuid ? tree.get(parentUuid) : undefined;
 };
 
-/** Without a node, the children of the root. */
+/** Returns the children of the root if there is no node. */
 export const childrenOf = (tree: MapTree, node?: MapNode): MapNode[] =>
   node ? node.children.flatMap((uuid) => tree.get(uuid) ?? []) : [...tree.values()].filter(({ ancestors }) => ancestors.length === 0);
 

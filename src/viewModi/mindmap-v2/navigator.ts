@@ -7,7 +7,7 @@ import type { Viewport } from './viewport';
 
 const whenIdle = (callback: () => void) => (window.requestIdleCallback ?? setTimeout)(callback);
 
-/** The small picture of the whole map, with a rectangle for the visible region that can be dragged. */
+/** Draws a small overview of the map, with a rectangle for the visible part that the user can drag. */
 export function followNavigator(scope: angular.IScope, element: HTMLElement, map: MapState, viewport: Viewport) {
   const picture = element.querySelector('canvas') as HTMLCanvasElement;
   const rectangle = element.querySelector('.tavrin-mindmap-view-v2__navigator-viewport') as HTMLElement;

@@ -4,7 +4,7 @@ import { childrenOf, type MapNode, type MapTree, parentOf } from './mapTree';
 
 export type Direction = 'left' | 'right' | 'up' | 'down';
 
-/** The node that an arrow key leads to, from the pivot or, without one, from the root. */
+/** Returns the node that an arrow key leads to, starting at the pivot or else at the root. */
 export function findNeighbour(tree: MapTree, positions: NodePositions, pivot: MapNode | undefined, direction: Direction) {
   const xOf = ({ uuid }: MapNode) => offsetOf(positions, uuid).x;
   const yOf = ({ uuid }: MapNode) => offsetOf(positions, uuid).y;

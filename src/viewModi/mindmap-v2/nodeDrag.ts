@@ -11,13 +11,13 @@ import { descendantsOf, type MapNode } from './mapTree';
 import type { TreeActions } from './treeActions';
 import type { Viewport } from './viewport';
 
-/** In map units. A shorter way is a click. */
+/** In map units. A shorter movement counts as a click. */
 const THRESHOLD = 5;
 const inProgressClass = 'tavrin-mindmap-view-connected-entries-drag-and-drop-in-progress';
 
 export interface NodeDrag {
   uuid: Uuid;
-  /** Shown on top of the layout, which only the drop changes. */
+  /** Offsets shown on top of the layout, which changes only on the drop. */
   offsets: NodePositions;
   /** `ROOT` or a node's UUID. */
   target?: string;
@@ -32,7 +32,7 @@ interface Options {
   attach: TreeActions['attach'];
 }
 
-/** Dragging a node by its card: to a free place, onto a new parent, or onto the root. Returns the state of the running drag. */
+/** Lets the user drag a node by its card: to a free place, onto a new parent, or onto the root. Returns the state of the drag. */
 export function followNodeDrags({ $injector, scope, canvas, map, viewport, attach }: Options) {
   const scrollEvents = $injector.get('TavrinUiDragAndDropScrollInterface').events;
   const drag$ = ObservableValue<NodeDrag | undefined>(undefined);
@@ -51,7 +51,7 @@ export function followNodeDrags({ $injector, scope, canvas, map, viewport, attac
     const startPositions = map.layout.nodePositions$.getValue();
     const startOffset = offsetOf(startPositions, node.uuid);
     const descendants = descendantsOf(map.tree$.getValue(), node);
-    /** Measured from the root, since the canvas may grow during the drag. */
+    /** Measures from the root, because the canvas may grow during the drag. */
     function getScroll(): Point {
       const [box, center] = [viewport.box$.getValue(), viewport.center$.getValue()];
       return { x: box.x - center.x, y: box.y - center.y };

@@ -16,13 +16,13 @@ export interface PlacementContext {
   heightOf: HeightOf;
 }
 
-/** An entry that the server has not seen yet has no id, and comes last. */
+/** Sorts entries without an id last, since the server has not stored them yet. */
 const inOrderOfCreation = (nodes: readonly MapNode[]) => sortBy(nodes, ({ id }) => id || Number.POSITIVE_INFINITY);
 
-/** The nearest free offset from the parent, or from the root. Children go to their parent's side. */
+/** Returns the nearest free offset from the parent or the root. Children are placed on their parent's side. */
 export function findPositionForEntry(uuid: Uuid, parent: MapNode | undefined, { tree, positions, heightOf }: PlacementContext): Point {
   const origin = parent ? absoluteOffsetOf(positions, parent) : { x: 0, y: 0 };
-  // Candidates lie in two columns, so one pass over the obstacles finds all rows that are taken.
+  // Candidates form two columns, so a single pass over the obstacles finds all occupied rows.
   const takenRows = new Map([-1, 1].map((side) => [side, new Set<number>()]));
   for (const other of tree.values()) {
     if (other.uuid === uuid || !positions[other.uuid]) continue;
@@ -41,7 +41,7 @@ export function findPositionForEntry(uuid: Uuid, parent: MapNode | undefined, { 
   }
 }
 
-/** New offsets for everything below the anchor, or for the whole map, without regard to the nodes outside. */
+/** Returns new offsets for everything below the anchor, or for the whole map. Ignores nodes outside. */
 export function arrangeChildren(anchor: MapNode | undefined, { tree, positions, heightOf }: PlacementContext): NodePositions {
   const arranged: Record<Uuid, Point> = anchor ? { [anchor.uuid]: offsetOf(positions, anchor.uuid) } : {};
   function arrange(parent?: MapNode) {
@@ -53,7 +53,7 @@ export function arrangeChildren(anchor: MapNode | undefined, { tree, positions, 
   return arranged;
 }
 
-/** Offsets for the nodes that have none. */
+/** Returns offsets for the nodes that have none. */
 export function placeNewNodes({ tree, positions, heightOf }: PlacementContext): NodePositions {
   const placed: Record<Uuid, Point> = {};
   const all = { ...positions };

@@ -14,7 +14,7 @@ const CULLING_INTERVAL_MS = 100;
 export type Scene = ReturnType<typeof followScene>;
 export type NodeLook = NonNullable<ReturnType<Scene['describe']>>;
 
-/** What is on the screen: which nodes are rendered, and how each of them looks. */
+/** Determines which nodes are rendered, and how each of them looks. */
 export function followScene(
   scope: angular.IScope,
   map: MapState,
@@ -27,7 +27,7 @@ export function followScene(
   );
   const renderedUuids$ = ObservableValue.withOptions<Uuid[]>([], { distinctUntilChanged: true });
   const cardUuids$ = ObservableValue<ReadonlySet<Uuid>>(new Set());
-  /** Rendered wherever it is, so that it can take the focus while the map is still scrolling there. */
+  /** Rendered even if out of view, so that it can be focused while the map is still scrolling to it. */
   const pinnedUuid$ = ObservableValue<Uuid | undefined>(undefined);
 
   let wanted: ReadonlySet<Uuid> = new Set();
@@ -81,7 +81,7 @@ export function followScene(
     return {
       ...toCanvas(absolute, viewport.center$.getValue(), zoom),
       width: NODE_WIDTH * zoom,
-      // Without its card, the box still holds the line where the card would.
+      // Without a card, the box still holds the line where the card would be.
       minHeight: (hasCard ? minHeight : height) * zoom,
       hasCard,
       color: colorOf(map.layout.branchColors$.getValue(), node),
@@ -106,7 +106,7 @@ export function followScene(
   function drawAll() {
     for (const draw of draws.values()) draw();
   }
-  /** Every pointer event moves one branch. The other nodes look as before. */
+  /** Redraws only the dragged branch, since a pointer event moves nothing else. */
   function drawDragged(drag: NodeDrag | undefined, former: NodeDrag | undefined) {
     const moved = drag ?? former;
     if (!moved) return;
@@ -117,7 +117,7 @@ export function followScene(
   }
   onScopeEnd(
     scope,
-    // The zoom arrives through `center$`; the tree and the collapsed nodes through `cardUuids$`.
+    // Changes of the zoom arrive through `center$`, those of the tree and the collapsed nodes through `cardUuids$`.
     ObservableValue.onChange(
       [map.layout.nodePositions$, cardUuids$, heights$, viewport.center$, map.layout.branchColors$, map.matches$],
       drawAll,
@@ -129,7 +129,7 @@ export function followScene(
     renderedUuids$: renderedUuids$.readOnly(),
     pin: pinnedUuid$.setValue,
     describe,
-    /** Calls `draw` now and on every change, and measures the node's element. The result ends both. */
+    /** Calls `draw` now and on every change, and measures the node's element. Returns a function that ends both. */
     register(uuid: Uuid, element: Element, draw: () => void) {
       resizeObserver.observe(element);
       draws.set(uuid, draw);

@@ -17,13 +17,13 @@ interface Options {
   scrollIntoView(uuid: Uuid): void;
 }
 
-/** The keys of a mind map: select, add, nudge, fold and zoom. */
+/** Handles the keyboard in a mind map: select, add, move, fold and zoom. */
 export function makeShortcuts({ $injector, scope, map, addChild, scrollIntoView }: Options) {
   const selection = $injector.get('CollectionServiceSelectedEntries');
   const listId = map.list$.getValue().id;
   const getSelectedUuids = () => selection.getSelectedListEntryUuids({ listId });
   const followNudged = throttle(scrollIntoView, 500);
-  // A late scroll would carry off the node that the pointer has taken meanwhile.
+  // Cancel a pending scroll, which would move the node away from a pointer that has grabbed it meanwhile.
   const stopFollowing = () => followNudged.cancel();
   window.addEventListener('pointerdown', stopFollowing, true);
   onScopeEnd(scope, stopFollowing, () => window.removeEventListener('pointerdown', stopFollowing, true));
@@ -40,7 +40,7 @@ export function makeShortcuts({ $injector, scope, map, addChild, scrollIntoView 
     if (pivotUuid && !pivot) return;
     const next = findNeighbour(tree, map.layout.nodePositions$.getValue(), pivot, direction as Direction);
     if (!next) return;
-    // The selection never lands on a hidden node.
+    // Expand the ancestors, so that the selected node is visible.
     for (const uuid of next.ancestors) map.setCollapsed(uuid, false);
     if (extend) {
       selection.setSelectionOfListEntryByUuid({ listId, listEntryUuid: next.uuid, isSelected: true });
@@ -78,7 +78,7 @@ export function makeShortcuts({ $injector, scope, map, addChild, scrollIntoView 
     const uuids = getSelectedUuids();
     const selected = uuids.length === 1 ? map.tree$.getValue().get(uuids[0]) : undefined;
     if (action.type === 'ADD_NODE') {
-      // Tab and Space keep their usual meaning where they add nothing, or the keyboard could not reach the rest of the page.
+      // Tab and Space keep their usual function if they would add nothing. Otherwise keyboard users could not reach the rest of the page.
       const isOnOtherControl = isControl(target) && !target.matches('.tavrin-mindmap-view-v2__node > .tavrin-badge');
       if (!selected || !map.mayCreate$.getValue() || isOnOtherControl) return;
     }

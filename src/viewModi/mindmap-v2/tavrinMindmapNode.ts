@@ -12,13 +12,13 @@ export interface NodeContext {
   scene: Scene;
   selectionFocus: SelectionFocus;
   getNode(uuid: Uuid): MapNode | undefined;
-  /** Of a node with a card. */
+  /** Returns the entry of a node that has a card. */
   getEntry(uuid: Uuid): ListEntry | undefined;
 }
 
 const block = 'tavrin-mindmap-view-v2__node';
 
-/** Written directly: a drag moves a whole branch on every pointer event, which a digest would slow down. */
+/** Changes the elements directly. A drag moves a whole branch on every pointer event, which a digest would slow down. */
 function drawBox(element: HTMLElement, line: Element, look: NodeLook, former?: NodeLook) {
   Object.assign(element.style, {
     left: `${look.x}px`,
@@ -33,7 +33,7 @@ function drawBox(element: HTMLElement, line: Element, look: NodeLook, former?: N
   element.classList.toggle(`${block}--top-level`, look.depth === 0);
   element.classList.toggle(`${block}--does-not-match-filter`, !look.matchesFilter);
   element.classList.toggle(`${block}--dragging`, look.isDragged);
-  // The drag from the unconnected entries sets this class too.
+  // Change the class only if necessary, because dragging an unconnected entry sets it too.
   if (look.isDropTarget !== former?.isDropTarget) element.classList.toggle('tavrin-mindmap-view-v2__dropzone--over', look.isDropTarget);
   element.ariaLevel = String(look.depth + 1);
   element.ariaExpanded = look.childCount > 0 ? String(!look.isCollapsed) : null;
@@ -43,7 +43,7 @@ function drawBox(element: HTMLElement, line: Element, look: NodeLook, former?: N
   line.setAttribute('stroke-width', String(look.lineWidth));
 }
 
-/** One node of a mind map: its card, its buttons and the line to its parent. The attribute holds `{ uuid, context }`. */
+/** Shows a node of a mind map: its card, its buttons and the line to its parent. The attribute contains `{ uuid, context }`. */
 lazyModule('tavrin.viewModi.mindmap-v2').directive(
   'tavrinMindmapNode',
   inject([], () => ({
@@ -55,7 +55,7 @@ lazyModule('tavrin.viewModi.mindmap-v2').directive(
       const { scene, selectionFocus } = context;
       const [line] = $element.find('.tavrin-mindmap-view-v2__connection-path');
       const [hasCard$, isCollapsed$, childCount$] = [ObservableValue(false), ObservableValue(false), ObservableValue(0)];
-      /** Most nodes are only scrolled past, so the buttons are made on first use. */
+      /** Creates the buttons on first use, since most nodes are only scrolled past. */
       const hasButtons$ = ObservableValue(false);
       let shown: NodeLook | undefined;
       let node = context.getNode(uuid);
@@ -80,7 +80,7 @@ lazyModule('tavrin.viewModi.mindmap-v2').directive(
         isCollapsed$,
         childCount$,
         getEntry: () => context.getEntry(uuid),
-        /** The last known one, should the entry leave the map before its element does. */
+        /** Returns the last known node if the entry has left the map before its element is removed. */
         getNode() {
           node = context.getNode(uuid) ?? node;
           return node;

@@ -24,7 +24,7 @@ import { MindmapViewV2UnconnectedEntriesDialog } from './unconnectedEntriesDialo
 import { followViewport } from './viewport';
 
 const FILTER_DELAY_MS = 500;
-/** How long a new node's card may take to appear. */
+/** The number of frames in which the card of a new node must appear. */
 const MAX_FRAMES_UNTIL_CARD = 60;
 
 function makeTooltips($injector: Injector) {
@@ -41,7 +41,7 @@ function makeTooltips($injector: Injector) {
   };
 }
 
-/** The entries of a list as a tree around a root, along one Subentries field. */
+/** Shows the entries of a list as a tree around a root, built from a Subentries field. */
 lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
   templateUrl: '/lazy-modules/tavrin.viewModi.mindmap-v2/mindmap-view',
   controller: inject(
@@ -73,7 +73,7 @@ lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
         viewport.centerOn({ x: x + (NODE_WIDTH / 2) * zoom, y: y + (minHeight / 2) * zoom }, 200);
       }
 
-      /** Editing starts while the map is still scrolling, or the first letters would be lost. */
+      /** Starts to edit while the map is still scrolling. Otherwise the first letters would be lost. */
       function editNewNode(uuid: Uuid, framesLeft = MAX_FRAMES_UNTIL_CARD) {
         scene.pin(uuid);
         const card = canvas.find(`.tavrin-badge[list-entry-uuid="${uuid}"]`);
@@ -86,7 +86,7 @@ lazyModule('tavrin.viewModi.mindmap-v2').component('tavrinMindmapViewV2', {
       }
 
       async function chooseColor(node: MapNode, { clientX, clientY }: MouseEvent) {
-        // A line may reach far beyond the screen, so the picker opens where it was clicked.
+        // A line may reach far beyond the screen, so open the picker where the user has clicked.
         const { left, top } = canvas[0].getBoundingClientRect();
         const toggleElement = find('anchor').css({ left: `${clientX - left}px`, top: `${clientY - top}px` });
         const color = await ignoreCancel($injector.get('TavrinUiColorSelectDialog')().open({ mode: 'dropdown', toggleElement }));

@@ -10,7 +10,7 @@ import { findPositionForEntry } from './placement';
 
 export type TreeActions = ReturnType<typeof makeTreeActions>;
 
-/** The changes that a mind map makes to its entries. None rejects: the store reports a failed action and reverts it. */
+/** The changes that a mind map makes to its entries. None of them rejects: the store reports a failed action and reverts it. */
 export function makeTreeActions($injector: Injector, map: MapState, onCreated: (uuid: Uuid) => void) {
   const TavrinStore = $injector.get('TavrinStore');
   const listId = map.list$.getValue().id;
@@ -29,7 +29,7 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
     return TavrinStore.entries({ listId }).tryToMatchFilter({ listEntry, filter, userId });
   }
 
-  /** In a list whose entries come through a form. */
+  /** Adds a child in a list that takes its entries through a form. */
   async function addChildThroughForm(list: List, parent?: MapNode) {
     const created = await ignoreCancel(
       $injector.get('EntryService').openCreateEntryDialogForList({
@@ -41,7 +41,7 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
     if (created && parent) await attach(toNode(created, getField()), map.tree$.getValue().get(parent.uuid) ?? parent);
   }
 
-  /** Without a parent, a top-level node. The map places it as soon as the store reports it. */
+  /** Adds a top-level node if there is no parent. The map positions the node as soon as the store reports it. */
   async function addChild(parent?: MapNode) {
     const list = map.list$.getValue();
     if ($injector.get('EntryService').useDialogForCreationOfEntriesInList({ list })) return addChildThroughForm(list, parent);
@@ -55,11 +55,11 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
     onCreated(entry.uuid);
   }
 
-  /** Takes the entry out of its parent, which leaves it unconnected, and then sets the flag. */
+  /** Removes the entry from its parent, which makes it unconnected, and then sets the flag. */
   async function moveToTopLevel({ uuid, ancestors }: MapNode, connected: boolean, transactionId?: string) {
     const field = getField();
     const parentUuid = ancestors.at(-1);
-    // The parent of an unconnected entry is not on the map.
+    // The map does not contain the parent of an unconnected entry.
     const parent = parentUuid && (map.tree$.getValue().get(parentUuid) ?? toNode(await modelOf(parentUuid).load(), field));
     await TavrinStore.useOrCreateTransaction(transactionId, async ({ transactionId }) => {
       if (parent) {
@@ -70,7 +70,7 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
     });
   }
 
-  /** Makes a node, on the map or not, the last child of the parent, or a top-level node. One undo takes back the place too. */
+  /** Makes a node the last child of the parent, or a top-level node. It need not be on the map. A single undo also reverts its position. */
   async function attach(node: MapNode, parent?: MapNode) {
     await TavrinStore.runInTransaction(async ({ transactionId }) => {
       if (parent) {
@@ -81,7 +81,7 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
       }
       const context = map.getPlacementContext();
       const descendants = descendantsOf(context.tree, node);
-      // The branch moves along, so it is no obstacle.
+      // The branch moves with the node, so it is no obstacle.
       const tree = filterTree(context.tree, ({ ancestors }) => !ancestors.includes(node.uuid));
       const offset = findPositionForEntry(node.uuid, parent, { ...context, tree });
       await map.layout.changeInTransaction(
@@ -101,7 +101,7 @@ export function makeTreeActions($injector: Injector, map: MapState, onCreated: (
         okButtonClass: 'tavrin-button-primary',
         okButtonText: $translate.instant('MINDMAP_VIEW.VIEW_CONTENT.REMOVE_BRANCH'),
       }));
-    // Somebody may have moved it while the question was open.
+    // Another user may have moved the node while the question was open.
     const node = map.tree$.getValue().get(uuid);
     if (isConfirmed && node) await moveToTopLevel(node, false);
   }

@@ -21,11 +21,11 @@ interface Options {
   map: MapState;
   canvas: JQLite;
   attach: TreeActions['attach'];
-  /** Gets the rows that have been loaded. */
+  /** Set to the rows that have been loaded. */
   listEntries$: Observable<ListEntry[]>;
 }
 
-/** The entries outside the map, to be searched and dragged onto it. */
+/** Shows the entries outside the map. The user can search them and drag them onto it. */
 export function MindmapViewV2UnconnectedEntriesDialog({ $injector, map, canvas, attach, listEntries$ }: Options) {
   const { list$, listElements$, subentriesElement$ } = map;
   const list = list$.getValue();
@@ -48,7 +48,7 @@ export function MindmapViewV2UnconnectedEntriesDialog({ $injector, map, canvas, 
         return builder.filterTree({ terms: [unconnected, ...(value && primary ? [builder.term({ elementId: primary.id, value })] : [])] });
       }
 
-      /** One change renumbers many paths. The scroller inserts a row while the other rows still have their former ones. */
+      /** Entries of the latest change, which renumbers many paths. The scroller inserts a row while the others still have old ones. */
       let justChanged = new Map<string, ListEntry>();
       onScopeEnd(
         scope,

@@ -9,7 +9,7 @@ interface Options {
   scope: angular.IScope;
   scroller: HTMLElement;
   canvas: HTMLElement;
-  /** At zoom 1. */
+  /** The size at zoom 1. */
   mapSize$: ReadOnlyObservableValue<Size>;
   zoom$: ReadOnlyObservableValue<number>;
   rootHeight: number;
@@ -17,7 +17,7 @@ interface Options {
 
 export type Viewport = ReturnType<typeof followViewport>;
 
-/** Sizes the canvas and scrolls it. All values are pixels. */
+/** Sizes and scrolls the canvas. All values are in pixels. */
 export function followViewport({ scope, scroller, canvas, mapSize$, zoom$, rootHeight }: Options) {
   const box$ = ObservableValue.withOptions<Box>({ x: 0, y: 0, width: 0, height: 0 }, distinct);
   const canvasSize$ = computed(
@@ -27,7 +27,7 @@ export function followViewport({ scope, scroller, canvas, mapSize$, zoom$, rootH
     distinct,
   );
   let frame = 0;
-  /** Until the user takes over, the root stays in the middle while side panels dock. */
+  /** Keeps the root in the middle while side panels dock, until the user scrolls or drags. */
   let staysCentered = true;
 
   const measure = () =>
@@ -58,9 +58,9 @@ export function followViewport({ scope, scroller, canvas, mapSize$, zoom$, rootH
     centerOn({ x: width / 2, y: height / 2 }, duration);
   }
 
-  /** The root, in the middle of the canvas, keeps its place on the screen. */
+  /** Resizes the canvas and keeps the root, which is in its middle, at the same place on the screen. */
   function resizeCanvas(size: Size, former = size) {
-    // Read first: a smaller canvas clamps the offsets.
+    // Read the offsets first, because a smaller canvas limits them.
     const { scrollLeft, scrollTop } = scroller;
     cancelAnimationFrame(frame);
     Object.assign(canvas.style, { width: `${size.width}px`, height: `${size.height}px` });

@@ -16,17 +16,17 @@ interface Options {
   scope: angular.IScope;
   listId: number;
   initial: MindmapData | null;
-  /** Entries have come onto the map, left it or changed. */
+  /** Called when entries were added to the map, removed from it or changed. */
   onChange(): void;
 }
 
 export type Connections = ReturnType<typeof makeConnections>;
 
-/** Which node shows which entry. The map never deletes an entry: removing a node only disconnects it. */
+/** Tracks which node shows which entry. The map never deletes an entry: removing a node only disconnects it. */
 export function makeConnections({ $injector, scope, listId, initial, onChange }: Options) {
   const [$rootScope, TavrinStore] = [$injector.get('$rootScope'), $injector.get('TavrinStore')];
   let uuidsByNodeId = toUuidsByNodeId(initial);
-  /** Of removed nodes, which undo may bring back. */
+  /** The entries of removed nodes, which undo may restore. */
   const formerUuidsByNodeId = new Map<string, Uuid>();
   const entries = new Map<Uuid, ListEntry>();
   /** Blank entries whose card has not been drawn yet. */
@@ -37,7 +37,7 @@ export function makeConnections({ $injector, scope, listId, initial, onChange }:
   const getUuids = () => [...uuidsByNodeId.values()];
   const toEntries = (uuids: Uuid[]) => uuids.flatMap((uuid) => entries.get(uuid) ?? []);
 
-  /** Makes the list of unconnected entries look at those that have come or gone. */
+  /** Makes the list of unconnected entries check those that were connected or disconnected. */
   function changeConnections(change: () => void) {
     const before = getUuids();
     change();
@@ -71,11 +71,11 @@ export function makeConnections({ $injector, scope, listId, initial, onChange }:
     };
     untitled.add(entry.uuid);
     runningCreations++;
-    // The map's own history takes the node back, and the store reports a failure.
+    // Not added to the global undo stack, since the map's own history removes the node. The store reports a failure.
     TavrinStore.dispatch(TavrinStore.entry({ listId, uuid: entry.uuid }).create(entry), { addToUndoStack: false })
       .catch((error) => console.warn('The entry of a new node could not be created.', error))
       .finally(() => runningCreations--);
-    // The server adds the id and the rest.
+    // The server adds the id and the other values.
     return entry as Partial<ListEntry> as ListEntry;
   }
 
@@ -101,14 +101,14 @@ export function makeConnections({ $injector, scope, listId, initial, onChange }:
     getNodeIdsByUuid: () => new Map([...uuidsByNodeId].map(([nodeId, uuid]) => [uuid, nodeId])),
     getConnectedListEntryUuids: () => [...getUuids(), ...(listEntryToUseForNextNode ? [listEntryToUseForNextNode.uuid] : [])],
     isCreatingEntry: () => runningCreations > 0,
-    /** True once for a blank entry, so that only its first card opens in edit mode. */
+    /** Returns true once for a blank entry, so that only its first card opens in edit mode. */
     takeUntitled: ({ uuid }: ListEntry) => untitled.delete(uuid),
 
-    /** Without an entry: a new blank one. */
+    /** Uses a new blank entry if none is given. */
     useForNextNode(entry = makeBlankEntry()) {
       listEntryToUseForNextNode = entry;
     },
-    /** The root of a new document is not created by an action. */
+    /** Needed because the root of a new document is not created by an action. */
     connectRoot(root: Node) {
       if (listEntryToUseForNextNode && !uuidsByNodeId.has(root.id)) connect(root, listEntryToUseForNextNode);
     },
@@ -132,7 +132,7 @@ export function makeConnections({ $injector, scope, listId, initial, onChange }:
       });
     },
 
-    /** Archived entries keep their nodes. */
+    /** Includes archived entries, which keep their nodes. */
     async loadEntries(data: MindmapData | null) {
       const missing = getEntryUuids(data).filter((uuid) => !entries.has(uuid));
       const load = (uuids: Uuid[]) => TavrinStore.entries({ listId }).loadViaUUID({ uuids, allowDeprecated: true });

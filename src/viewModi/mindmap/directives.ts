@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
 lazyModule('tavrin.viewModi.mindmap')
-  /** The click that ends a drag is no click. */
+  /** Ignores the click that ends a drag. */
   .directive(
     'tavrinKillTavrinClickEventsOnDrag',
     inject(['TavrinGlobalEventService'], (TavrinGlobalEventService) => ({

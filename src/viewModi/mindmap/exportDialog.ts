@@ -2,7 +2,7 @@ import { expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 
 interface ExportedImage {
-  /** A PNG data URL. */
+  /** A PNG as a data URL. */
   imageData: string;
   filename: string;
   isScaledDown: boolean;
@@ -17,13 +17,13 @@ export const MindmapViewExportDialog = ($injector: Injector, { imageData, filena
     controller: inject(['$element', '$scope'], ($element, $scope) => {
       const find = (name: string) => $element.find(`.tavrin-mindmap-export-dialog__${name}`);
 
-      /** The root is in the middle of the picture. */
+      /** Scrolls to the middle of the image, where the root is. */
       function exportImgLoaded() {
         const [pane] = find('image-scrollpane');
         find('download-button').attr({ href: imageData, download: filename });
         pane.scrollTo((pane.scrollWidth - pane.clientWidth) / 2, (pane.scrollHeight - pane.clientHeight) / 2);
       }
-      // Once the dialog's elements are in the page.
+      // Wait until the dialog's elements are in the page.
       const timer = setTimeout(() => find('image').one('load', exportImgLoaded).attr('src', imageData));
       onScopeEnd($scope, () => clearTimeout(timer));
       expose($scope, { isScaledDown });

@@ -18,7 +18,7 @@ interface Options {
   markFilteredOut(uuids: Uuid[]): void;
 }
 
-/** Every node stays on the map; those that the page's filter rejects are marked. Returns what renews the marks. */
+/** Marks the nodes that the page's filter rejects. All nodes stay on the map. Returns a function that updates the marks. */
 export function followFilter({ $injector, scope, listId, filter, getListEntries, markFilteredOut }: Options) {
   const page = $injector.get('CollectionService');
   const model = $injector.get('TavrinStore').entries({ listId });

@@ -24,7 +24,7 @@ import { NODE_WIDTH, scaleCards } from './zoom';
 
 const REDRAW_DELAY_MS = 50;
 const PAN_AFTER_EDIT_MS = 300;
-/** The cards and the page around the map take a moment to get their sizes. */
+/** The cards and the page around the map need some time until they have their final sizes. */
 const SETTLING = { intervalMs: 50, durationMs: 750 };
 const palette = categoryColors.map(({ colorHex }) => colorHex);
 
@@ -32,14 +32,14 @@ interface Options {
   $injector: Injector;
   scope: angular.IScope;
   list$: ReadOnlyObservableValue<List>;
-  /** The Hierarchy field that holds the map. Another field gets another host. */
+  /** The Hierarchy field that stores the map. Each field has a host of its own. */
   field: ListElement;
   filter: ListFilter | null | undefined;
   zoomFactor$: Observable<number>;
   mayEdit(): boolean;
 }
 
-/** Runs the library for one field: starts and stops it, gives it cards to draw, and stores what it changes. */
+/** Runs the map library for one field: starts and stops it, provides the cards, and stores the changes. */
 export function makeMapHost({ $injector, scope, list$, field, filter, zoomFactor$, mayEdit }: Options) {
   const [$translate, TavrinStore] = [$injector.get('$translate'), $injector.get('TavrinStore')];
   const listId = list$.getValue().id;
@@ -55,10 +55,10 @@ export function makeMapHost({ $injector, scope, list$, field, filter, zoomFactor
   const redrawConnectorsSoon = debounce(() => pluginApi?.nodeSizeChanged(), REDRAW_DELAY_MS);
   const enablePanningSoon = debounce(() => pluginApi?.setDragScrollableEnabled(true), PAN_AFTER_EDIT_MS);
   const reduceConnections = () => pluginApi && connections.reduceListEntryConnectionsToNodes(pluginApi.getNodeMap());
-  // Not at once: re-parenting deletes a branch and creates it again.
+  // Wait, because moving a branch to another parent deletes it and creates it again.
   const reduceConnectionsSoon = debounce(() => scope.$applyAsync(reduceConnections), 0);
 
-  // The first clean-up, so that a pending save goes out while the map is still whole.
+  // Register this clean-up first, so that a pending save is sent while the map is still complete.
   onScopeEnd(scope, () => {
     isEnded = true;
     sync.end();
@@ -86,7 +86,7 @@ export function makeMapHost({ $injector, scope, list$, field, filter, zoomFactor
 
   const sync = makeMapSync({
     initial: getMindmapData(field),
-    // The map has an undo history of its own.
+    // Not added to the global undo stack, since the map has its own undo history.
     write: (mindmapData) =>
       TavrinStore.dispatch(TavrinStore.element({ listId, uuid: field.uuid }).updateMindmap({ mindmapData }), { addToUndoStack: false }),
     getNodeIdToEntryUuidMap() {
@@ -129,7 +129,7 @@ export function makeMapHost({ $injector, scope, list$, field, filter, zoomFactor
       },
       save(text) {
         reduceConnectionsSoon();
-        // A reader may fold branches, on their own screen.
+        // Users without the right to edit can fold branches, but this is not saved.
         if (mayEdit()) sync.save(text);
       },
       isNodeAllowedToBeMoved: mayEdit,
@@ -149,7 +149,7 @@ export function makeMapHost({ $injector, scope, list$, field, filter, zoomFactor
         scope.$applyAsync();
       },
       onZoomFactorChanged(factor) {
-        // A map that stops falls back to zoom 1, which is not the user's choice.
+        // A map that stops returns to zoom 1, which is not the user's choice.
         if (!pluginApi) return;
         scaleCards(getViewElement(), factor);
         zoomFactor$.setValue(factor);
@@ -169,7 +169,7 @@ export function makeMapHost({ $injector, scope, list$, field, filter, zoomFactor
     const signal = AbortSignal.any([controller.signal, AbortSignal.timeout(SETTLING.durationMs)]);
     const timer = setInterval(bringIntoView, SETTLING.intervalMs);
     signal.addEventListener('abort', () => clearInterval(timer));
-    // The map must not be pulled away from a user who has already started.
+    // Stop centring the map once the user has started to use it.
     for (const name of ['pointerdown', 'wheel']) getViewElement().addEventListener(name, () => controller.abort(), { signal });
     bringIntoView();
   }
@@ -189,7 +189,7 @@ export function makeMapHost({ $injector, scope, list$, field, filter, zoomFactor
     map?.destroy();
   }
 
-  /** Shows a stored map. Nothing here writes. */
+  /** Shows a stored map without writing anything. */
   function show(data: MindmapData | null) {
     connections.replace(data);
     if (getEntryUuids(data).length === 0) {
@@ -216,7 +216,7 @@ export function makeMapHost({ $injector, scope, list$, field, filter, zoomFactor
     const data = sync.getData();
     try {
       const showStored = await prepare(data);
-      // A received map may have overtaken it.
+      // Another map may have been received meanwhile.
       if (!isEnded && sync.getData() === data) showStored();
     } catch (error) {
       console.error('The mind map could not be loaded.', error);
@@ -228,7 +228,7 @@ export function makeMapHost({ $injector, scope, list$, field, filter, zoomFactor
     }
   }
 
-  /** Without an entry the root gets a blank one. */
+  /** Creates a blank entry for the root if none is given. */
   function createRootNode(listEntry?: ListEntry) {
     if (state$.getValue() !== 'empty') return;
     connections.useForNextNode(listEntry);

@@ -6,25 +6,25 @@ const SAVE_DELAY_MS = 750;
 
 interface Options {
   initial: MindmapData | null;
-  /** The store reports a failure. */
+  /** Writes the map. The store reports a failure. */
   write(data: MindmapData | null): PromiseLike<unknown>;
   getNodeIdToEntryUuidMap(): Record<string, Uuid>;
-  /** A map must not name an entry that the store does not have yet. */
+  /** Returns whether an entry is still being created. A map must not refer to an entry that the store does not have yet. */
   isCreatingEntry(): boolean;
-  /** Redrawing would end what the user is typing. */
+  /** Returns whether the user is typing. Redrawing the map would interrupt that. */
   isEditing(): boolean;
-  /** Loads what a received map needs, and resolves with the function that shows it. */
+  /** Loads the entries of a received map, and resolves with a function that shows it. */
   prepare(data: MindmapData | null): Promise<() => void>;
 }
 
 /**
- * Keeps the shown map and its field in step. Only the user's own changes are written, one request at a time, and the latest
- * wins. A received map is shown once nothing local is pending.
+ * Keeps the displayed map and its field in sync. Only the user's own changes are written, one request at a time, and the latest one
+ * wins. A received map is shown once no local changes are pending.
  */
 export function makeMapSync(options: Options) {
-  /** What the page shows, as it was last written or received. */
+  /** The displayed map, as it was last written or received. */
   let shown = options.initial;
-  /** The store's copy, while it has not been looked at. */
+  /** A version from the store that has not been processed yet. */
   let received: { data: MindmapData | null } | undefined;
   let pendingText: string | undefined;
   let runningWrites = 0;
@@ -34,7 +34,7 @@ export function makeMapSync(options: Options) {
 
   async function write(data: MindmapData | null) {
     shown = data;
-    // Whatever has come before is overwritten now.
+    // The new version overwrites any map received before.
     received = undefined;
     runningWrites++;
     try {
@@ -83,7 +83,7 @@ export function makeMapSync(options: Options) {
       pendingText = text;
       saveSoon();
     },
-    /** Writes a pending save now. */
+    /** Writes a pending save immediately. */
     flush,
     clear() {
       drop();

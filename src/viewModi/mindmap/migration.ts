@@ -8,11 +8,11 @@ interface Options {
   listId: number;
   view: ViewModel;
   field: ListElement;
-  /** The server converts the stored map. */
+  /** Saves pending changes, since the server converts the stored map. */
   flushMap(): Promise<void>;
 }
 
-/** Has the server turn the map into one of the current kind, and opens that. */
+/** Lets the server convert the map into one of the current kind, and opens that. */
 export function makeMigration({ $injector, listId, view, field, flushMap }: Options) {
   const TavrinStore = $injector.get('TavrinStore');
   let isMigrating = false;
@@ -27,7 +27,7 @@ export function makeMigration({ $injector, listId, view, field, flushMap }: Opti
       );
       return response.mindmapView;
     } catch (error) {
-      // The store tells the user, who may try again.
+      // The store reports the failure, and the user can try again.
       console.warn('The mind map could not be migrated.', error);
       isMigrating = false;
       return undefined;

@@ -1,7 +1,7 @@
 import type { ListElement, Uuid } from '../../shared/records';
 import { Document, type DocumentRecord } from './bravinet/model';
 
-/** What a Hierarchy field stores. Null after the map was cleared. */
+/** The value of a Hierarchy field. Null after the map was cleared. */
 export interface MindmapData {
   mindmapDocument?: DocumentRecord;
   nodeIdToEntryUuidMap?: Record<string, Uuid>;
@@ -11,12 +11,12 @@ export const getMindmapData = (field: ListElement) => (field.elementData?.mindma
 
 export const getEntryUuids = (data: MindmapData | null) => Object.values(data?.nodeIdToEntryUuidMap ?? {});
 
-/** The library would replace an unreadable document with a new one, and the next save would destroy it. */
+/** Throws if the document is unreadable. The library would replace it with a new one, and the next save would destroy it. */
 export function assertReadable(data: MindmapData | null) {
   if (data?.mindmapDocument || getEntryUuids(data).length > 0) Document.fromObject(data!.mindmapDocument!);
 }
 
-/** Prefers the colours that no stored branch has. `requests` counts the colours handed out so far. */
+/** Prefers colours that no stored branch has. `requests` is the number of colours returned so far. */
 export function chooseBranchColor(palette: readonly string[], data: MindmapData | null, requests: number) {
   const used = data?.mindmapDocument?.mindmap.root.children.map(({ branchColor }) => branchColor) ?? [];
   const free = palette.filter((color) => !used.includes(color));

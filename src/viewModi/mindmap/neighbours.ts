@@ -1,4 +1,7 @@
-/** Where the arrow keys lead. The root is in column 0, and each node one column beyond its parent, on its own side. */
+/**
+ * Finds the nodes that arrow keys lead to. The root is in column 0, and each node is one column further out than its parent, on its own
+ * side.
+ */
 import { minBy, sortBy } from 'lodash-es';
 import type { Node } from './bravinet/model';
 
@@ -8,7 +11,7 @@ export const columnOf = (node: Node): number => (node.parent ? columnOf(node.par
 
 const listVisible = (node: Node): Node[] => [node, ...(node.foldChildren ? [] : node.getChildren().flatMap(listVisible))];
 
-/** `lastVisited` has a node id per column, so that going back and forth keeps to one path. */
+/** `lastVisited` contains a node id per column, so that moving back and forth follows the same path. */
 export function findNeighbour(pivot: Node, direction: Direction, lastVisited: ReadonlyMap<number, string>): Node | undefined {
   const sign = direction === 'left' || direction === 'up' ? -1 : 1;
   const isVertical = direction === 'up' || direction === 'down';

@@ -14,7 +14,7 @@ const clearRow = `<tavrin-ui-list-row selectable tav-if="mayEdit$" ng-click="cle
   <tavrin-ui-list-row-title><span translate="MINDMAP_VIEW.VIEW_CONTENT.CLEAR_MINDMAP"></span></tavrin-ui-list-row-title>
 </tavrin-ui-list-row>`;
 
-/** In a wrapper, since the card replaces its element and moves into an overlay while its menu is open. */
+/** Needs a wrapper, because the card replaces its element, and moves into an overlay while its menu is open. */
 const makeMarkup = (isRoot: boolean, startsInEditMode: boolean) => `<div class="tavrin-mindmap-view-node"><tavrin-badge
   class="tavrin-mindmap-view-dropzone ${isRoot ? 'tavrin-mindmap-view-root-badge' : ''}" tavrin-kill-tavrin-click-events-on-drag
   list="list$" list-entry="listEntry" split-elements-filter="splitElementsFilter(args.listElement)"
@@ -24,13 +24,13 @@ const makeMarkup = (isRoot: boolean, startsInEditMode: boolean) => `<div class="
 
 interface Options {
   $injector: Injector;
-  /** Has the names that the cards' markup uses. */
+  /** Provides the names used in the markup of the cards. */
   scope: angular.IScope;
   connections: Connections;
   getEntryName(): string;
 }
 
-/** The card of each node, with a scope of its own that ends with the node. */
+/** Creates the card of each node. Its scope ends with the node. */
 export function makeNodeCards({ $injector, scope, connections, getEntryName }: Options) {
   const compile = memoize((markup: string) => $injector.get('$compile')(markup));
   const errorText = () => $injector.get('$translate').instant('MINDMAP_VIEW.LEGACY.MISSING_ENTRY');
@@ -52,7 +52,7 @@ export function makeNodeCards({ $injector, scope, connections, getEntryName }: O
 
   const hooks: Pick<Config, 'renderNode' | 'renderForExport' | 'onBeforeNodeRemoved'> = {
     renderNode(node) {
-      // The library draws outside of any digest.
+      // Needed because the library draws outside of any digest.
       scope.$applyAsync();
       if (node.isRoot()) connections.connectRoot(node);
       const entry = connections.getListEntryForNode(node);

@@ -17,12 +17,12 @@ interface Options {
 
 export type NodeSelection = ReturnType<typeof makeSelection>;
 
-/** The map has no selection of its own: a node is selected when its entry is. */
+/** Selects a node when its entry is selected. The map has no selection of its own. */
 export function makeSelection({ $injector, scope, listId, connections, getMap }: Options) {
   const entries = $injector.get('CollectionServiceSelectedEntries');
   const TavrinUrlService = $injector.get('TavrinUrlService');
   const lastVisited = new Map<number, string>();
-  /** The ids of the nodes that the keyboard has selected, in order. A map that is shown again has new nodes. */
+  /** The ids of the nodes that the user has selected by keyboard, in order. Ids, since a map that is shown again has new nodes. */
   let history: string[] = [];
 
   const count = () => entries.countSelectedListEntries({ listId });
@@ -70,7 +70,7 @@ export function makeSelection({ $injector, scope, listId, connections, getMap }:
       history.pop();
       select(top, { extend, isSelected: false });
     } else {
-      // The node from which the keyboard starts belongs to its path, or the first step could not be taken back.
+      // Add the node from which the keyboard started. Otherwise the user could not return to it.
       if (top !== pivot) history.push(pivot.id);
       history.push(next.id);
       select(next, { extend });
@@ -91,9 +91,9 @@ export function makeSelection({ $injector, scope, listId, connections, getMap }:
       for (const [index, node] of nodes.entries()) select(node, { extend: index > 0 });
       scope.$applyAsync();
     },
-    /** Clears the selection for `remove`, and then returns to the last node of the keyboard's path that is left. */
+    /** Clears the selection for `remove`, and then selects the last remaining node of the keyboard's path. */
     selectPreviousAfter(remove: () => void) {
-      // Clearing the selection empties the history.
+      // Keep the path, because clearing the selection empties the history.
       const path = history;
       entries.resetSelection({ listId });
       remove();

@@ -19,7 +19,7 @@ interface Options {
   confirmRemoval(nodes: Node[]): Promise<boolean>;
 }
 
-/** While the map has a step to take back, the undo keys are its own. Otherwise they stay those of the whole client. */
+/** Uses the undo keys for the map as long as it has steps to undo. Otherwise they undo changes in the whole client. */
 function claimUndoKeys({ $injector, scope, getMap, getHistory }: Options) {
   const [shortcuts, keys] = [$injector.get('ShortcutService'), $injector.get('TavrinGlobalEventService')];
   const accessKey = `mindmap-history-${scope.$id}`;
@@ -53,7 +53,7 @@ export function makeShortcuts(options: Options) {
     });
   }
 
-  /** `node` is the only selected node, if there is just one. */
+  /** `node` is set if exactly one node is selected. */
   const handlers: Record<string, (action: ShortcutAction, map: HostInterface, node?: Node) => unknown> = {
     SELECT: ({ direction, extend = false }) => selection.move(direction as Direction, extend),
     SELECT_ALL: selection.selectAll,
@@ -62,7 +62,7 @@ export function makeShortcuts(options: Options) {
     ADD_NODE({ createNew, asSibling }, map, node) {
       const created = node && createNew && mayAdd() && map.createNode((asSibling && node.parent) || node);
       if (!created) return;
-      // Once its card has a size.
+      // Wait until its card has a size.
       setTimeout(() => {
         if (getMap() !== map) return;
         map.scrollToNode(created, SCROLL_MS);
@@ -82,7 +82,7 @@ export function makeShortcuts(options: Options) {
   return function onShortcut(action: ShortcutAction, event: KeyboardEvent) {
     const [map, handle, node, focused] = [getMap(), handlers[action.type], selection.getSingleNode(), document.activeElement];
     if (!map || !handle || isTextField(focused)) return;
-    // Tab must get past the map, and Space must press a focused button.
+    // Tab must be able to leave the map, and Space must press a focused button.
     if (action.type === 'ADD_NODE' && (!node || !mayAdd() || (isControl(focused) && !focused?.matches('.tavrin-badge')))) return;
     event.preventDefault();
     handle(action, map, node);

@@ -21,7 +21,7 @@ interface Bindings {
   filter?: ListFilter | null;
 }
 
-/** The legacy mind map: a free-form map of entries, stored as one document in a Hierarchy field. It can no longer be created. */
+/** The legacy mind map: a free-form map of entries, stored as one document in a Hierarchy field. Users can no longer create it. */
 lazyModule('tavrin.viewModi.mindmap').component('tavrinMindmapView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.mindmap/mindmap-view',
   controller: inject(
@@ -39,7 +39,7 @@ lazyModule('tavrin.viewModi.mindmap').component('tavrinMindmapView', {
           TavrinStore.currentUser().hasPermissionsStream({ listId, workspaceId: list.workspaceId, permissions }),
           false,
         );
-      // The map is part of its field, so the server refuses a save from whoever may not change fields.
+      // The map is stored in its field, so the server rejects a save by users who may not change fields.
       const mayEdit$ = followPermissions('updateListEntries', 'updateListElements');
       const mayAdd$ = followPermissions('createListEntries', 'updateListElements');
       const maySaveView$ = followPermissions('updateListViews');
@@ -51,7 +51,7 @@ lazyModule('tavrin.viewModi.mindmap').component('tavrinMindmapView', {
         return fields.find(({ id }) => id === view.getSettings().selectedHierarchyListElementId) ?? fields[0];
       }
       const field = findField();
-      // The list page asks for the field instead of showing this view.
+      // The list page asks the user for a field instead of showing this view.
       if (!field) throw new Error('No hierarchy element found.');
 
       const { model$: zoomFactor$, badgeConfig$, ...zoomHandler } = makeZoomHandler($scope, view, maySaveView$.getValue);
@@ -65,7 +65,7 @@ lazyModule('tavrin.viewModi.mindmap').component('tavrinMindmapView', {
         if (!chosen || chosen.id === field?.id || isMigrating() || isReloading) return;
         isReloading = true;
         await host.flush();
-        // The reloaded page reads the view from the store.
+        // Save first, because the reloaded page reads the view from the store.
         await view.save();
         await $injector.get('TavrinUrlService').goToViewState({ options: { reload: true } });
       }
@@ -75,7 +75,7 @@ lazyModule('tavrin.viewModi.mindmap').component('tavrinMindmapView', {
         host.redrawConnectorsSoon();
         void rerenderForOtherField();
       }
-      // Once the template is in the page.
+      // Wait until the template is in the page.
       const timer = setTimeout(() => void host.load());
       onScopeEnd(
         $scope,

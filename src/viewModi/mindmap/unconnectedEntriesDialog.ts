@@ -23,7 +23,7 @@ interface Options {
   onListEntryDropped(drop: { listEntry: ListEntry; targetElement: Element; targetIsInitialDropzone: boolean }): void;
 }
 
-/** The entries that have no node, to be dragged onto the map. */
+/** Shows the entries without a node. The user can drag them onto the map. */
 export const MindmapViewUnconnectedEntriesDialog = ({ $injector, list, splitElementsFilter, mayEdit, ...host }: Options) =>
   makeUnconnectedEntriesPanel({
     $injector,

@@ -7,7 +7,7 @@ import { MAX_ZOOM, MIN_ZOOM, stepZoom } from './bravinet/zoomController';
 const SAVE_DELAY_MS = 500;
 export const NODE_WIDTH = 200;
 
-/** The zoom factor, kept in the view's settings, and what it does to the cards. */
+/** Stores the zoom factor in the view's settings, and applies it to the cards. */
 export function makeZoomHandler(scope: angular.IScope, view: ViewModel, maySaveView: () => boolean) {
   const stored = view.getSettings().zoomFactor;
   const model$ = ObservableValue(typeof stored === 'number' && stored > 0 && stored <= MAX_ZOOM ? Math.max(stored, MIN_ZOOM) : 1);
@@ -47,7 +47,7 @@ export function makeZoomHandler(scope: angular.IScope, view: ViewModel, maySaveV
   };
 }
 
-/** The style sheet sizes the cards by these properties. */
+/** Sets the CSS properties by which the style sheet sizes the cards. */
 export function scaleCards(viewElement: HTMLElement, factor: number) {
   const sizes = { width: NODE_WIDTH, height: 33, padding: 3, 'font-size': 18, 'line-height': 25, 'root-shift': 15 };
   for (const [name, size] of Object.entries(sizes)) viewElement.style.setProperty(`--node-${name}`, `${Math.ceil(size * factor - 1e-6)}px`);

@@ -4,14 +4,14 @@ import type { TaskData } from '../../shared/utils/entries/tasks';
 import type { ActionParams } from '../../shell/contracts';
 import type { DialogHandle } from '../../ui/contracts';
 
-/** A list that was not made as a notebook lacks most of them. */
+/** Undefined if the list lacks the field, as many lists do that were not created as a notebook. */
 type RoleElement$ = Observable<ListElement | undefined>;
 type CountPerEntry$ = Observable<ReadonlyMap<Uuid, number>>;
 export type EntryValues = Record<`${string}_${string}`, unknown>;
 
 export interface NotebookPermissions {
   workspace: { access?: Access };
-  /** Without an access the list is only read. */
+  /** Without `access` the user can only read the list. */
   notesList: { access?: Access; updateListEntries: boolean; deprecateListEntries: boolean };
 }
 
@@ -21,11 +21,11 @@ export interface QuilloryCurrentNotebookService {
   permissions$: Observable<NotebookPermissions>;
   directionOfWriting$: Observable<'ltr' | 'rtl'>;
   mayEdit(): boolean;
-  /** Contributors may write blocks, but not delete them. */
+  /** Returns whether the user may delete blocks. Contributors may only write them. */
   mayDelete(): boolean;
-  /** The services of the edition answer for this list until the scope ends. */
+  /** Makes the services of the edition use this list until the scope ends. */
   open(scope: angular.IScope, list: List): void;
-  /** Calls back for every notebook that is opened, with a scope that ends when it is closed. */
+  /** Calls `follow` for every notebook that is opened, with a scope that ends when the notebook is closed. */
   whileOpen(follow: (scope: angular.IScope, list: List) => void): void;
 }
 
@@ -61,18 +61,18 @@ export interface QuilloryEntriesService {
   statusColorPerEntry$: Observable<ReadonlyMap<Uuid, string>>;
 
   find(uuid: Uuid | null | undefined): ListEntry | undefined;
-  /** Leaves out what is not connected. */
+  /** Returns the connected entries with these uuids, and leaves out all others. */
   findAll(uuids: readonly Uuid[] | null | undefined): ListEntry[];
   findPageByTitle(title: string): ListEntry | undefined;
   getText(entry: ListEntry): string;
-  /** The page first. */
+  /** From the page down to the direct parent. */
   getParentUuids(entry: ListEntry): readonly Uuid[];
   getChildUuids(entry: ListEntry): readonly Uuid[];
   getDescendentUuids(entry: ListEntry): readonly Uuid[];
-  /** The entries whose texts refer to this one. */
+  /** Returns the entries whose texts refer to this one. */
   getReferrerUuids(entry: ListEntry): readonly Uuid[];
   getTaskUuids(entry: ListEntry): readonly Uuid[];
-  /** 0 for a page. */
+  /** Returns 0 for a page. */
   getDepth(entry: ListEntry): number;
   isListEntryAPage(entry: ListEntry | null | undefined): boolean;
   getPageForEntry(entry: ListEntry | null | undefined): ListEntry | null;
@@ -84,27 +84,27 @@ export interface InTransaction {
   transactionId?: string;
 }
 
-/** Writes texts and blocks, and keeps their reference values in step with the references in their texts. */
+/** Writes texts and blocks, and updates their reference values to match the references in their texts. */
 export interface OutlineService {
-  /** Tells when a text is on its way to the store, and when it has arrived. */
+  /** The texts that are being saved. */
   pendingTexts$: Observable<ReadonlyMap<Uuid, string>>;
-  /** Settles once the connected entries show every text that was saved so far. */
+  /** Resolves once the connected entries contain every text that was saved so far. */
   whenSaved(): Promise<void>;
-  /** With what is on its way to the store. */
+  /** Returns the text, including one that is still being saved. */
   getLatestText(entry: ListEntry): string;
-  /** Each task reference is followed by its task's title. */
+  /** Returns the text with the title of the task after each task reference. */
   getTextForEditing(entry: ListEntry): string;
   dispatch(action: ActionParams, transactionId?: string): PromiseLike<unknown>;
   updateEntryTitle(parameters: { listEntry: ListEntry; title: string } & InTransaction): Promise<void>;
   updatePageTitle(parameters: { listEntry: ListEntry; title: string }): Promise<void>;
-  /** Tells the user when another page has that title. */
+  /** Returns true, and tells the user, if another page has that title. */
   refuseDuplicateTitle(title: string, page?: ListEntry): boolean;
-  /** Turns the first plain mention of the other entry into a reference. */
+  /** Turns the first mention of the other entry into a reference. */
   replaceDisplayStringWithReference(parameters: { listEntry: ListEntry; listEntryToReference: ListEntry } & InTransaction): Promise<void>;
-  /** These three resolve with the uuid of the new entry. */
+  /** The following three resolve with the uuid of the new entry. */
   createPage(parameters: { title?: string } & InTransaction): Promise<Uuid>;
   createTask(parameters: { title: string } & InTransaction): Promise<Uuid>;
-  /** Without an anchor it becomes the last child, with null the first. */
+  /** Without an anchor the block becomes the last child, with `null` the first one. */
   createBlock(parameters: { parentUuid: Uuid; beforeAnchorUuid?: Uuid | null; title?: string } & InTransaction): Promise<Uuid>;
   createBlocks(
     parameters: { parentUuid: Uuid; beforeAnchorUuid?: Uuid; lines: { text: string; depth: number }[] } & InTransaction,
@@ -123,19 +123,19 @@ export interface TitleOptions {
 }
 
 export interface OutlineRenderService {
-  /** Counts up when formulas or coloured code have become available. */
+  /** Incremented when the code for formulas or syntax highlighting has loaded. */
   version$: Observable<number>;
-  /** Sanitized. */
+  /** Returns sanitized HTML. */
   getHtmlTitleForListEntry(options: TitleOptions): string;
   getPlainDisplayStringForEntry(parameters: { entry: ListEntry }): string;
-  /** The plain title, or the placeholder of an untitled page. */
+  /** Returns the title as plain text, or the placeholder of an untitled page. */
   getName(entry: ListEntry): string;
-  /** The path that stands before a title where the list shows paths, with a blank. */
+  /** Returns the path before a title, followed by a space, if the list shows paths. */
   getPathPrefix(entry: ListEntry): string;
   getHref(entry: ListEntry, options?: { absolute?: boolean }): string;
 }
 
-/** What can be done with a whole page or block. */
+/** Operations on a whole page or block. */
 export interface QuilloryPageService {
   openPage(entry: Pick<ListEntry, 'uuid'> & Partial<ListEntry>): void;
   openTask(task: ListEntry): void;
@@ -164,7 +164,7 @@ export interface PageRow {
 }
 
 export interface PageColumn {
-  /** "path" is the outline order. */
+  /** "path" sorts by the order in the outline. */
   key: string;
   titleTranslateId: string;
   defaultOrderByDirection: PageOrderBy['direction'];
@@ -194,7 +194,7 @@ declare module '../../framework/injectables' {
     QuilloryExportService: { isExportSupported(): boolean };
     QuilloryMobileNavigationService: { previousEntry$: ObservableValue<ListEntry | null> };
 
-    // of the lazy module "tavrin.quillory.dialogs"; without an entry they are about the whole notebook
+    // The dialogs of the lazy module "tavrin.quillory.dialogs". Without an entry, they apply to the whole notebook.
     QuilloryPDFExportDialog: (parameters: { entry?: ListEntry | null }) => DialogHandle;
     QuilloryEntryMarkdownExportDialog: (parameters: { entry?: ListEntry | null }) => DialogHandle;
     QuilloryTasksDialog: (parameters: { entry?: ListEntry | null }) => DialogHandle;

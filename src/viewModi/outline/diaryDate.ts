@@ -6,14 +6,14 @@ import { moment } from '../../shared/dateTime';
 import type { ListEntry } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 
-/** The day of a diary page. A title that is a date follows it. */
+/** Manages the date of a diary page. If the page's title is a date, it changes with it. */
 export function makeDiaryDate($injector: Injector, scope: angular.IScope, page$: Observable<ListEntry | null>) {
   const entries = $injector.get('QuilloryEntriesService');
   const OutlineService = $injector.get('OutlineService');
   const getDate = (page: ListEntry | null) => getEntryValue(page, entries.diaryDateElement$.getValue(), 'date');
 
   return {
-    /** Null where the list has no field for it. */
+    /** Null if the list has no field for the date. */
     diaryDateText$: computed(scope, [page$, entries.diaryDateElement$], (page, element) =>
       element ? (getDate(page) ? moment(getDate(page)).format('ll') : '') : null,
     ),
@@ -33,7 +33,7 @@ export function makeDiaryDate($injector: Injector, scope: angular.IScope, page$:
         .convertDateEditDialogResultToEntryUpdates({ result, listElementUUID: element.uuid });
       const { listId, uuid } = listEntry;
       await OutlineService.dispatch($injector.get('TavrinStore').entry({ listId, uuid }).update(values));
-      // As a rename, or the references to the page would lead nowhere.
+      // Rename the page, so that references to it are updated.
       if (result.date && moment(entries.getText(listEntry), 'LL', true).isValid()) {
         await OutlineService.updatePageTitle({ listEntry, title: moment(result.date).format('LL') });
       }

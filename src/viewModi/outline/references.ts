@@ -7,9 +7,9 @@ import type { ListEntry, Uuid } from '../../shared/records';
 import { findUnlinkedMention, getRegexToFindUnlinkedMentions } from '../../shared/utils/entries/noteReferences';
 
 const SEARCH_DELAY_MS = 300;
-/** Each reference is an editor of its own, so a panel shows this many more at a time. */
+/** The number of references added to a panel at a time, since each is an editor of its own. */
 const REFERENCES_AT_ONCE = 20;
-/** Nobody mentions a longer text word for word, and its regular expression would be large. */
+/** Longer texts are hardly ever mentioned word for word, and would need a huge regular expression. */
 const LONGEST_MENTION = 500;
 const distinct = { distinctUntilChanged: true };
 
@@ -25,7 +25,7 @@ function makePanel(scope: angular.IScope, uuids$: Observable<Uuid[]>) {
   };
 }
 
-/** The blocks that refer to the root, and those that mention its title without a reference. */
+/** Finds the blocks that refer to the root, and those that mention its title without a reference. */
 export function followReferences($injector: Injector, scope: angular.IScope, rootEntry$: Observable<ListEntry | null>) {
   const entries = $injector.get('QuilloryEntriesService');
   const TavrinStore = $injector.get('TavrinStore');
@@ -33,7 +33,7 @@ export function followReferences($injector: Injector, scope: angular.IScope, roo
   const { connectedListEntries$ } = entries;
   const toUuids = (found: ListEntry[]) => found.map(({ uuid }) => uuid);
 
-  // The root is set with every change of the connected entries.
+  // The root is updated with every change of the connected entries.
   const linkedUuids$ = computed(scope, [rootEntry$], (root) => toUuids(entries.findAll(root && entries.getReferrerUuids(root))), distinct);
 
   /* --------------------------------------------------------------------------- search */
@@ -77,7 +77,7 @@ export function followReferences($injector: Injector, scope: angular.IScope, roo
 
   /* ------------------------------------------------------------------------- unlinked */
 
-  /** Of the entries that were looked through for this title. A change brings new records of the few that it is about. */
+  /** Results for entries already checked for this title. A change creates new records only for the changed entries. */
   let known = { title: '', mentions: new WeakMap<ListEntry, boolean>() };
   function mentions(entry: ListEntry, pattern: RegExp) {
     let isMention = known.mentions.get(entry);

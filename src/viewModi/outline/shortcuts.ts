@@ -17,7 +17,7 @@ interface Options {
   getExportDialog(): PromiseLike<DialogHandle>;
 }
 
-/** The keys of the outline page while no block is edited. Most of them act on the selected blocks. */
+/** Handles the keyboard on the outline page while no block is edited. Most keys apply to the selected blocks. */
 export function followShortcuts({ $injector, scope, listId, rootEntry$, filterTree$, getNeighbour, getExportDialog }: Options) {
   const entries = $injector.get('QuilloryEntriesService');
   const pages = $injector.get('QuilloryPageService');
@@ -26,7 +26,7 @@ export function followShortcuts({ $injector, scope, listId, rootEntry$, filterTr
   const { getDepth, getParentUuids, connectedListEntries$ } = entries;
   const getSelectedUuids = () => selection.getSelectedListEntryUuids({ listId });
 
-  /** In outline order. Descendants move with them. */
+  /** Returns the topmost selected blocks in outline order. Their descendants move with them. */
   function getTopmostSelected() {
     const selected = new Set(getSelectedUuids());
     return connectedListEntries$
@@ -44,7 +44,7 @@ export function followShortcuts({ $injector, scope, listId, rootEntry$, filterTr
 
   async function deprecateSelectedListEntries() {
     const [filterTree, listEntryUuids] = [filterTree$.getValue(), getSelectedUuids()];
-    // Both would take along what the user does not see.
+    // Both would also delete blocks that the user does not see.
     if (filterTree && !isFilterEmpty(filterTree)) return console.warn('Unexpected filter.', filterTree);
     if (selection.getSelectAllFlag({ listId })) return console.warn('Unexpected selectAll flag.');
     if (listEntryUuids.length === 0) return;
@@ -53,7 +53,7 @@ export function followShortcuts({ $injector, scope, listId, rootEntry$, filterTr
     selection.resetSelection({ listId });
   }
 
-  /** Last first, each right behind the same anchor, so that they keep their order. */
+  /** Moves the last block first, and each right after the same anchor, so that they keep their order. */
   async function changeDepth(amount: number) {
     const [connected, moved] = [connectedListEntries$.getValue(), getTopmostSelected()];
     const anchor: ListEntry | undefined = connected[connected.indexOf(moved[0]) - 1];
@@ -67,13 +67,13 @@ export function followShortcuts({ $injector, scope, listId, rootEntry$, filterTr
     });
   }
 
-  /** The sibling beside the selection goes to its other side. */
+  /** Moves the sibling next to the selection to its other side. */
   async function moveSelection(direction: 'up' | 'down' | undefined) {
     const rootUuid = rootEntry$.getValue()?.uuid ?? '';
     const moved = getTopmostSelected().filter((entry) => getParentUuids(entry).includes(rootUuid));
     if (moved.length === 0) return;
     const getParent = (entry: ListEntry) => entries.find(getParentUuids(entry).at(-1));
-    // In the order on the screen: right after another move the parent may not list its children yet.
+    // Use the order on the screen, because the parent's list of children may not be updated yet after another move.
     function getSibling(entry: ListEntry, step: number): ListEntry | undefined {
       const parentUuid = getParentUuids(entry).at(-1);
       const siblings = connectedListEntries$.getValue().filter((other) => getParentUuids(other).at(-1) === parentUuid);
@@ -107,10 +107,10 @@ export function followShortcuts({ $injector, scope, listId, rootEntry$, filterTr
       const { mayDelete, mayEdit } = $injector.get('QuilloryCurrentNotebookService');
       if (!mayEdit() || (type === 'DELETE' && !mayDelete())) return;
       if (isTextField(event.target as Element) && type !== 'SELECT_ALL_DURING_EDIT') return;
-      // Without selected blocks Tab moves the focus, or the keyboard could reach no button of the page.
+      // If no blocks are selected, Tab moves the focus. Otherwise keyboard users could not reach the buttons of the page.
       if (type === 'TABULATOR' && (getSelectedUuids().length === 0 || !rootEntry$.getValue())) return;
       if (type !== 'PAGE_NAVIGATION') event.preventDefault();
-      // The store tells the user of a failure.
+      // The store reports a failure.
       Promise.resolve(actions[type]?.(action)).catch(console.warn);
       scope.$applyAsync();
     },

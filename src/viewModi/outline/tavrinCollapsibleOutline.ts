@@ -15,7 +15,7 @@ interface Bindings {
   highlightMultiple$?: Observable<string[] | null>;
 }
 
-/** An editor with a root of its own: a reference below a page, or an entry in the side panel. */
+/** An editor with its own root, for a reference below a page or for an entry in the side panel. */
 lazyModule('tavrin.viewModi.outline').component('tavrinCollapsibleOutline', {
   templateUrl: '/lazy-modules/tavrin.viewModi.outline/tavrin-collapsible-outline',
   controller: inject(

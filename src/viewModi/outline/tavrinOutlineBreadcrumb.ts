@@ -21,7 +21,7 @@ interface OutlineBreadcrumbItem {
 
 const placeholder: OutlineBreadcrumbItem = { key: 'placeholder-for-omitted-parents', text: '...' };
 
-/** The ancestors of an entry, its page first. */
+/** Shows the ancestors of an entry, starting with its page. */
 lazyModule('tavrin.viewModi.outline').component('tavrinOutlineBreadcrumb', {
   templateUrl: '/lazy-modules/tavrin.viewModi.outline/tavrin-outline-breadcrumb',
   controller: inject(

@@ -7,7 +7,7 @@ import type { ListEntry, Uuid } from '../../shared/records';
 
 const PAGES_AT_ONCE = 100;
 
-/** The screen of the state "outlineGraph": each page with the pages that it refers to and that refer to it. */
+/** The screen of the state "outlineGraph". Shows each page with its incoming and outgoing references. */
 lazyModule('tavrin.viewModi.outline').component('tavrinOutlineGraph', {
   templateUrl: '/lazy-modules/tavrin.viewModi.outline/tavrin-outline-graph',
   controller: inject(

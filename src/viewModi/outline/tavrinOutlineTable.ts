@@ -13,7 +13,7 @@ import type { PageColumn, PageRow } from './contracts';
 const CARD = { width: 170, height: 220, marginOfGrid: 30, previewLength: 220 };
 const ROW = { height: 64, heightOnPhone: 56, previewLength: 100 };
 
-/** What a notebook shows without a root: its pages as rows or as cards. */
+/** Shows the pages of a notebook as rows or cards, when no root is selected. */
 lazyModule('tavrin.viewModi.outline').component('tavrinOutlineTable', {
   templateUrl: '/lazy-modules/tavrin.viewModi.outline/tavrin-outline-table',
   controller: inject(
@@ -141,7 +141,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineTable', {
         const firstShown = Math.max(firstRenderedRowIndex$.getValue(), 0) * pagesPerRow$.getValue();
         const anchor = entries.find(target[targetIndex - 1]?.uuid) ?? rows$.getValue()[firstShown - 1]?.listEntry ?? null;
         const listEntry = entries.find(target[targetIndex].uuid);
-        // The store tells the user of a failure.
+        // The store reports a failure.
         if (listEntry) OutlineService.move({ listEntry, anchor, targetDepth: 0 }).catch(console.warn);
       }
       const dndConfig: DragAndDropConfiguration = {
@@ -201,7 +201,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineTable', {
           else if (event.altKey) toggleSelectPage(uuid);
           else pages.openPage(entries.find(uuid) ?? { uuid });
         },
-        /** Enter in the search field opens the page of that title, and adds it first if there is none. */
+        /** Handles Enter in the search field: opens the page with that title, and creates it first if there is none. */
         async createNewPage() {
           const title = queryString$.getValue()?.trim();
           const known = entries.pages$.getValue().find((page) => entries.getText(page).toLowerCase() === title?.toLowerCase());

@@ -23,7 +23,7 @@ interface Bindings {
 const ownClicks = 'tavrin-outline, a, button, label, input';
 const distinct = { distinctUntilChanged: true };
 
-/** A notebook: the table of its pages, or the page or block that the URL names. */
+/** Shows a notebook: the table of its pages, or the page or block given by the URL. */
 lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.outline/outline-view',
   controller: inject(
@@ -76,7 +76,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
       );
       const rootEntryUuid$ = computed($scope, [rootEntry$], (root) => root?.uuid ?? null);
       const page$ = computed($scope, [rootEntry$], entries.getPageForEntry);
-      // The root is set with every change of the connected entries.
+      // The root is updated with every change of the connected entries.
       const nextAndPreviousEntry$ = computed($scope, [rootEntry$], (root) => {
         if (!root) return { next: null, previous: null };
         const connected = connectedListEntries$.getValue();
@@ -101,7 +101,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
         selection.resetSelection({ listId });
         previousEntry$.setValue((isOnPhone && uuid && entries.find(formerUuid)) || null);
         $element.find('.tavrin-outline-view__scroll-container').scrollTop(0);
-        // The list of recent entries is only a convenience.
+        // Ignore a failure, since the list of recent entries is only a convenience.
         if (page) $injector.get('TavrinRecentListEntriesService').setMostRecentListEntry({ listEntry: page }).catch(console.warn);
       }
 
@@ -110,7 +110,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
       const title$ = computed($scope, [rootEntry$], (root) =>
         root ? render.getName(root) : $injector.get('SharedAppLogic').getListName(list),
       );
-      /** The filter applies to the blocks of the open page; the table of pages has none. */
+      /** Counts the blocks of the open page that match the filter. The table of pages has no filter. */
       function countShown() {
         const [root, filter] = [rootEntry$.getValue(), filterTree$.getValue()];
         if (!root || !filter || isFilterEmpty(filter)) return connectedListEntries$.getValue().length;
@@ -136,7 +136,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutlineView', {
         rootEntryUuid$.stream(onRootChanged),
       );
 
-      /** Around the blocks, which deal with their own clicks. */
+      /** Clears the selection on a click next to the blocks. Blocks handle their own clicks. */
       function deselectByClickBeside({ target, shiftKey }: MouseEvent) {
         const isBeside = (target as Element).closest('.tavrin-outline-view__scroll-container') && !(target as Element).closest(ownClicks);
         if (!isBeside || shiftKey || selectedUuids$.getValue().length === 0) return;

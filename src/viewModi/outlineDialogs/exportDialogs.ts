@@ -7,7 +7,7 @@ import { escapeMarkup } from '../../shared/utils/html';
 
 type Parameters = { entry?: ListEntry | null };
 
-/** Each page, or the one entry, with its blocks and their depths below it. */
+/** Returns all pages or the given entry, each with its blocks and their relative depths. */
 function getSections($injector: Injector, entry: Parameters['entry']) {
   const entries = $injector.get('QuilloryEntriesService');
   return (entry ? [entry] : entries.pages$.getValue()).map((root) => ({
@@ -18,7 +18,7 @@ function getSections($injector: Injector, entry: Parameters['entry']) {
   }));
 }
 
-/** A uuid means nothing outside the notebook, so blocks and tasks are written out. */
+/** Replaces references by the text of the block or task, because their uuids mean nothing outside the notebook. */
 function toMarkdown($injector: Injector, entry: Parameters['entry']) {
   const entries = $injector.get('QuilloryEntriesService');
   const writeText = (block: ListEntry) =>
@@ -34,7 +34,7 @@ function toMarkdown($injector: Injector, entry: Parameters['entry']) {
     .join('\n');
 }
 
-/** While the browser prints, the style sheet hides everything but this copy. */
+/** Prints a copy of the content. While printing, the style sheet hides everything else. */
 async function print($injector: Injector, entry: Parameters['entry']) {
   const render = $injector.get('OutlineRenderService');
   const writeBlock = (listEntry: ListEntry, depth: number) =>

@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import type { FileRecord, ListEntry } from '../../shared/records';
 import { uploadFiles } from '../outline/editor/paste';
 
-/** Lets the user choose one file, and closes with what `take` makes of it. After a failure another one can be chosen. */
+/** Lets the user select a file, and closes with the result of `take`. If that fails, the user can select another file. */
 const fileDialog = <Result>(kind: 'UPLOAD' | 'WORD', take: ($injector: Injector, listEntry: ListEntry, file: File) => Promise<Result>) =>
   inject(
     ['$injector', '$translate', 'TavrinUiDialogService'],
@@ -42,7 +42,7 @@ const fileDialog = <Result>(kind: 'UPLOAD' | 'WORD', take: ($injector: Injector,
 const upload = async ($injector: Injector, listEntry: ListEntry, file: File) =>
   (await uploadFiles($injector, listEntry, [file])).at(-1) as FileRecord;
 
-/** The pictures of the document become files of the block. */
+/** Saves the images of the document as files of the block. */
 async function importDocument($injector: Injector, listEntry: ListEntry, file: File): Promise<string> {
   const { value } = await $injector.get('TavrinWordService').convertToMarkdown({ arrayBuffer: await file.arrayBuffer() });
   const uploadFile = (image: File) => upload($injector, listEntry, image);

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** The dialogs around a page of the notes edition. */
+/** The dialogs for pages of the notes edition. */
 export default { name: 'tavrin.quillory.dialogs', dependencies: ['tavrin.viewModi.outline'] } satisfies LazyModule;

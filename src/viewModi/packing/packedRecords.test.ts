@@ -5,7 +5,7 @@ import { isPacked, makePacker, packRecords } from './packedRecords';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** Long enough for the records to be packed, and then to be out of use. */
+/** Waits long enough for the records to be packed and then unused. */
 const rest = () => vi.advanceTimersByTimeAsync(30_000);
 
 const makeRecords = (count: number) =>

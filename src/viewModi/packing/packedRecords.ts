@@ -5,19 +5,19 @@ import { type Filled, keepWhileUsed, whenAtRest } from './restingMemory';
 type Values = Record<string, unknown>;
 type Row = unknown[];
 
-/** Fewer records of one shape take less memory as they are. */
+/** With fewer records of the same shape, packing would take more memory than it saves. */
 const FEWEST = 50;
-/** So many are packed and unpacked together, in a few milliseconds. */
+/** The number of records that are packed and unpacked together, which takes a few milliseconds. */
 const PAGE_SIZE = 200;
-/** Enough to draw the screen. */
+/** Waits until the screen is drawn. */
 const PACKING_DELAY = 300;
 
-/** What JSON would lose. */
+/** Returns whether JSON would lose the value. */
 const isLost = (value: unknown) => value === undefined || (typeof value === 'number' && !Number.isFinite(value));
 
 /**
- * A list of all values, each of them once and after those within it, which stand there by their places: `[2,3]` is a list, and
- * `[[1],2,3]` an object whose keys are the value in place 1. The last one is the list of rows.
+ * Writes a list of all distinct values, inner ones before the outer ones that refer to them by index: `[2,3]` is a list, and
+ * `[[1],2,3]` is an object whose keys are value 1. The last value is the list of rows.
  */
 function toBytes(rows: readonly Row[]): Uint8Array {
   const places = new Map<string, number>();
@@ -48,7 +48,7 @@ function toRows(bytes: Uint8Array): Row[] {
   return values.at(-1) as Row[];
 }
 
-/** What some records do not have in common with others: as rows while somebody reads them, else as bytes. */
+/** Stores the values in which the records differ: as rows while they are being read, otherwise as bytes. */
 class Page implements Filled {
   wasUsed = true;
   private bytes?: Uint8Array;
@@ -99,7 +99,7 @@ const makeCommon = (key: string, value: unknown): PropertyDescriptor => ({
     Object.defineProperty(this, key, { value: newValue, enumerable: true, configurable: true, writable: true });
   },
 });
-/** One for each shape: the browser then keeps the getters once for all its records, and makes these as small as can be. */
+/** Makes a constructor for each shape. The browser then stores the getters once for all its records, which keeps these small. */
 function makeConstructor(properties: PropertyDescriptorMap) {
   function PackedRecord(this: object, itsPage: Page, itsIndex: number) {
     Object.defineProperty(this, page, { value: itsPage });
@@ -113,7 +113,7 @@ function makeConstructor(properties: PropertyDescriptorMap) {
   ) => object;
 }
 
-/** A class, since the minifier moves a function into its only caller: the getters would keep all records from there. */
+/** A class, because the minifier would inline a function into its only caller, where the getters would keep all records in memory. */
 class Shape {
   readonly PackedRecord: ReturnType<typeof makeConstructor>;
 
@@ -123,12 +123,12 @@ class Shape {
   }
 }
 
-/** What a new place in a tree changes, often in all of its entries. */
+/** Returns whether the value changes when an entry is moved in a tree, which often changes all entries. */
 const isChangedByPlace = (key: string) => key === 'updated_at' || key.endsWith('_path');
 
 export const isPacked = (record: object) => page in record;
 
-/** The records have the same keys, in the same order. */
+/** Expects records with the same keys in the same order. */
 async function* packAlike(records: readonly Values[]): AsyncGenerator<[Values, object]> {
   const [first] = records;
   const keys = Object.keys(first);
@@ -142,9 +142,9 @@ async function* packAlike(records: readonly Values[]): AsyncGenerator<[Values, o
 }
 
 /**
- * For a view that keeps many whole records, most of them out of sight. Each of the results is equal to a record, but while nobody reads
- * them, they hold their values as bytes. All keys are the record's own, so that a copy (`{ ...record }`, or a message to the worker) is
- * complete. A list or object in a record is another one each time that it is unpacked: nobody may change it in place.
+ * Packs complete records for views that keep many of them, most of them out of view. Each result equals its record, but stores its
+ * values as bytes while nothing reads them. All keys are own properties, so that a copy (`{ ...record }`, or a message to the worker)
+ * is complete. Lists and objects in a record are created anew each time it is unpacked, so they must not be changed in place.
  */
 export async function packRecords<Item extends object>(items: readonly Item[]): Promise<ReadonlyMap<Item, Item>> {
   const shareValues = makeValueSharing();
@@ -168,14 +168,14 @@ export async function packRecords<Item extends object>(items: readonly Item[]): 
 }
 
 interface Packing<Item> {
-  /** Fewer unpacked records stay as they are. */
+  /** With fewer unpacked records than this, nothing is packed. */
   fewest: number;
   getRecords(): Iterable<Item>;
-  /** Puts the packed records in place of those that are still there. */
+  /** Replaces those records that are still in use by the packed ones. */
   replace(packed: ReadonlyMap<Item, Item>): void;
 }
 
-/** Packs the records of a view in idle time. Call `pack` after each change: it goes on until too few are left. */
+/** Packs the records of a view in idle time. Call `pack` after each change. It continues until too few unpacked records are left. */
 export function makePacker<Item extends object>({ fewest, getRecords, replace }: Packing<Item>) {
   let isPacking = false;
   let hasEnded = false;

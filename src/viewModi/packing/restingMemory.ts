@@ -1,23 +1,23 @@
-/** Memory that can be filled again at any time is given back while nobody uses it. */
+/** Releases memory that can be refilled at any time, as soon as it is unused. */
 
 const SWEEP_DELAY = 400;
-/** Whoever types may go on after a pause, and should not wait then. */
+/** Milliseconds after the last key press before any work starts, since users who pause may continue typing and must not wait. */
 const AFTER_LAST_KEY = 10_000;
 const LOOK_AGAIN_AFTER = 2000;
-/** What one step may take, in milliseconds. */
+/** The duration of one step in milliseconds. */
 const STEP_TIME = 5;
 
 let lastKeyTime = Number.NEGATIVE_INFINITY;
 document.addEventListener('keydown', () => void (lastKeyTime = performance.now()), { capture: true, passive: true });
 
-/** Zero while nobody types or has the caret in a text, which may go on at any time. */
+/** Returns 0 unless the user is typing, or has the caret in a text and may continue at any time. */
 function getTimeToRest() {
   const editor = document.activeElement as HTMLElement | null;
   const isEditing = editor?.isContentEditable || editor?.tagName === 'TEXTAREA';
   return Math.max(lastKeyTime + AFTER_LAST_KEY - performance.now(), isEditing ? LOOK_AGAIN_AFTER : 0);
 }
 
-/** Resolves in idle time, and not while the user writes. */
+/** Resolves in idle time, and not while the user is typing. */
 export async function whenAtRest(delay = 0): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve, delay));
   for (;;) {
@@ -31,7 +31,7 @@ export async function whenAtRest(delay = 0): Promise<void> {
 }
 
 export interface Filled {
-  /** Set by each use. */
+  /** Set to true on each use. */
   wasUsed: boolean;
   release(): void;
 }
@@ -56,13 +56,13 @@ async function sweep() {
   isSweeping = false;
 }
 
-/** Releases it once nobody has used it for a moment. */
+/** Releases the memory once it has been unused for a moment. */
 export function keepWhileUsed(one: Filled): void {
   filled.add(one);
   void sweep();
 }
 
-/** Remembers what was derived from the latest source while it is used. */
+/** Caches the value derived from the latest source for as long as it is used. */
 export function deriveWhileUsed<Source, Value>(derive: (source: Source) => Value): (source: Source) => Value {
   let latest: { source: Source; value: Value } | undefined;
   const holder: Filled = {

@@ -6,7 +6,7 @@ const everything: QueryTreeNode = { field: implicit, term: '*' };
 const withoutEscapes = (text: string) => text.replace(/\\(.)/gs, '$1');
 
 /**
- * Reads a search text as the tree that the data SDK evaluates.
+ * Parses a search text into the tree that the data SDK evaluates.
  *
  * | text                        | finds                                                  |
  * | --------------------------- | ------------------------------------------------------ |
@@ -15,18 +15,18 @@ const withoutEscapes = (text: string) => text.replace(/\\(.)/gs, '$1');
  * | `oat OR milk`               | one of them                                            |
  * | `oat -milk`, `oat NOT milk` | the first without the second                           |
  * | `-milk`, `NOT milk`         | all but those with the word                            |
- * | `oat*`, `*milk`             | a text that begins, or ends, like this                 |
+ * | `oat*`, `*milk`             | text that begins or ends like this                     |
  * | `notes:milk`                | the word in a field, also with a group in parentheses  |
- * | `workload:[1 TO 5}`         | a range; the curly brace leaves its bound out          |
- * | `\-milk`                    | what a backslash precedes is an ordinary character     |
+ * | `workload:[1 TO 5}`         | a range; a curly brace excludes its bound              |
+ * | `\-milk`                    | a backslash makes the next character an ordinary one   |
  *
- * Parentheses bind first, and what is excluded is the one clause behind its sign. All else is joined to the right:
+ * Parentheses bind first, and a sign excludes only the one clause after it. Everything else is right-associative:
  * `a OR b c` is `a OR (b c)`.
  */
 export function parseQuery(text: string): QueryTreeNode {
   let position = 0;
 
-  /** Goes on behind the pattern and blanks before it, if it comes next. */
+  /** Skips the pattern and any spaces before it, if it comes next. */
   function take(pattern: RegExp): RegExpExecArray | null {
     const sticky = new RegExp(`\\s*(?:${pattern.source})`, `y${pattern.flags}`);
     sticky.lastIndex = position;

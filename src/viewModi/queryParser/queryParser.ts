@@ -4,7 +4,7 @@ import { parseQuery } from './parseQuery';
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Comes with the lazy module "tavrin.queryParser". Throws if the text is not a valid query. */
+    /** Provided by the lazy module "tavrin.queryParser". Throws if the text is not a valid query. */
     parseQuery: typeof parseQuery;
   }
 }

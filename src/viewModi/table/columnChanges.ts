@@ -1,20 +1,20 @@
 import { isEqual } from 'lodash-es';
 
 export interface ColumnChanges {
-  /** Indices among the old columns. */
+  /** Indices in the old columns. */
   removed: number[];
-  /** Indices among the new columns, ascending. */
+  /** Indices in the new columns, ascending. */
   added: number[];
 }
 
-/** How to get from the old columns to the new ones. A single moved column is removed and added; null when several moved. */
+/** Returns the steps from the old columns to the new ones. A moved column is removed and added. Returns null if several were moved. */
 export function findColumnChanges(before: readonly string[], after: readonly string[]): ColumnChanges | null {
   const indicesOf = (keys: readonly string[], isChanged: (key: string) => boolean) =>
     keys.flatMap((key, index) => (isChanged(key) ? [index] : []));
   const kept = [before.filter((key) => after.includes(key)), after.filter((key) => before.includes(key))];
   const firstDifference = kept[0].findIndex((key, index) => key !== kept[1][index]);
 
-  // The moved column is the first that differs, in the old order or in the new one.
+  // The moved column is the first that differs, either in the old order or in the new one.
   for (const moved of firstDifference < 0 ? [undefined] : kept.map((keys) => keys[firstDifference])) {
     const [restBefore, restAfter] = kept.map((keys) => keys.filter((key) => key !== moved));
     if (!isEqual(restBefore, restAfter)) continue;

@@ -22,9 +22,9 @@ const EDGE_ZONE = 15;
 const findColumn = (columns: readonly ListElement[], node: Element | null) =>
   columns.find(({ uuid }) => uuid === node?.getAttribute('list-element-uuid'));
 
-/** One style rule for each column, so that a new width reaches all its cells at once. */
+/** Creates one style rule for each column, so that a new width applies to all its cells at once. */
 export function resizableColumnStyles({ scope, grid, view$, columns$, getWidth }: ColumnToolNeeds) {
-  // The content security policy refuses a style element.
+  // A style element would violate the content security policy.
   const sheet = new CSSStyleSheet();
   document.adoptedStyleSheets.push(sheet);
   let written = '';
@@ -43,16 +43,16 @@ export function resizableColumnStyles({ scope, grid, view$, columns$, getWidth }
   );
 }
 
-/** Dragging the edge of a cell changes the width of its column. */
+/** Lets the user change the width of a column by dragging the edge of a cell. */
 export function resizableColumns({ $injector, scope, grid, view$, columns$, getWidth }: ColumnToolNeeds) {
   const container = grid.container[0];
   const listeners = new AbortController();
   onScopeEnd(scope, () => listeners.abort());
 
-  /** Only the padding of a cell counts: its content has its own use for the pointer. */
+  /** Only considers the padding of a cell, because its content uses the pointer itself. */
   function findColumnAtEdge({ target, clientX, pointerType }: PointerEvent) {
     const cell = target as Element;
-    // A finger scrolls by the other cells, and would change widths by accident.
+    // On touch screens only header cells count, because users scroll by touching the others and would change widths by accident.
     if (!cell.matches(pointerType === 'touch' ? '.tavrin-collection-header-cell' : '.tavrin-collection-cell')) return undefined;
     const { left, right } = cell.getBoundingClientRect();
     if (clientX < left + EDGE_ZONE) return findColumn(columns$.getValue(), cell.previousElementSibling);
@@ -62,7 +62,7 @@ export function resizableColumns({ $injector, scope, grid, view$, columns$, getW
   function startDrag(start: PointerEvent) {
     const column = start.button === 0 ? findColumnAtEdge(start) : undefined;
     if (!column) return;
-    // No mouse events follow, so the press selects nothing.
+    // Prevents mouse events, so that the press selects nothing.
     start.preventDefault();
     start.stopPropagation();
     const view = view$.getValue();
@@ -98,7 +98,7 @@ export function resizableColumns({ $injector, scope, grid, view$, columns$, getW
   });
 }
 
-/** Dragging a header by its name moves the column. */
+/** Lets the user move a column by dragging the name in its header. */
 export function reorderableColumns({ $injector, scope, grid, view$, columns$ }: ColumnToolNeeds) {
   const { events } = $injector.get('TavrinUiDragAndDropScrollInterface');
   const { container, virtualScroller } = grid;
@@ -129,7 +129,7 @@ export function reorderableColumns({ $injector, scope, grid, view$, columns$ }: 
     .on('dragend', () => {
       container.trigger(events.end);
       if (virtualScroller.isDestroyed()) return;
-      // The drag has moved a cell behind the grid's back, and scrolling may have taken its neighbours away.
+      // The grid does not know that the drag has moved a cell, and scrolling may have removed the cells next to it.
       virtualScroller.rerenderViewport();
       if (!order) return;
       const view = view$.getValue();

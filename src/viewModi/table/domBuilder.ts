@@ -16,19 +16,19 @@ interface Needs {
   getColumns(): readonly ListElement[];
   getGridRowCount(): number;
   getGridColumnCount(): number;
-  /** Undefined while it is not loaded; asking starts the load, and `refresh` follows it. */
+  /** Returns undefined if the entry is not loaded. This starts to load it, and `refresh` is called afterwards. */
   getEntry(dataRowIndex: number): ListEntry | undefined;
   mayReadComments(): boolean;
   texts: { openEntry: string; addEntry: string };
 }
 
 /**
- * Draws the rows and cells that the grid asks for. Each grid row is in the page twice: its part in the sticky columns and
- * its scrolling part. Nothing waits for a response: `refresh` brings whatever is rendered in line with the loaded entries.
+ * Draws the rows and cells that the grid requests. Each grid row has two elements: one in the sticky columns, and one in the
+ * scrolling part. Drawing never waits for a response: `refresh` later updates the rendered rows with the loaded entries.
  */
 export function makeDomBuilder(needs: Needs) {
   const { container, cellContext, headerCells, marks, getColumns, getEntry, texts } = needs;
-  /** The editors by their grid cells. */
+  /** The editors, keyed by their grid cells. */
   const controls = new Map<Element, TableCell>();
 
   const isAddEntryRow = (rowIndex: number) => rowIndex === needs.getGridRowCount() - 1;
@@ -109,7 +109,7 @@ export function makeDomBuilder(needs: Needs) {
     );
   }
 
-  /** The rendered parts of all data rows. */
+  /** Calls `visit` for the rendered parts of all data rows. */
   function forEachDataRow(visit: (row: Element, rowIndex: number, cells: HTMLCollection) => void) {
     for (const row of container.querySelectorAll('.tavrin-collection-row-container--data')) {
       visit(row, getIndexOf(row), row.children[0].children);
@@ -123,7 +123,7 @@ export function makeDomBuilder(needs: Needs) {
       const cells = drawElement('div', `tavrin-collection-row ${innerClass}`);
       const row = drawElement('div', `tavrin-collection-row-container tavrin-collection-row-container--${kind}`, cells);
       row.role = 'row';
-      // Open details follow the cursor to another row.
+      // If the entry details are open, they follow the cursor to another row.
       row.setAttribute('keep-entry-details-open-on-click', '');
       if (kind === 'data') fillRow(row, rowIndex, getEntry(rowIndex - TOP_ROWS));
       return jQuery(row);
@@ -136,7 +136,7 @@ export function makeDomBuilder(needs: Needs) {
       if (columnIndex < LEFT_COLUMNS) node.style.width = `${LEFT_COLUMN_WIDTHS[columnIndex]}px`;
       if (!isAddEntryRow(rowIndex)) fillCell(node, rowIndex, columnIndex, getEntry(rowIndex - TOP_ROWS));
       else if (columnIndex === 1) node.append(drawIcon('tvi tvi-add'));
-      // The style sheet shows the text in whichever column is the first.
+      // The style sheet shows the text in the first column, whichever that is.
       else node.dataset.text = texts.addEntry;
       return jQuery(node);
     },
@@ -144,7 +144,7 @@ export function makeDomBuilder(needs: Needs) {
     refillRow({ row: [node], rowIndex }: { row: JQLite; rowIndex: number }) {
       if (rowIndex < TOP_ROWS || isAddEntryRow(rowIndex) || !node.classList.contains('tavrin-collection-row-container--data')) return false;
       const cells = [...node.children[0].children];
-      // An open edit ends with its row, and the focus must not go on to another entry.
+      // End an open edit with its row, and don't move the focus to another entry.
       if (node.contains(document.activeElement) || cells.some((cell) => controls.get(cell)?.isEdit)) return false;
       node.classList.remove('tavrin-collection-row-container-hovered');
       fillCells(node, cells, rowIndex, getEntry(rowIndex - TOP_ROWS));
@@ -153,7 +153,7 @@ export function makeDomBuilder(needs: Needs) {
 
     onBeforeRowRemoved({ row, rowIndex }: { row: JQLite; rowIndex: number }) {
       for (const node of [...row[0].querySelectorAll('.tavrin-collection-cell')]) {
-        // Header cells live on: a column menu stays open while its filter rebuilds the table.
+        // Keep header cells: the menu of a column stays open while its filter rebuilds the table.
         if (rowIndex < TOP_ROWS) node.remove();
         else release(node);
       }
@@ -164,19 +164,19 @@ export function makeDomBuilder(needs: Needs) {
       else release(column[0]);
     },
 
-    /** Cheap for what has not changed: it compares, and touches nothing. */
+    /** Updates cells that have changed. Fast, because it only compares the others. */
     refresh() {
       forEachDataRow((row, rowIndex, cells) => {
         fillCells(row, cells, rowIndex, getEntry(rowIndex - TOP_ROWS));
       });
     },
 
-    /** For what a cell shows besides its entry and field: the time of day, reminders, rights. */
+    /** Redraws cells that depend on more than their entry and field, for example on the time of day, reminders or permissions. */
     redraw(isAffected: (element: ListElement) => boolean = () => true) {
       for (const control of controls.values()) if (isAffected(control.element)) control.compileControl();
     },
 
-    /** Returns the texts that the user had typed and not saved. */
+    /** Drops the unsaved changes of these entries, and returns the texts that the user has typed. */
     dropChangesOf(entries: readonly ListEntry[]): string[] {
       const uuids = new Set(entries.map(({ uuid }) => uuid));
       return [...controls.values()].flatMap((control) => {

@@ -7,14 +7,14 @@ import { getColumnClass, LEFT_COLUMNS } from './layout';
 interface Needs {
   scope: angular.IScope;
   $compile: angular.ICompileService;
-  /** From the view's template: select all, add an entry, add a field. */
+  /** The buttons from the view's template: select all, add an entry, add a field. */
   staticCells: JQLite;
   getColumns(): readonly ListElement[];
 }
 
 export type HeaderCells = ReturnType<typeof makeHeaderCells>;
 
-/** The cells of the header row. Each is made once and kept while its column exists, also outside the page. */
+/** Makes the cells of the header row. Each is created once and kept as long as its column exists, even outside the page. */
 export function makeHeaderCells({ scope, $compile, staticCells, getColumns }: Needs) {
   const fieldCells = new Map<Uuid, { node: JQLite; scope: angular.IScope; listElement$: Observable<ListElement> }>();
 

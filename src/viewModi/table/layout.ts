@@ -12,13 +12,13 @@ export const STATIC_ROWS = 2;
 export const LEFT_COLUMN_WIDTHS = [40, 35];
 export const LEFT_COLUMNS = LEFT_COLUMN_WIDTHS.length;
 export const ADD_FIELD_COLUMN_WIDTH = 175;
-/** The rows that one request loads. */
+/** The number of rows per request. */
 export const RANGE_SIZE = 100;
 
-/** Every cell of a field's column has this class, and one style rule gives it its width. */
+/** Returns the class of all cells in a field's column. One style rule sets their width. */
 export const getColumnClass = ({ uuid }: ListElement) => `tavrin-collection-cell-${uuid}`;
 
-/** The grid index of a row or a cell. */
+/** Returns the grid index of a row or a cell. */
 export const getIndexOf = (node: Element | null) => Number(node?.getAttribute('virtual-scroller-index') ?? Number.NaN);
 
 export const getDataIndexOf = (node: Element) => ({

@@ -12,7 +12,7 @@ interface HeaderScope extends angular.IScope {
   sortOrderIsInconsistent$: ReadOnlyObservableValue<boolean>;
 }
 
-/** The name, sort mark and menu button of a column. */
+/** Shows the name, the sort direction and the menu button of a column. */
 lazyModule('tavrin.viewModi.table').directive(
   'tavrinTableViewListElementHeaderCell',
   inject(['$translate', 'CollectionService'], ($translate, CollectionService) => ({

@@ -4,7 +4,7 @@ import { getEntryDefaultsForElement } from '../../shared/utils/entries/entryDefa
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { toFilterTree } from './tableData';
 
-/** An entry that is not created yet. It passes the page's filter and has the default of every field. */
+/** Makes an entry that is not created yet. It matches the page's filter and has the default values of all fields. */
 export async function getFakeListEntry($injector: Injector, list: List): Promise<ListEntry> {
   const CollectionService = $injector.get('CollectionService');
   const user = $injector.get('AuthenticationService').currentUser;
@@ -12,7 +12,7 @@ export async function getFakeListEntry($injector: Injector, list: List): Promise
   const blank = {
     uuid: $injector.get('utils').createUUID(),
     listId: list.id,
-    // Its row is the last one, and stays so after a reload.
+    // Puts the entry into the last row, where it stays after a reload.
     sortOrder: 'highest',
     deprecated_at: null,
     created_at: now,

@@ -14,7 +14,7 @@ interface Needs {
 
 const ROW = '.tavrin-collection-row-container';
 
-/** A press selects a row, and a drag every row that it passes. With Alt, and on the row numbers, it adds to the selection. */
+/** Selects rows by pressing or dragging. With Alt or on the row numbers, this adds to the selection. */
 export function dragToSelectEntries({ scope, grid, selection, listId }: Needs) {
   const container = grid.container[0];
   let drag = new AbortController();
@@ -41,7 +41,7 @@ export function dragToSelectEntries({ scope, grid, selection, listId }: Needs) {
 
     function onMouseOver({ target }: MouseEvent) {
       const index = getIndexOf((target as Element).closest('[list-entry-uuid]'));
-      // A fast pointer skips rows between two events.
+      // Include the rows that a fast pointer skips between two events.
       while (!Number.isNaN(index) && lastIndex !== index) {
         lastIndex += Math.sign(index - lastIndex);
         visitRow(container.querySelector(`${ROW}[virtual-scroller-index="${lastIndex}"]`));
@@ -52,7 +52,7 @@ export function dragToSelectEntries({ scope, grid, selection, listId }: Needs) {
     function end() {
       drag.abort();
       if (visited.size < 2 && !extendsSelection) return;
-      // The click that follows must not start an edit.
+      // Prevent the click that follows from starting an edit.
       const blocker = new AbortController();
       window.addEventListener('click', (click) => click.preventDefault(), { capture: true, signal: blocker.signal });
       setTimeout(() => blocker.abort());
@@ -67,7 +67,7 @@ export function dragToSelectEntries({ scope, grid, selection, listId }: Needs) {
   });
 }
 
-/** Marks both parts of the row under the pointer. */
+/** Highlights both parts of the row under the pointer. */
 export function rowHoveredClass({ container }: TableGrid) {
   const className = 'tavrin-collection-row-container-hovered';
   function mark(row: Element | null) {
@@ -79,7 +79,7 @@ export function rowHoveredClass({ container }: TableGrid) {
   container[0].addEventListener('mouseleave', () => mark(null));
 }
 
-/** The browser cannot scroll the grid to a header or footer button that gets the focus. */
+/** Scrolls to a header or footer button that gets the focus, which the browser cannot do in a virtual grid. */
 export function ensureVisibility(table: HTMLElement, { container, virtualScroller }: TableGrid) {
   const margin = 95;
   table.addEventListener('focusin', ({ target }) => {

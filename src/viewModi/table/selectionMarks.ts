@@ -6,9 +6,9 @@ export const fromSelectionKey = (key: string) => key.split('/') as [entryUuid: U
 
 export type SelectionMarks = ReturnType<typeof makeSelectionMarks>;
 
-/** The selection of the list page as classes of rows and cells. `read` takes a copy, so that marking a cell costs a lookup. */
+/** Shows the selection of the list page by classes on rows and cells. `read` copies the selection, so that a cell only needs a lookup. */
 export function makeSelectionMarks(selection: CollectionServiceSelectedEntries, listId: number) {
-  /** With select-all on, the entries that are left out. */
+  /** If "select all" is on, these are the entries that are not selected. */
   let entryUuids = new Set<Uuid | undefined>();
   let elementUuids: Uuid[] = [];
   let isAll = false;

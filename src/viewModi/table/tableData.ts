@@ -25,7 +25,7 @@ interface Needs {
   listElements$: ReadOnlyObservableValue<readonly ListElement[]>;
   view$: ReadOnlyObservableValue<ViewModel>;
   sort$: ReadOnlyObservableValue<TableSort | null>;
-  /** Called once, when the first rows are there. */
+  /** Called once, when the first rows are loaded. */
   buildGrid(rows: TableRows): TableGrid;
 }
 
@@ -35,8 +35,8 @@ export function toFilterTree(filter: ListFilter | null | undefined) {
 }
 
 /**
- * Loads the rows and totals of a table and keeps them current. Entry events change single rows in place. What they cannot
- * tell (entries that are not loaded) shows in the total of the aggregations that follow, and only then do the rows load again.
+ * Loads the rows and totals of a table and keeps them up to date. Entry events update single rows in place. Changes of entries that are
+ * not loaded only show in the total of the following aggregations. If it differs, the rows are reloaded.
  */
 export function followTableData({ $injector, scope, list, listElements$, view$, sort$, buildGrid }: Needs) {
   const $rootScope = $injector.get('$rootScope');
@@ -50,12 +50,12 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
 
   const aggregations$ = ObservableValue<TableAggregations | null>(null);
   const sortOrderIsInconsistent$ = ObservableValue.withOptions(false, { distinctUntilChanged: true });
-  /** The filter that the user has set, and the one that the rows show. */
+  /** The filter that the user has set, and the filter of the displayed rows. */
   let wantedFilter = toFilterTree(CollectionService.getFilter());
   let shownFilter = wantedFilter;
   let grid: TableGrid | undefined;
   let hasEnded = false;
-  /** Grows with each entry event: a count from before it may be wrong. */
+  /** Incremented by each entry event. An older count may be wrong. */
   let eventCount = 0;
 
   function loadPage(page: { skip: number; limit: number }, filter: FilterTree | null) {
@@ -88,8 +88,8 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
   let isReloading = false;
 
   /**
-   * The old rows stay until the new ones are there. A correction gives way to whatever the user has begun meanwhile, and a reload
-   * that nobody has asked for to an edit, which new rows would end.
+   * Keeps the old rows until the new ones are loaded. A correction is dropped if the user has started to edit meanwhile. With
+   * `waitsForEdits`, a reload that the user has not requested does not interrupt an edit either.
    */
   async function reloadRows({ isCorrection = false, waitsForEdits = false } = {}) {
     const request = ++latestReload;
@@ -116,7 +116,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
       else grid = buildGrid(rows);
       CollectionService.setEntriesCount(totals.total);
       CollectionService.setFilteredEntriesCount(totals.filteredTotal);
-      // An event that came meanwhile is newer than the response.
+      // An event that arrived during the load is newer than the response.
       if (eventsBefore !== eventCount) void reloadRows({ isCorrection: true });
       else if (!isCorrection) void reloadAggregations();
     } catch (error) {
@@ -152,7 +152,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
       aggregations$.setValue(response);
       if (eventsBefore === eventCount && !isReloading) checkTotal(response);
     } catch (error) {
-      // The figures stay until the next change.
+      // Keep the aggregations until the next change.
       console.info(error);
     }
   }
@@ -160,7 +160,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
 
   function checkTotal(response: TableAggregations) {
     if (response.filteredTotal + (navigation.getCurrentFakeListEntry() ? 1 : 0) === rows.getCount()) return;
-    // The server may not have counted our own changes yet, and new rows would end an edit.
+    // The server may not have counted our own changes yet, and new rows would interrupt an edit.
     const isSaving =
       TavrinStore.isOnline() && TavrinStore.getQueue().some(({ identifiers, error }) => identifiers.listId === list.id && !error);
     if (isSaving || navigation.isEditing()) checkTotalLater(response, eventCount);
@@ -210,7 +210,7 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     if (!appendsInOrder || shownFilter) sortOrderIsInconsistent$.setValue(true);
   }
 
-  /** An unsorted table is in the order of the ids. A restored entry has its old place there, and only a reload finds it. */
+  /** An unsorted table is ordered by id. A restored entry returns to its old place, which only a reload can find. */
   function onEntriesWritten(entries: readonly ListEntry[]) {
     const isEndLoaded = rows.getAt(rows.getCount() - 1) !== undefined;
     const isHigherUp = ({ uuid, id, created_at, updated_at }: ListEntry) =>
@@ -274,9 +274,9 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     rows,
     aggregations$: aggregations$.readOnly(),
     sortOrderIsInconsistent$: sortOrderIsInconsistent$.readOnly(),
-    /** Shows an entry that is about to be created as the last row. */
+    /** Shows a new entry, which is not created yet, as the last row. */
     append: (entry: ListEntry) => put([entry]),
-    /** After a change of the fields that changes the values too. */
+    /** Called after changes to fields that also change values. */
     reloadValues,
   };
 }

@@ -25,12 +25,15 @@ interface Needs {
   getFakeListEntry(): PromiseLike<ListEntry>;
 }
 
-/** Dates change their colour at midnight. */
+/** The interval in milliseconds for checking the date, because dates change their colour at midnight. */
 const CLOCK_INTERVAL = 10_000;
 
 export type TableGrid = ReturnType<typeof initTableVirtualScroller>;
 
-/** The virtual grid of a table with its cell navigation. It follows the columns and the selection; the caller reports the rows. */
+/**
+ * Creates the virtual grid of a table with its keyboard navigation. It updates itself for columns and selection; the caller reports changed
+ * rows.
+ */
 export function initTableVirtualScroller({ $injector, scope, element, list, rows, columns$, getWidth, getFakeListEntry }: Needs) {
   const navigation = $injector.get('ControlServiceArrowNavigation');
   const selection = $injector.get('CollectionServiceSelectedEntries');
@@ -44,7 +47,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
   const footer = element.find('.tavrin-table-view-aggregations-row__cells')[0];
   const rowHeight = isOnMobile ? 42 : 32;
   const rightColumns = $injector.get('AuthenticationService').currentUser ? 1 : 0;
-  /** The fields as the grid has them. In the middle of a column update they differ from `columns$`. */
+  /** The fields as the grid knows them. They differ from `columns$` during a column update. */
   let columns = columns$.getValue();
   const getColumns = () => columns;
   const getGridColumnCount = () => LEFT_COLUMNS + columns.length + rightColumns;
@@ -55,12 +58,12 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     rangeSize: RANGE_SIZE - 1,
     loadRange: (range) =>
       rows.loadRange(range).catch((error) => {
-        // The rows keep their placeholders, and are asked for again after the next reset.
+        // The rows keep their placeholders, and are requested again after the next reset.
         console.warn('Rows of the table could not be loaded.', error);
         return [];
       }),
   });
-  /** Ranges start at multiples of their size, so that none overlaps another. */
+  /** Loads the range that contains the row. Ranges start at multiples of their size, so they never overlap. */
   const requestRangeOf = (index: number) => dataAdapter.get({ index: index - (index % RANGE_SIZE) });
   const marks = makeSelectionMarks(selection, list.id);
   marks.read();
@@ -98,7 +101,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     },
   });
 
-  /** Loads the neighbouring ranges before their rows come into view: a row that is drawn empty first is drawn twice. */
+  /** Loads the neighbouring ranges before they come into view, because a row that is first drawn empty is drawn twice. */
   function loadAhead(scrollTop: number, height: number) {
     const [first, perPage] = [Math.floor(scrollTop / rowHeight), Math.ceil(height / rowHeight)];
     for (let distance = 0; distance < 3 * perPage; distance++) {
@@ -141,7 +144,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     },
   });
 
-  /** After the grid has shrunk, its scroll offsets may lie beyond its end. */
+  /** Corrects the scroll offsets after the grid has shrunk, because they may be beyond its end. */
   function settle() {
     grid.scrollTop(grid.scrollTop());
     grid.scrollLeft(grid.scrollLeft());
@@ -150,7 +153,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
   }
 
   function measure() {
-    // The grid estimates the columns beyond the last one that it knows, and would not scroll far enough to reach them.
+    // The grid only estimates columns that it has not measured, and would not scroll far enough to reach them.
     grid.sizeChanged({ columnIndex: getGridColumnCount() - 1 });
     grid.sizeChanged();
     settle();
@@ -212,7 +215,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
         getScrollerColumnIndexForDataColumnIndex: (index) => index + LEFT_COLUMNS,
         getScopeAt: domBuilder.getScopeAt,
         getScopeOf: domBuilder.getScopeOf,
-        // Measuring one column of a known width is the cheapest call that renders.
+        // Measures one column with a known width, because that is the fastest way to make the grid render.
         render: () => grid.sizeChanged({ columnIndex: 0 }),
       },
     }),
@@ -249,7 +252,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     dropChangesOf: domBuilder.dropChangesOf,
     getFirstVisibleRow: () => Math.floor(grid.scrollTop() / rowHeight),
 
-    /** The rows were replaced as a whole. */
+    /** Called when all rows were replaced. */
     rebuild() {
       dataAdapter.reset();
       grid.rerenderViewport({ newRowCount: rows.getCount() + STATIC_ROWS });
@@ -262,7 +265,7 @@ export function initTableVirtualScroller({ $injector, scope, element, list, rows
     removeRows(indices: readonly number[]) {
       const scrollTop = grid.scrollTop();
       dataAdapter.reset();
-      // What is in view stays in view.
+      // Keep the scroll position relative to the rows in view.
       const above = indices.filter((index) => (index + 1) * rowHeight <= scrollTop).length;
       grid.removeRows({ rowIndices: indices.map((index) => index + TOP_ROWS) });
       grid.scrollTop(scrollTop - above * rowHeight);

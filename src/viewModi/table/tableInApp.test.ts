@@ -33,7 +33,7 @@ test('rows that load again wait for the end of an edit that was begun meanwhile'
   let respond = () => {};
   response = new Promise((resolve) => (respond = resolve));
   loads.length = 0;
-  // a row that is not loaded
+  // change an entry whose row is not loaded
   await ask(app.user, 'PUT', `lists/${list.id}/entries/${entries[290].id}`, { [list.titleKey]: 'Changed' });
   await expect.poll(() => loads.length).not.toBe(0);
   await page.getByRole('gridcell', { name: 'Row 2', exact: true }).click();
@@ -153,7 +153,7 @@ test('rows that are reused while scrolling show their own values', async () => {
     }));
   const expectOwnValues = () => expect.poll(() => rows().filter(({ index, shown }) => `${shown}` !== `${describeRow(index)}`)).toEqual([]);
   await expect.poll(() => rows().length).toBeGreaterThan(5);
-  // an edit that is scrolled away leaves its input behind in the cell
+  // scrolling away from an edit leaves its input in the cell
   await userEvent.click(page.getByRole('gridcell', { name: 'odd' }).first());
   await userEvent.keyboard('{Enter}');
   const grid = document.querySelector('.tavrin-collection-body-container')!;

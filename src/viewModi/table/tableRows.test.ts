@@ -5,7 +5,7 @@ import { makeTableRows } from './tableRows';
 const entry = (uuid: string) => ({ uuid }) as ListEntry;
 const uuidsOf = (entries: ListEntry[]) => entries.map(({ uuid }) => uuid).join('');
 
-/** Rows over a server that reads its entries when a request arrives, and responds a moment later. */
+/** Creates rows on a fake server that reads its entries when a request arrives, and responds a moment later. */
 function setUp(uuids: string) {
   const server = { uuids, requests: 0 };
   const rows = makeTableRows(

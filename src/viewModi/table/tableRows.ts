@@ -4,20 +4,20 @@ import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryVa
 /** Loads a page of the filtered, sorted entries, without the excluded ones. */
 export type LoadPage = (page: { skip: number; limit: number; excludeListEntryUUIDs: Uuid[] }) => PromiseLike<ListEntry[]>;
 
-/** The most entries that one request asks for. */
+/** The maximum number of entries per request. */
 const MOST_PER_REQUEST = 1000;
 
 export type TableRows = ReturnType<typeof makeTableRows>;
 
-/** The data rows of a table: how many there are, and the entries that are loaded. An entry is appended, never sorted in. */
+/** Manages the data rows of a table: their number, and the entries that are loaded. New entries are appended and never sorted in. */
 export function makeTableRows(loadPage: LoadPage, onLoaded: () => void) {
-  /** By data row; it has holes. */
+  /** Indexed by data row, with holes for rows that are not loaded. */
   let listEntries: ListEntry[] = [];
   let rowIndices = new Map<Uuid, number>();
   let count = 0;
-  /** They stand at the end, wherever the server sorts them. Requests leave them out, so that no entry has two rows. */
+  /** New entries, shown at the end regardless of the server's order. Requests exclude them, so that no entry has two rows. */
   let appended = new Set<Uuid>();
-  /** Grows whenever the rows are renumbered: a response from before no longer fits its indices. */
+  /** Incremented whenever rows are renumbered, because the indices of pending responses are then outdated. */
   let version = 0;
 
   function store(index: number, entry: ListEntry) {
@@ -40,7 +40,7 @@ export function makeTableRows(loadPage: LoadPage, onLoaded: () => void) {
         skip = findHole(start, getEnd());
         continue;
       }
-      // A loaded entry has followed every change; the response may be older.
+      // Keep loaded entries, which are up to date, while the response may be older.
       entries.forEach((entry, offset) => {
         if (skip + offset < count && !listEntries[skip + offset] && !rowIndices.has(entry.uuid)) store(skip + offset, entry);
       });
@@ -56,10 +56,10 @@ export function makeTableRows(loadPage: LoadPage, onLoaded: () => void) {
     getCount: () => count,
     getAt: (index: number): ListEntry | undefined => listEntries[index],
     findRowIndex: (uuid: Uuid) => rowIndices.get(uuid) ?? -1,
-    /** In their order, without the holes. */
+    /** Returns the loaded entries in order, without holes. */
     getLoaded: () => Object.values(listEntries),
 
-    /** Starts over, with a page that is loaded already. */
+    /** Starts over with a page of entries that is already loaded. */
     reset(newCount: number, { start = 0, entries = [] as readonly ListEntry[] } = {}) {
       version += 1;
       [listEntries, rowIndices, appended, count] = [[], new Map(), new Set(), newCount];
@@ -82,7 +82,7 @@ export function makeTableRows(loadPage: LoadPage, onLoaded: () => void) {
       return added;
     },
 
-    /** Entries that are not loaded are ignored. Returns the indices that the rows had. */
+    /** Ignores entries that are not loaded. Returns the previous indices of the removed rows. */
     remove(entries: readonly Pick<ListEntry, 'uuid'>[]) {
       const removed = new Set(entries.flatMap(({ uuid }) => rowIndices.get(uuid) ?? []));
       if (removed.size === 0) return [];
@@ -100,7 +100,7 @@ export function makeTableRows(loadPage: LoadPage, onLoaded: () => void) {
       return [...removed];
     },
 
-    /** Brings the titles and states of linked entries up to date. Returns whether any row links to one of them. */
+    /** Updates the titles and states of linked entries. Returns whether any row links to one of them. */
     updateReferences(elements: readonly ListElement[], changed: readonly ListEntry[]) {
       const byUuid = new Map(changed.map((entry) => [entry.uuid, entry]));
       let hasChanged = false;

@@ -24,7 +24,7 @@ interface Bindings {
   filter?: ListFilter | null;
 }
 
-/** The entries of a list as a spreadsheet: one row for each entry, one column for each visible field. */
+/** Shows the entries of a list as a spreadsheet, with a row for each entry and a column for each visible field. */
 lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.table/table-view',
   controller: inject(
@@ -73,7 +73,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
       const columns$ = ObservableValue<readonly ListElement[]>([]);
       let isReadingColumns = false;
       function updateColumns() {
-        // Reading stores a configuration for each field that has none, which the view reports as a change.
+        // Reading stores a configuration for each field without one, which the view would report as a change.
         if (isReadingColumns) return;
         isReadingColumns = true;
         const columns = listUserConfig(view, listElements$.getValue());
@@ -96,7 +96,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
         sortElement ? { listElement: sortElement, direction: sortDirection === 'desc' ? 'desc' : 'asc' } : null,
       );
 
-      /** Ascending, then descending, then unsorted. */
+      /** Sorts ascending, then descending, then not at all. */
       function sortByListElement(listElement: ListElement) {
         const before = sort$.getValue();
         const direction = before?.listElement.uuid === listElement.uuid ? before.direction : undefined;
@@ -161,7 +161,7 @@ lazyModule('tavrin.viewModi.table').component('tavrinTableView', {
         }),
       );
 
-      /** A new or restored field, another type and another formula bring values of which no entry event tells. */
+      /** Returns whether values have changed without an entry event, because a field is new or restored, or has another type or formula. */
       function changesValues({ uuid, elementcategory, elementData }: ListElement, before: readonly ListElement[]) {
         const old = before.find((element) => element.uuid === uuid);
         return old?.elementcategory !== elementcategory || old.elementData.formulaWithIds !== elementData.formulaWithIds;

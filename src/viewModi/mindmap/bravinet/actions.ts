@@ -1,4 +1,4 @@
-/** Every change of a map is an action. It captures what its undo needs when it is made, not when it is executed. */
+/** All changes of a map are actions. An action stores the data for its undo when it is created, not when it is executed. */
 import { config } from './config';
 import { type BusEvent, Event } from './events';
 import { type Coordinates, type Document, type Font, type MindMap, Node, Point } from './model';
@@ -7,7 +7,7 @@ import { findOffsetForChild, randomColor } from './placement';
 const FONT_SIZE_STEP = 4;
 
 export interface Action {
-  /** False refuses the change: nothing is published, recorded or saved. */
+  /** Returning false rejects the change: nothing is published, recorded or saved. */
   execute(): Node | false | void;
   event?: BusEvent;
   undo?(): Action;
@@ -17,7 +17,7 @@ export interface Action {
 export const noUndo = ({ execute, event }: Action): Action => ({ execute, event });
 export const noEvent = (action: Action): Action => ({ ...action, event: undefined });
 
-/** Its members are executed, and undone, one by one. */
+/** Executes its actions one by one, and undoes them one by one. */
 export class CompositeAction {
   constructor(readonly actions: Action[] = []) {}
 
@@ -29,7 +29,7 @@ export class CompositeAction {
   }
 }
 
-/** Remembers the offsets and colours of a branch, which a drag changes without an action. The result puts them back. */
+/** Stores the offsets and colours of a branch, which a drag changes without an action. Returns a function that restores them. */
 export function captureBranch(node: Node) {
   const captured = node.getBranch().map((member) => ({ member, offset: member.offset.clone(), color: member.branchColor }));
   return () => {
@@ -37,7 +37,7 @@ export function captureBranch(node: Node) {
   };
 }
 
-/** `descendantOffsets` are for a branch that changes sides. */
+/** `descendantOffsets` is needed for a branch that changes sides. */
 export function MoveNodeAction(node: Node, offset: Coordinates, descendantOffsets = new Map<Node, Point>()): Action {
   const former = node.offset.clone();
   const formerOfDescendants = new Map([...descendantOffsets.keys()].map((descendant) => [descendant, descendant.offset.clone()]));
@@ -56,11 +56,11 @@ export function DeleteNodeAction(node: Node, mindmap: MindMap): Action {
   if (!parent) return { execute: () => false };
   const restoreBranch = captureBranch(node);
   return {
-    // A descendant of a branch that is gone is no longer on the map.
+    // If the branch was removed meanwhile, its descendants are no longer on the map.
     execute: () => mindmap.nodes.get(node.id) === node && mindmap.removeNode(node),
     event: [Event.NODE_DELETED, node, parent],
     undo() {
-      // A drop on another node has recoloured and mirrored the branch since.
+      // Dropping the node on another one has changed the colours of the branch and mirrored it.
       restoreBranch();
       return CreateNodeAction(node, parent, mindmap);
     },
@@ -121,7 +121,7 @@ export const SetFontStyleAction = (node: Node, isItalic: boolean) =>
 export const SetFontDecorationAction = (node: Node, decoration: Font['decoration']) => changeFont(node, 'decoration', decoration);
 export const SetFontColorAction = (node: Node, color: string) => changeFont(node, 'color', color);
 
-/** Refuses a size that cannot be drawn. */
+/** Rejects a size that cannot be drawn. */
 export const ChangeNodeFontSizeAction = (node: Node, step: number): Action => ({
   execute() {
     if (node.text.font.size + step <= 0) return false;

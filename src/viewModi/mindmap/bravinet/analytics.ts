@@ -1,4 +1,4 @@
-/** Tavrin ships no analytics: all of this acts only on a page that has set up the command queue. */
+/** Tavrin contains no analytics. This code only does something on pages that have set up the command queue. */
 const getQueue = () => (window as { analyticsQueue?: string[][] }).analyticsQueue;
 
 export function trackEvent(category: string, action: string, label?: string) {

@@ -15,39 +15,39 @@ import { StaticCanvasRenderer } from './staticCanvasRenderer';
 import { TavrinMindmapViewStorage } from './storage';
 import { UndoController } from './undo';
 
-/** How the host drives a running map. Durations are milliseconds. */
+/** The interface through which the host controls a running map. Durations are in milliseconds. */
 export interface HostInterface {
   setZoomFactor(value: number | string): void;
   setDragScrollableEnabled(isEnabled: boolean): void;
   center(duration?: number): void;
   scrollToNode(node: Node, duration?: number): void;
   save(): boolean;
-  /** Opens it at zoom 1, without centring, and with an empty history. An unreadable text changes nothing. */
+  /** Opens the document at zoom 1, without centring it, and with an empty history. Does nothing if the text is unreadable. */
   setDocument(text: string): void;
   getDocument(): Document | null;
   getNodeMap(): ReadonlyMap<string, Node>;
-  /** Takes a node's container. */
+  /** Expects the container element of a node. */
   getNodeModelForElement(element: Element | null): Node | undefined;
   /** Redraws every branch line. */
   nodeSizeChanged(): void;
   moveNodeTo(node: Node, offset: Coordinates): void;
-  /** An automatically placed child of `parent`, or else of the selected node. */
+  /** Creates a child of `parent` or of the selected node, and positions it automatically. */
   createNode(parent?: Node): Node | undefined;
   deleteNode(node: Node): void;
-  /** No action: it is stored with the next save. */
+  /** Not an action, so it is only stored with the next save. */
   setNodeFolding(node: Node, isFolded: boolean): void;
-  /** One user gesture each, whatever number of actions it took. */
+  /** Undoes a whole user gesture, which may consist of several actions. */
   undo(): void;
   redo(): void;
-  /** Makes one gesture of several changes. */
+  /** Combines several changes into one gesture for undo. */
   asGesture(change: () => void): void;
   destroy(): void;
-  /** A PNG data URL. */
+  /** Returns a PNG as a data URL. */
   exportAsData(): string | undefined;
 }
 
 export class ApplicationController {
-  // In the order in which they subscribe to the bus.
+  // The order matters, because the controllers subscribe to the bus in this order.
   readonly eventBus = new EventBus();
   readonly shortcutController = new ShortcutController();
   readonly commandRegistry = new CommandRegistry(this.shortcutController);

@@ -3,7 +3,7 @@ import type { MindMapModel } from './mindMapModel';
 
 const PERIOD_MS = 60_000;
 
-/** Saves to the local storage every minute. Whether it is on travels with the document. */
+/** Saves to the local storage every minute. The document itself stores whether this is on. */
 export class AutoSaveController {
   private timer: ReturnType<typeof setInterval> | undefined;
 

@@ -1,4 +1,4 @@
-/** Each branch line has a small canvas of its own, inside the element of its child node. */
+/** Draws each branch line on a small canvas of its own, inside the element of the child node. */
 import { type Box, CanvasBranchDrawer } from './drawing';
 import type { Coordinates } from './model';
 

@@ -10,7 +10,7 @@ export class CanvasContainer extends EventEmitter<{ ResizedEvent: [size: Point] 
   private readonly content = getScrollContainer();
   private readonly view = getViewElement();
 
-  /** `signal` ends all listeners. */
+  /** Aborting `signal` removes all listeners. */
   constructor(private readonly signal: AbortSignal) {
     super();
   }
@@ -26,7 +26,7 @@ export class CanvasContainer extends EventEmitter<{ ResizedEvent: [size: Point] 
   }
 
   init() {
-    // Docked panels resize the view too, not only the window.
+    // Observe the element, since docked panels resize the view without a resize of the window.
     const observer = new ResizeObserver(() => this.setSize());
     observer.observe(this.view);
     this.signal.addEventListener('abort', () => observer.disconnect());

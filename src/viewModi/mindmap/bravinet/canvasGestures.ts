@@ -1,11 +1,11 @@
-/** Listeners of the canvas that need nothing but the pointer. All end with the signal. */
+/** Canvas listeners that need nothing but the pointer. Aborting the signal removes them. */
 import { config, isOnTouchScreen } from './config';
 
 const HOVER_CLASS = 'node-container--hovered';
-/** Long enough to reach the buttons, which stand outside the node. */
+/** Long enough to move the pointer to the buttons, which are outside the node. */
 const HOVER_LINGER_MS = 300;
 
-/** Containers nest, so `:hover` would match the ancestors too. */
+/** Marks only the node under the pointer. Containers are nested, so `:hover` would match its ancestors too. */
 export function markHoveredNode(drawingArea: HTMLElement, signal: AbortSignal) {
   let marked: Element | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -25,7 +25,7 @@ export function markHoveredNode(drawingArea: HTMLElement, signal: AbortSignal) {
   for (const name of ['mouseover', 'mouseout'] as const) drawingArea.addEventListener(name, onCrossing, { signal });
 }
 
-/** For browsers without events of their own for it. A step for each tenth of the way to half or double the distance. */
+/** Detects pinches in browsers without events for them. Zooms one step for each tenth of the way to half or double the distance. */
 function measurePinches({ signal, container, zoomBy }: { signal: AbortSignal; container: HTMLElement; zoomBy(direction: 1 | -1): void }) {
   let startDistance = 0;
   let steps = 0;
@@ -50,7 +50,7 @@ export function listenToZoomGestures(
     if (!event.shiftKey) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    // Some systems turn the wheel sideways while Shift is held.
+    // Some systems report a horizontal wheel movement while Shift is held.
     view.mouseWheeled?.(event.deltaY || event.deltaX);
   }
   if (config.scrollToZoom) container.addEventListener('wheel', onWheel, options);

@@ -14,11 +14,11 @@ import { DEFAULT_ZOOM, type ZoomController } from './zoomController';
 const DROP_TARGET_CLASS = 'bravinet-node-ready-to-drop-and-attach';
 const PINCH_PAUSE_MS = 200;
 
-/** Redraws what the model reports, and turns the user's gestures on the canvas into actions. */
+/** Redraws changes of the model, and turns the user's gestures on the canvas into actions. */
 export class CanvasPresenter {
-  /** Takes back what the running drag has done to its branch. */
+  /** Restores the branch that the current drag has changed. */
   private restoreDraggedBranch?: () => void;
-  /** Where the running drag can end. Measured once, since these nodes stand still. */
+  /** The nodes on which the current drag can end. They do not move, so they are measured only once. */
   private dropCandidates?: { node: Node; box: Rectangle }[];
   private dropTarget?: HTMLElement;
   private pinchScale?: number;
@@ -61,7 +61,7 @@ export class CanvasPresenter {
       if (!config.askForRemovalConfirmation) return model.deleteNode(node);
       config.askForRemovalConfirmation(node).then(
         (isConfirmed) => isConfirmed === true && model.deleteNode(node),
-        // A dismissed confirmation leaves the node.
+        // Keep the node if the user cancels the confirmation.
         () => {},
       );
     };
@@ -138,7 +138,7 @@ export class CanvasPresenter {
 
   /* ----------------------------------------------------------------- dragging nodes */
 
-  /** Within the drawing area, which may scroll during a drag. A hidden node has no box. */
+  /** Returns the position within the drawing area, which may scroll during a drag. Hidden nodes have none. */
   private measure(node: Node): Rectangle | undefined {
     const [box] = this.view.getNodeContainer(node)?.getClientRects() ?? [];
     const area = this.view.drawingArea.getBoundingClientRect();
@@ -179,7 +179,7 @@ export class CanvasPresenter {
     this.dropCandidates = undefined;
     this.showDropTarget(node, undefined);
     delete node.isNodeUnderneath;
-    // The actions have to find the branch as it was before the drag, or undo would leave it mirrored.
+    // Restore the branch first. Actions store its state for undo, which must be the one before the drag.
     const descendantOffsets = new Map(node.getChildren(true).map((descendant) => [descendant, descendant.offset]));
     this.restoreDraggedBranch?.();
     this.restoreDraggedBranch = undefined;
@@ -216,11 +216,11 @@ export class CanvasPresenter {
     const growth = findGrowth(document.dimensions, boxes);
     if (!growth.x && !growth.y) return;
     const action = SetDocumentDimensions(document, { x: document.getWidth() + growth.x, y: document.getHeight() + growth.y });
-    // While a move is undone, the growth would be taken for that move's redo.
+    // Don't record the growth while a move is being undone, because it would be taken for the redo of that move.
     this.model.executeAction(undoController.manager.isRunning() ? noUndo(action) : action);
   }
 
-  /** The root stays in the middle of the area, so the view scrolls along and nothing moves on the screen. */
+  /** The root stays in the middle of the area, so scroll along to keep everything in place on the screen. */
   private resizeArea(document: Document) {
     const { view } = this;
     const [before, { scrollLeft, scrollTop }] = [view.getSize(), view.container];

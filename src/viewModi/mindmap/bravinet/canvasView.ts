@@ -2,13 +2,13 @@ import { getExtends, minimalTranslationVectorBox } from './geometry';
 import type { MindMap, Node } from './model';
 import { getDrawingArea, getScrollContainer } from './page';
 
-/** Scrolling, centring and the size of the drawing area. */
+/** Handles scrolling, centring and the size of the drawing area. */
 export abstract class CanvasView {
-  // Looked up once: while the page changes views, the next view's elements carry the same ids.
+  // Looked up only once. While the page switches views, the elements of the next view have the same ids.
   readonly drawingArea = getDrawingArea();
   readonly container = getScrollContainer();
   protected zoomFactor = 1;
-  /** The ratio that `applyViewZoom` has still to apply. */
+  /** The zoom ratio that `applyViewZoom` has yet to apply. */
   private zoomFactorDelta = 1;
   private scrollFrame = 0;
 

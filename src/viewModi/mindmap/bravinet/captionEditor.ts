@@ -9,11 +9,11 @@ interface View {
   getZoomFactor(): number;
   setNodeText(node: Node, text: string): void;
   redrawNodeConnectors(node: Node): void;
-  /** Whoever handles it decides whether the editing stops. */
+  /** The listener decides whether editing stops. */
   nodeCaptionEditCommitted?(node: Node, text: string): void;
 }
 
-/** Edits one caption at a time, where it stands. */
+/** Edits the caption of one node at a time, in place. */
 export class CaptionEditor {
   private session?: { node: Node; caption: HTMLElement; savedText: string; listeners: AbortController };
 
@@ -54,12 +54,12 @@ export class CaptionEditor {
     field.select();
   }
 
-  /** Puts the former text back. A committed one arrives afterwards, as an event of the model. */
+  /** Restores the old text. A committed text arrives afterwards as an event of the model. */
   stop() {
     if (!this.session) return;
     const { node, caption, savedText, listeners } = this.session;
     this.session = undefined;
-    // First, since removing the field blurs it.
+    // Do this first, because removing the field triggers its blur event.
     listeners.abort();
     caption.classList.remove('edit');
     this.view.setNodeText(node, savedText);

@@ -4,7 +4,7 @@ import { Event, type EventBus } from './events';
 import type { MindMapModel } from './mindMapModel';
 import type { Node } from './model';
 
-/** Holds one branch, also from one document to the next. */
+/** Stores one branch, which can also be pasted into another document. */
 export class ClipboardController {
   private branch: Node | undefined;
 

@@ -1,7 +1,7 @@
 import { Event, type EventBus, EventEmitter } from './events';
 import type { ShortcutController } from './shortcutController';
 
-/** What a key or a toolbar button can trigger. A controller installs the handler. */
+/** An operation that a key or a toolbar button can trigger. A controller sets its handler. */
 export class Command extends EventEmitter<{
   HandlerRegisteredCommandEvent: [];
   HandlerRemovedCommandEvent: [];
@@ -18,7 +18,7 @@ export class Command extends EventEmitter<{
   shortcut: readonly string[] = [];
   icon: string | null = null;
   description = '';
-  /** Governs buttons only: `execute` does not look at it. */
+  /** Only affects buttons: `execute` ignores it. */
   enabled = false;
   handler: (() => unknown) | null = null;
 
@@ -75,7 +75,7 @@ export const HelpCommand = define('HELP', 'Help', ['F1'], 'help', 'Get help!');
 export const PrintCommand = define('PRINT', 'Print', ['ctrl+p', 'meta+p'], 'print', 'Print the mind map');
 export const ExportCommand = define('EXPORT', 'Export As Image...', [], 'image', 'Export the mind map');
 
-/** One instance per command class. Its keys are bound when it is first fetched. */
+/** Creates one instance of each command class, and binds its keys when it is first requested. */
 export class CommandRegistry {
   private readonly commands = new Map<CommandClass, Command>();
 

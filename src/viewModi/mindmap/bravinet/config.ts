@@ -4,31 +4,31 @@ import type { Font, Node } from './model';
 
 const DOCUMENT_KEY = 'tavrin-mindmap-view.bravinet.document';
 
-/** The handle from which the user draws out a child. */
+/** The handle that the user drags to create a child. */
 export interface Creator {
   isDragging(): boolean;
 }
 
-/** What the host passes to `init`. Components read an option each time they need it. */
+/** The options that the host passes to `init`. Components read an option each time they need it. */
 export interface Config {
-  /** The wheel zooms while Shift is held. */
+  /** Zooms with the mouse wheel while Shift is held. */
   scrollToZoom: boolean;
   supportInlineEditing: boolean;
   supportShortcuts: boolean;
   /** In map units. */
   estimatedNodeWidth?: number;
-  /** Milliseconds by which a branch line is drawn after its node. */
+  /** The delay in milliseconds after which the branch line of a node is drawn. */
   estimatedRenderingPerformancePerNode: number;
   /** The accessible names of a node's buttons. */
   labels: Record<'fold' | 'unfold' | 'remove' | 'openDetails' | 'addChild', string>;
 
-  /** The document's JSON text, or nothing when there is no map yet. */
+  /** Returns the document as JSON text, or nothing if there is no map yet. */
   load(): string | null | undefined;
-  /** Called after every action, so a host should debounce it. */
+  /** Called after every action, so hosts should debounce it. */
   save(text: string): unknown;
 
   renderNode?(node: Node): HTMLElement;
-  /** Without it there is no navigator. */
+  /** The navigator is only created if this is set. */
   renderNavigator?(element: HTMLElement): void;
   renderForExport?(node: Node): { caption?: string; font?: Partial<Font> };
   getNextBranchColor?(): string;
@@ -36,13 +36,13 @@ export interface Config {
   isNodeAllowedToBeMoved(node: Node): boolean;
   askForRemovalConfirmation?(node: Node): PromiseLike<boolean>;
 
-  /** Also for a branch that undo brings back, or that was dropped on another node. */
+  /** Also called for a branch that undo restores, or that was dropped on another node. */
   onNodeCreated(node: Node): void;
   onBeforeNodeRemoved(node: Node | 'ALL'): void;
   onNodesSelected(nodes: Node[]): void;
   onZoomFactorChanged?(factor: number): void;
   onHistoryChanged?(history: { canUndo: boolean; canRedo: boolean }): void;
-  /** The exported picture was larger than a canvas can hold. */
+  /** Called if the exported image had to be scaled down to fit into a canvas. */
   onExportScaledDown?(): void;
   onNodeDragStart?(node: Node): void;
   onNodeDragEnd?(node: Node): void;
@@ -66,7 +66,7 @@ const defaultConfig: Config = {
   onNodesSelected() {},
 };
 
-/** A page runs one map at a time: a second `init` replaces the options of the first. */
+/** A page runs only one map at a time: a second `init` replaces the options of the first. */
 export let config = defaultConfig;
 export let isOnTouchScreen = false;
 

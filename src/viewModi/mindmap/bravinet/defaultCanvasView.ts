@@ -16,7 +16,7 @@ import { makePanning, type Panning } from './panning';
 import { fitToText, ROOT_CAPTION_MIN_WIDTH } from './textMetrics';
 
 const DRAGGED_CLASS = 'bravinet-draggable-active';
-/** A host may replace the caption that it has rendered; for this long the replacement gets the caption's id and class. */
+/** A host may replace the caption that it has rendered. During this time, the replacement gets the caption's id and class. */
 const CAPTION_SETTLING = { intervalMs: 200, rounds: 5 };
 
 type CreatorEvent = (typeof creatorEvents)[keyof typeof creatorEvents];
@@ -25,7 +25,7 @@ interface NodeElements {
   container: HTMLElement;
   buttons: HTMLElement;
   creator: NodeCreator;
-  /** The root has none. */
+  /** Undefined for the root. */
   canvas?: HTMLCanvasElement;
   foldButton?: HTMLElement;
 }
@@ -33,7 +33,7 @@ interface NodeElements {
 const nodesByContainer = new WeakMap<Element, Node>();
 export const getNodeOfContainer = (element: Element | null) => (element ? nodesByContainer.get(element) : undefined);
 
-/** Draws a map as elements that nest like its tree, so every position is relative to the parent node. */
+/** Draws a map as nested elements that mirror its tree, so every position is relative to the parent node. */
 export class DefaultCanvasView extends CanvasView {
   readonly events = creatorEvents;
   panning?: Panning;
@@ -43,7 +43,7 @@ export class DefaultCanvasView extends CanvasView {
   nodeMouseUp?: (node: Node) => void;
   nodeDoubleClicked?: (node: Node) => void;
   nodeDragging?: (node: Node) => void;
-  /** Without a point the drag was cancelled. */
+  /** Called without a point if the drag was cancelled. */
   nodeDragged?: (node: Node, point?: Point) => void;
   foldButtonClicked?: (node: Node) => void;
   removeButtonClicked?: (node: Node) => void;
@@ -57,7 +57,7 @@ export class DefaultCanvasView extends CanvasView {
   /** The dragged node's offset at the last step. */
   private drag?: { node: Node; offset: Point };
 
-  /** `signal` ends all listeners. */
+  /** Aborting `signal` removes all listeners. */
   constructor(private readonly signal: AbortSignal) {
     super();
   }
@@ -110,7 +110,7 @@ export class DefaultCanvasView extends CanvasView {
     if (shouldResetSize) this.setDimensions(0, 0);
   }
 
-  /** With everything below it. */
+  /** Also creates all descendants. */
   createNode(node: Node) {
     const branch = node.getBranch();
     for (const member of branch) this.createElements(member);
@@ -141,7 +141,7 @@ export class DefaultCanvasView extends CanvasView {
     if (config.onOpenDetailsButtonClicked) this.createOpenDetailsButton(node);
 
     if (parent && canvas) {
-      // Until it is drawn, it would have the browser's default size.
+      // Until the canvas is drawn, it would have the browser's default size.
       Object.assign(canvas, { width: 0, height: 0 });
       container.hidden = parent.foldChildren;
       if (!parent.isRoot()) this.createFoldButton(parent);
@@ -208,7 +208,7 @@ export class DefaultCanvasView extends CanvasView {
   }
   openNode(node: Node) {
     this.showFoldState(node, false);
-    // Hidden nodes could not be measured.
+    // Redraw now, because hidden nodes cannot be measured.
     this.redrawBranches(node.getBranch());
   }
   private showFoldState(node: Node, isFolded: boolean) {
@@ -253,7 +253,7 @@ export class DefaultCanvasView extends CanvasView {
     this.redrawNodeConnectors(node);
   }
 
-  /** With its descendants, which are mirrored when the node changes sides. */
+  /** Also positions the descendants, which are mirrored when the node changes sides. */
   positionNode(node: Node) {
     const branch = node.getBranch();
     for (const member of branch) {
@@ -276,7 +276,7 @@ export class DefaultCanvasView extends CanvasView {
     this.redrawBranches([node, ...node.getChildren()]);
   }
 
-  /** Measures all lines before it draws one, so that the page is laid out once. */
+  /** Measures all lines before drawing them, so that the page is laid out only once. */
   redrawBranches(nodes: readonly Node[], color?: string) {
     const branches = nodes.flatMap((node): Branch[] => {
       const [elements, parent] = [this.drawn.get(node), node.parent && this.getNodeContainer(node.parent)];
@@ -327,7 +327,7 @@ export class DefaultCanvasView extends CanvasView {
       scrollContainer: this.container,
       scrollOnDrag: true,
       start: ({ target }) => {
-        // A press that a descendant has refused bubbles up to here.
+        // Ignore presses that a descendant has rejected and that bubble up to this element.
         const isOwn = (target as Element).closest('.node-container') === container;
         if (!isOwn || target instanceof HTMLCanvasElement || isTextField(target as Element)) return false;
         if (!config.isNodeAllowedToBeMoved(node)) return false;
@@ -342,13 +342,13 @@ export class DefaultCanvasView extends CanvasView {
 
   private onNodeDrag(node: Node, { position, hasMoved }: DragState) {
     const [drag, { container, canvas }] = [this.drag!, this.drawn.get(node)!];
-    // A shaky click moves nothing.
+    // A slight movement during a click moves nothing.
     if (!hasMoved) return this.placeNode(node);
     container.classList.add(DRAGGED_CLASS);
     const lastX = drag.offset.x;
     drag.offset = new Point(position.left / this.zoomFactor, position.top / this.zoomFactor);
     const colorBefore = node.branchColor;
-    // Before the mirroring: at its first call the presenter remembers the branch as it was.
+    // Call this before mirroring, because the presenter stores the original state of the branch on the first call.
     this.nodeDragging?.(node);
 
     const { x } = drag.offset;

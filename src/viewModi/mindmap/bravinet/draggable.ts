@@ -14,18 +14,18 @@ export interface DragState {
   position: Position;
   /** False while the press still counts as a click. */
   hasMoved: boolean;
-  /** Ended by `cancel`, by the system or by the element's removal. */
+  /** True if `cancel`, the system or the removal of the element has ended the drag. */
   isCancelled: boolean;
 }
 
 interface Options {
-  /** False prevents the drag. */
+  /** Returning false prevents the drag. */
   start?(event: PointerInput): boolean | void;
   drag?(event: PointerInput, state: DragState): void;
   stop?(event: PointerInput, state: DragState): void;
-  /** The element goes back to where it started. */
+  /** Moves the element back to its starting point. */
   revert?: boolean;
-  /** Starts from the element's layout position, not from its inline style. */
+  /** Starts from the element's layout position instead of its inline style. */
   usePosition?: boolean;
   scrollContainer?: HTMLElement;
   /** Scrolls the container while the pointer is near its edges. */
@@ -33,15 +33,15 @@ interface Options {
   containment?: 'parent';
 }
 
-/** One drag at a time: node containers nest, so a press reaches several draggable elements. */
+/** Only one drag runs at a time. Node containers are nested, so a press reaches several draggable elements. */
 let running: { element: HTMLElement; cancel(): void } | undefined;
 
-/** Cancels the running drag if its element lies in `parent`. */
+/** Cancels the current drag if its element is inside `parent`. */
 export function cancelDragIn(parent: Element) {
   if (running && parent.contains(running.element)) running.cancel();
 }
 
-/** Pixels per frame. */
+/** Returns pixels per frame. */
 const toScrollStep = (overshoot: number) => Math.sign(overshoot) * 2 * Math.log2(Math.max(1, Math.abs(overshoot)));
 
 function findLimits(element: HTMLElement): Position {
@@ -103,13 +103,13 @@ function runDrag(element: HTMLElement, press: PointerInput, options: Options) {
   requestAnimationFrame(function scrollAtEdges() {
     if (signal.aborted) return;
     const { x, y } = minimalTranslationVector(SCROLL_MARGIN, getClientPoint(lastEvent), edges);
-    // A click on a node near the edge is no drag.
+    // Don't scroll for a click on a node near the edge.
     if (state.hasMoved && (x || y)) scrollContainer.scrollBy(toScrollStep(x), toScrollStep(y));
     requestAnimationFrame(scrollAtEdges);
   });
 }
 
-/** Lets mouse and touch move the element by its `left` and `top`. */
+/** Lets the user move the element by mouse or touch, by changing its `left` and `top`. */
 export function draggable(element: HTMLElement, options: Options) {
   const onPress = (event: PointerInput) => {
     if (!running && isPrimary(event) && options.start?.(event) !== false) runDrag(element, event, options);

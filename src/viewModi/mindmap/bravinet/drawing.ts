@@ -3,7 +3,7 @@ import type { Coordinates } from './model';
 
 export interface Box {
   width: number;
-  /** Without the underline. */
+  /** The height without the underline. */
   innerHeight: number;
   outerHeight: number;
 }
@@ -20,13 +20,13 @@ export function roundedRect(context: CanvasRenderingContext2D, x: number, y: num
 }
 
 export interface BranchLine {
-  /** The rectangle that the line occupies, from the child's upper left corner. */
+  /** The rectangle of the line, relative to the top-left corner of the child. */
   left: number;
   top: number;
   width: number;
   height: number;
   lineWidth: number;
-  /** Within the rectangle: the start at the child, two control points, the end at the parent. */
+  /** Relative to the rectangle: the start at the child, two control points, and the end at the parent. */
   points: [Coordinates, Coordinates, Coordinates, Coordinates];
 }
 
@@ -38,7 +38,7 @@ function findHorizontalSpan(dx: number, child: Box, parent: Box) {
   return { left: 0, span: parent.width - dx, startsLeft: true, isOverlapping: true };
 }
 
-/** The curve that joins the underlines of a child and its parent. */
+/** Returns the curve that connects the underlines of a child and its parent. */
 export function findBranchLine(depth: number, offset: Coordinates, child: Box, parent: Box, zoomFactor: number): BranchLine {
   const [dx, dy] = [offset.x * zoomFactor, offset.y * zoomFactor];
   const lineWidth = getLineWidth(zoomFactor, depth);
@@ -50,7 +50,7 @@ export function findBranchLine(depth: number, offset: Coordinates, child: Box, p
 
   const inset = isOverlapping ? lineWidth / 2 : 0;
   const [x0, x1] = startsLeft ? [inset, width - inset] : [width - inset, inset];
-  // Each end lies in the middle of its underline, and the parent's is the thicker one.
+  // The line ends in the middle of each underline. That of the parent is thicker.
   const [childMiddle, parentMiddle] = [lineWidth / 2, getLineWidth(zoomFactor, depth - 1) / 2];
   const [level, y1] = isAbove ? [childMiddle, height - parentMiddle] : [height - childMiddle, parentMiddle];
   const y0 = isOverlapping && x0 === x1 ? level + (isAbove ? -lineWidth : lineWidth) : level;
@@ -63,7 +63,7 @@ export function findBranchLine(depth: number, offset: Coordinates, child: Box, p
 }
 
 export class CanvasBranchDrawer {
-  /** Prepares the context for the rectangle of the next line. */
+  /** Called before each line, to prepare the context for its rectangle. */
   beforeDraw: (width: number, height: number, left: number, top: number, context: CanvasRenderingContext2D) => void = () => {};
 
   render(

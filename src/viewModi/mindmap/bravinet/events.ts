@@ -48,16 +48,16 @@ export type BusEvents = {
   DestroyEvent: [];
 };
 
-/** An event's name followed by its arguments. */
+/** The name of an event, followed by its arguments. */
 export type BusEvent = { [Name in keyof BusEvents]: [Name, ...BusEvents[Name]] }[keyof BusEvents];
 
 type Listener<Values extends unknown[]> = (...values: Values) => unknown;
 
-/** Listeners run inside `publish`, in the order in which they subscribed. */
+/** Calls listeners synchronously in `publish`, in the order in which they subscribed. */
 export class EventEmitter<Events extends Record<string, unknown[]>> {
   private listeners: { [Name in keyof Events]?: { listener: Listener<Events[Name]>; isOnce: boolean }[] } = {};
 
-  /** Returns what unsubscribes. */
+  /** Returns a function that unsubscribes. */
   subscribe<Name extends keyof Events>(name: Name, listener: Listener<Events[Name]>, isOnce = false) {
     this.listeners[name] = [...(this.listeners[name] ?? []), { listener, isOnce }];
     return () => this.unsubscribe(name, listener);

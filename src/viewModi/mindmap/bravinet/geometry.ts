@@ -5,14 +5,14 @@ export type Rectangle = Pick<DOMRect, 'x' | 'y' | 'width' | 'height'>;
 
 export const distance = (dx: number, dy: number) => Math.hypot(dx, dy);
 
-/** The element's box in client coordinates, like the pointer's. */
+/** Returns the element's box in client coordinates, like those of the pointer. */
 export const getExtends = (element: Element): Edges => element.getBoundingClientRect();
 
-/** Touching counts. */
+/** Rectangles that only touch count as overlapping. */
 export const overlaps = (one: Rectangle, other: Rectangle) =>
   one.x <= other.x + other.width && other.x <= one.x + one.width && one.y <= other.y + other.height && other.y <= one.y + one.height;
 
-/** How far the window from `low` to `high` has to move so that the interval lies inside it with the margin. */
+/** Returns how far the window from `low` to `high` must move to contain the interval with the margin. */
 export function minimalTranslationInterval(margin: number, start: number, end: number, low: number, high: number) {
   const [before, beyond] = [Math.min(0, start - (low + margin)), Math.max(0, end - (high - margin))];
   return before && beyond ? 0 : before + beyond;

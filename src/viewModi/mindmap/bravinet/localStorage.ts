@@ -6,7 +6,7 @@ export function getLocalStore(): Store {
   try {
     return window.localStorage ?? keepsNothing;
   } catch {
-    // Sandboxed frames throw when the property is read.
+    // Reading the property throws in sandboxed frames.
     return keepsNothing;
   }
 }

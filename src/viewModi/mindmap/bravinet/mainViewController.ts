@@ -9,7 +9,7 @@ import { Document } from './model';
 import { NavigatorPresenter, NavigatorView } from './navigator';
 import { ZoomController } from './zoomController';
 
-/** Builds the canvas and, when the host wants one, the navigator. `signal` takes them down. */
+/** Builds the canvas and, if the host wants one, the navigator. Aborting `signal` removes them. */
 export class MainViewController {
   readonly canvas: DefaultCanvasView;
   readonly canvasContainer: CanvasContainer;

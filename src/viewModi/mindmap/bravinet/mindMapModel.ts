@@ -19,7 +19,7 @@ import type { Document, Node } from './model';
 import { LocalDocumentStorage, TavrinMindmapViewStorage } from './storage';
 import type { UndoController } from './undo';
 
-/** The open document and the selected node. Every change goes through `executeAction`. */
+/** Holds the open document and the selected node. All changes go through `executeAction`. */
 export class MindMapModel {
   document: Document | null = null;
   selectedNode: Node | null = null;
@@ -57,7 +57,7 @@ export class MindMapModel {
     this.eventBus.publish(Event.NODE_SELECTED, node, previous);
   }
 
-  /** Without both arguments: an automatically placed child of the selected node. */
+  /** Without arguments, creates a child of the selected node and positions it automatically. */
   createNode(node?: Node, parent?: Node) {
     const [mindmap, selected] = [this.getMindMap(), this.selectedNode];
     if (!mindmap || !selected) return undefined;
@@ -76,7 +76,7 @@ export class MindMapModel {
     if (target) this.executeAction(ChangeNodeCaptionAction(target, caption));
   }
 
-  /** Listeners run before the undo entry is recorded, so an action that one of them executes is recorded first. */
+  /** Listeners run before the undo entry is recorded. If one of them executes an action, that is recorded first. */
   executeAction(action: Action | CompositeAction): ReturnType<Action['execute']> {
     return this.undoController.manager.asGesture(() => {
       if (action instanceof CompositeAction) return action.forEachAction((member) => this.executeAction(member));
@@ -98,7 +98,7 @@ export class MindMapModel {
     return this.saveTo(TavrinMindmapViewStorage);
   }
 
-  /** The rectangle is in client coordinates. A folded node brings its hidden descendants. */
+  /** The rectangle is in client coordinates. The result includes the hidden descendants of a folded node. */
   findNodesInRectangle(rectangle: Rectangle): Node[] {
     return (this.getMindMap()?.nodes.values() ?? []).flatMap((node) => {
       const [box] = document.getElementById(`node-${node.id}`)?.getClientRects() ?? [];

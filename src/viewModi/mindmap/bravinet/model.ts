@@ -1,4 +1,4 @@
-/** A map's tree and the JSON format in which it is stored. The server reads the same format when it migrates a map. */
+/** The tree of a map, and the JSON format in which it is stored. The server reads the same format to migrate a map. */
 import { v4 as createUUID } from 'uuid';
 
 export interface Coordinates {
@@ -21,7 +21,7 @@ export interface NodeText {
 
 export interface NodeRecord {
   id: string;
-  /** For other readers: here the nesting alone gives the tree. */
+  /** For other readers of the format. This library takes the tree from the nesting alone. */
   parentId: string | null;
   text: NodeText;
   offset: Coordinates;
@@ -47,7 +47,7 @@ function required<Value>(value: Value, name: string): Value {
   return value;
 }
 
-/** In map units: pixels at zoom factor 1. */
+/** In map units, which are pixels at zoom factor 1. */
 export class Point {
   x: number;
   y: number;
@@ -105,23 +105,23 @@ export class Node {
   parent: Node | null = null;
   readonly children = new NodeMap();
   text: NodeText = { caption: 'New Idea', font: { ...defaultFont } };
-  /** From the parent's position. */
+  /** Relative to the parent's position. */
   offset = new Point();
   foldChildren = false;
   branchColor = '#000000';
 
-  // The rest is never stored.
-  /** The node is new to the user: when it is first drawn, it is selected and its caption is edited. */
+  // The following properties are not stored.
+  /** True for a node that the user has just created. When it is first drawn, it is selected and its caption is edited. */
   shouldEditCaption?: boolean;
-  /** While it is dragged: whether a drop would attach it to another node. */
+  /** During a drag: true if dropping the node now would attach it to another node. */
   isNodeUnderneath?: boolean;
-  /** Its own colour, while it previews that of the node underneath. */
+  /** The node's own colour while it shows that of the node underneath. */
   _originalBranchColor?: string;
 
   static fromObject(record: NodeRecord): Node {
     const node = new Node();
     node.id = String(record.id ?? node.id);
-    // Unknown fields of the text survive a load and a save.
+    // Keep unknown properties of the text when the document is saved again.
     node.text = { ...node.text, ...record.text, font: { ...defaultFont, ...record.text?.font } };
     node.offset = Point.fromObject(required(record.offset, 'offset'));
     node.foldChildren = Boolean(record.foldChildren);
@@ -138,7 +138,7 @@ export class Node {
     return JSON.stringify(this);
   }
 
-  /** A deep copy without a parent. It keeps the ids unless `makeId` gives others. */
+  /** Makes a deep copy without a parent. Keeps the ids unless `makeId` returns new ones. */
   clone(makeId?: () => string): Node {
     const { style, weight, decoration, size, color } = this.text.font;
     const copy = new Node();
@@ -165,7 +165,7 @@ export class Node {
   isLeaf() {
     return this.children.count === 0;
   }
-  /** Whether `other` lies below this node. */
+  /** Returns whether `other` is below this node. */
   isDescendant(other: Node): boolean {
     return other.parent !== null && (other.parent === this || this.isDescendant(other.parent));
   }
@@ -183,12 +183,12 @@ export class Node {
     position.add(this.offset);
     return position;
   }
-  /** When recursive, each child comes after its own descendants. */
+  /** If recursive, each child comes after its own descendants. */
   getChildren(isRecursive = false): Node[] {
     const children = this.children.values();
     return isRecursive ? children.flatMap((child) => [...child.getChildren(true), child]) : children;
   }
-  /** The node and everything below it, parents first. */
+  /** Returns the node and all its descendants, parents first. */
   getBranch(): Node[] {
     const branch: Node[] = [this];
     this.forEachDescendant((node) => branch.push(node));
@@ -218,7 +218,7 @@ function makeRoot() {
 }
 
 export class MindMap {
-  /** Exactly the nodes that can be reached from the root. */
+  /** Contains exactly the nodes that can be reached from the root. */
   readonly nodes = new NodeMap();
 
   constructor(readonly root = makeRoot()) {
@@ -251,11 +251,11 @@ export class Document {
   title = 'New Document';
   mindmap = new MindMap();
   dates: { created: Date; modified: Date | null } = { created: new Date(), modified: null };
-  /** Of the drawing area, with the root in its middle. */
+  /** The size of the drawing area, with the root in its middle. */
   dimensions = new Point(4000, 2000);
   autosave = false;
 
-  /** Throws when the text is not a whole document. */
+  /** Throws if the text is not a complete document. */
   static fromJSON(text: string) {
     return Document.fromObject(JSON.parse(text));
   }

@@ -6,7 +6,7 @@ import type { Document, MindMap, Node } from './model';
 import { withId } from './page';
 import { DEFAULT_ZOOM, ZOOM_STEP, type ZoomController } from './zoomController';
 
-/** An overview of the drawing area, with a frame around what is visible. */
+/** Shows an overview of the drawing area, with a frame around the visible part. */
 export class NavigatorView {
   onDragStart = () => {};
   onDrag: (left: number, top: number) => void = () => {};
@@ -46,7 +46,7 @@ export class NavigatorView {
   getCanvasWidth() {
     return this.canvas.clientWidth;
   }
-  /** The drawing surface gets the displayed size, from which the scale is taken. */
+  /** Gives the canvas the displayed size, from which the scale is computed. */
   setCanvasHeight(height: number) {
     this.canvas.style.height = `${height}px`;
     Object.assign(this.canvas, { width: this.getCanvasWidth(), height });
@@ -54,10 +54,10 @@ export class NavigatorView {
   showZoomLevel(text: string) {
     document.getElementById('navi-zoom-level')?.replaceChildren(text);
   }
-  /** For views with a slider; this one has none. */
+  /** For subclasses with a slider. This view has none. */
   setSliderValue(_value: number) {}
 
-  /** `scale` is map units per pixel. */
+  /** `scale` is in map units per pixel. */
   draw(mindmap: MindMap, scale: number) {
     const { width, height } = this.canvas;
     const context = this.canvas.getContext('2d')!;
@@ -99,7 +99,7 @@ export class NavigatorPresenter {
 
     const onScroll = () => !this.isDragging && this.updateFrame();
     eventBus.subscribe(Event.DOCUMENT_OPENED, (document) => {
-      // Before anything is measured.
+      // Must run before anything is measured.
       view.showActiveContent();
       this.show(document);
       this.scroller.addEventListener('scroll', onScroll);
@@ -140,7 +140,7 @@ export class NavigatorPresenter {
     this.zoomController.zoomTo((value + 1) * ZOOM_STEP);
   }
 
-  /** Overview pixels per screen pixel. */
+  /** Returns overview pixels per screen pixel. */
   private getFrameScale() {
     return this.overview.width / ((this.document?.getWidth() || 1) * this.zoomFactor);
   }

@@ -17,7 +17,7 @@ export function drawNodeButton(className: string, icon: string, label: string, o
   return button;
 }
 
-/** Buttons and creators stand at the end of a node that faces away from its parent. */
+/** Puts buttons and creators at the end of a node that faces away from its parent. */
 export function setSide(element: HTMLElement, offsetX: number) {
   element.classList.toggle('right', offsetX > 0);
   element.classList.toggle('left', offsetX <= 0);

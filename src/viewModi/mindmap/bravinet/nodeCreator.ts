@@ -8,7 +8,7 @@ import type { Node } from './model';
 import { drawNodeButton, setSide } from './nodeButtons';
 import { randomAutoPosition, randomColor } from './placement';
 
-/** In map units: a shorter drag creates nothing. */
+/** In map units. A shorter drag creates nothing. */
 const MIN_DRAG_DISTANCE = 50;
 
 export const creatorEvents = { CREATOR_CLICKED: 'creator-clicked', CREATOR_DRAG_STOPPED: 'creator-drag-stopped' } as const;
@@ -26,7 +26,7 @@ interface View {
   emit(name: (typeof creatorEvents)[keyof typeof creatorEvents], request: ChildRequest): void;
 }
 
-/** The handle at the end of a node: a click or a drag makes a child. */
+/** The handle at the end of a node. Clicking or dragging it creates a child. */
 export class NodeCreator {
   private readonly fakeNode = drawElement('span', 'creator-fakenode');
   private readonly canvas = drawElement('canvas', 'creator-canvas line-canvas');
@@ -39,7 +39,7 @@ export class NodeCreator {
     private readonly nodeContainer: HTMLElement,
   ) {
     const nub = drawNodeButton('creator-nub', 'add', config.labels.addChild, () => {
-      // A child of a branch goes on in its parent's direction.
+      // Place a child of a branch further in the direction of its parent.
       const { x, y } = node.isRoot() ? randomAutoPosition(node.getChildren()) : node.offset;
       view.emit(creatorEvents.CREATOR_CLICKED, { parent: node, branchColor: this.chooseColor(), offsetX: x, offsetY: y });
     });
@@ -102,7 +102,7 @@ export class NodeCreator {
     const zoom = this.view.getZoomFactor();
     if (distance(position.left - restLeft, position.top - restTop) / zoom < MIN_DRAG_DISTANCE) return;
     const [x, offsetY] = [position.left / zoom, position.top / zoom];
-    // On the left, the line ends at the child's right edge.
+    // On the left side, the line ends at the child's right edge.
     const offsetX = x < 0 ? x - (config.estimatedNodeWidth ?? 0) : x;
     this.view.emit(creatorEvents.CREATOR_DRAG_STOPPED, { parent: this.node, branchColor: color, offsetX, offsetY });
   }

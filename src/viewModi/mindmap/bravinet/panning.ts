@@ -9,7 +9,7 @@ export interface Panning {
   disable(): void;
 }
 
-/** Dragging the background or the root scrolls the container. */
+/** Scrolls the container when the user drags the background or the root. */
 export function makePanning(container: HTMLElement, drawingArea: HTMLElement, signal: AbortSignal): Panning {
   let isEnabled = true;
   let pan: AbortController | undefined;
@@ -30,7 +30,7 @@ export function makePanning(container: HTMLElement, drawingArea: HTMLElement, si
     pan = new AbortController();
 
     onPointer(window, 'move', pan.signal, (event) => {
-      // Two fingers zoom.
+      // Ignore two fingers, which zoom.
       if ('touches' in event && !isPrimary(event)) return;
       const point = getClientPoint(event);
       const [dx, dy] = [point.x - last.x, point.y - last.y];

@@ -1,25 +1,25 @@
-/** Where new nodes go, and when the drawing area has to grow. */
+/** Positions new nodes, and determines when the drawing area must grow. */
 import { config } from './config';
 import { type Coordinates, type Node, Point } from './model';
 
-/** For a branch that starts at the root. */
+/** Returns a colour for a branch that starts at the root. */
 export const randomColor = () =>
   config.getNextBranchColor?.() ??
   `#${Math.floor(Math.random() * 2 ** 24)
     .toString(16)
     .padStart(6, '0')}`;
 
-/** A node nearer to another one would hide it. */
+/** Nodes that are closer than this would cover each other. */
 const HEIGHT_PER_NODE = 100;
 
-/** For a child of the root, beside its siblings. */
+/** Returns a position for a child of the root, next to its siblings. */
 export function randomAutoPosition(siblings: readonly Node[]) {
   const [signX, signY] = [Math.random(), Math.random()].map((value) => (value > 0.49 ? 1 : -1));
   const [width, height] = [250 * Math.random(), 250 * Math.random()];
   const x = signX * (100 + (config.estimatedNodeWidth || width));
   const taken = siblings.filter(({ offset }) => sideOf(offset.x) === sideOf(x)).map(({ offset }) => offset.y);
   let y = signY * height;
-  // each step leaves at least one sibling behind, also when its sum is rounded
+  // each step passes at least one sibling, even if its sum is rounded
   for (let other: number | undefined; ; y = other + signY * HEIGHT_PER_NODE) {
     other = taken.find((place) => Math.abs(place - y) < HEIGHT_PER_NODE - 1);
     if (other === undefined) return new Point(x, y);
@@ -35,7 +35,7 @@ export function findOffsetForChild(parent: Node) {
   return new Point(parent.offset.x > 0 ? distance : -distance, y);
 }
 
-/** By how much the area grows so that it holds the boxes, which are placed from its middle. It keeps its aspect ratio. */
+/** Returns how much the area must grow to contain the boxes, which are positioned relative to its middle. It keeps its aspect ratio. */
 export function findGrowth(area: Coordinates, boxes: readonly (Coordinates & { width: number; height: number })[]): Coordinates {
   const overhang = (start: number, size: number, length: number) => Math.max(-start - length / 2, start + size - length / 2);
   const x = 4 * Math.max(0, ...boxes.map((box) => overhang(box.x, box.width, area.x)));

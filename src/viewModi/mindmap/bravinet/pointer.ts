@@ -2,7 +2,7 @@ import type { Coordinates } from './model';
 
 export type PointerInput = MouseEvent | TouchEvent;
 
-/** A press that moves further is no click. */
+/** A press that moves further does not count as a click. */
 export const CLICK_TOLERANCE = 5;
 
 const eventNames = {
@@ -11,7 +11,7 @@ const eventNames = {
   release: ['mouseup', 'touchend', 'touchcancel'],
 };
 
-/** Listens to the mouse and to touches alike, until the signal is aborted. */
+/** Listens to both mouse and touch events, until the signal is aborted. */
 export function onPointer(
   target: EventTarget,
   phase: keyof typeof eventNames,
@@ -22,19 +22,19 @@ export function onPointer(
     target.addEventListener(name, (event) => listener(event as PointerInput), { signal, passive: false });
 }
 
-/** Of the mouse, or of the first finger. */
+/** Returns the position of the mouse or of the first finger. */
 export function getClientPoint(event: PointerInput): Coordinates {
   const { clientX, clientY } = 'touches' in event ? (event.touches[0] ?? event.changedTouches[0]) : event;
   return { x: clientX, y: clientY };
 }
 
-/** The main mouse button, or a single finger. */
+/** Returns true for the main mouse button or a single finger. */
 export const isPrimary = (event: PointerInput) => ('touches' in event ? event.touches.length <= 1 : event.button === 0);
 
 export const isBeyondClick = (from: Coordinates, to: Coordinates) =>
   Math.max(Math.abs(to.x - from.x), Math.abs(to.y - from.y)) > CLICK_TOLERANCE;
 
-/** The browser sends a click right after the release that ends a drag. */
+/** Ignores the click that the browser sends right after the release that ends a drag. */
 export function swallowNextClick(element: Element) {
   const swallow = (event: MouseEvent) => {
     event.preventDefault();

@@ -3,7 +3,7 @@ import type { EventBus } from './events';
 import type { MindMapModel } from './mindMapModel';
 import { StaticCanvasRenderer } from './staticCanvasRenderer';
 
-/** Prints the map as a picture, through the page's element "print-area". */
+/** Prints the map as an image, using the page's element "print-area". */
 export class PrintController {
   private readonly renderer = new StaticCanvasRenderer();
 
@@ -13,7 +13,7 @@ export class PrintController {
       if (!model.document) return;
       const image = this.renderer.renderAsPNG(model.document);
       document.getElementById('print-area')?.replaceChildren(image);
-      // An image that is still loading prints as a blank page.
+      // Wait for the image, because it would print as a blank page while loading.
       image.addEventListener('load', () => window.print());
     });
     enableWhileDocumentIsOpen(eventBus, command);

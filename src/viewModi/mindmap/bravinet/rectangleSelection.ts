@@ -5,14 +5,14 @@ import type { MindMapModel } from './mindMapModel';
 import type { Node } from './model';
 import { getViewElement } from './page';
 
-/** With Alt held, dragging the background selects the nodes in a rectangle instead of panning. */
+/** Lets the user select the nodes in a rectangle by dragging the background with Alt held, instead of panning. */
 export function setUpRectangleSelection(model: MindMapModel, canvas: DefaultCanvasView, signal: AbortSignal) {
   const viewElement = getViewElement();
   let reported: Node[] = [];
 
   window.addEventListener('keydown', ({ altKey }) => altKey && canvas.panning?.disable(), { signal });
   window.addEventListener('keyup', ({ altKey }) => !altKey && canvas.panning?.enable(), { signal });
-  // After Alt+Tab the key is released in another window.
+  // After Alt+Tab, the key is released in another window.
   window.addEventListener('blur', () => canvas.panning?.enable(), { signal });
 
   function select(press: MouseEvent) {

@@ -6,7 +6,7 @@ type KeyEventType = 'keydown' | 'keyup';
 
 const keyNames: Record<string, string> = { del: 'delete', return: 'enter', space: ' ' };
 
-/** A combination is written like "meta+shift+z". Modifiers that it does not name must be up. */
+/** Combinations are written like "meta+shift+z". Modifiers that are not named must not be pressed. */
 function matches(event: KeyboardEvent, combination: string) {
   const parts = combination.toLowerCase().split('+');
   const key = parts.pop()!;

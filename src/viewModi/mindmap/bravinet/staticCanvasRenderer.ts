@@ -7,7 +7,7 @@ const PADDING = 8;
 const LINE_SPACING = 2;
 const WRAP_WIDTH = 150;
 const MARGIN = 50;
-/** What every supported browser can hold in one canvas. */
+/** The largest side of a canvas that every supported browser can draw. */
 const MAX_SIDE = 16_384;
 const MAX_AREA = 4096 * 4096;
 
@@ -20,7 +20,7 @@ interface Measured extends Box {
   children: Measured[];
 }
 
-/** A word that is too wide gets a line of its own. */
+/** Puts a word that is too wide on a line of its own. */
 export function wrapCaption(caption: string, measure: (text: string) => number): string[] {
   const [first, ...words] = caption.trim().split(/\s+/);
   const lines = [first];
@@ -34,7 +34,7 @@ export function wrapCaption(caption: string, measure: (text: string) => number):
 
 const flatten = (measured: Measured): Measured[] => [measured, ...measured.children.flatMap(flatten)];
 
-/** Draws a whole document at zoom 1 on white, folded branches included. */
+/** Draws a whole document at zoom 1 on a white background, including folded branches. */
 export class StaticCanvasRenderer {
   private readonly canvas = drawElement('canvas', 'map');
   private readonly context = this.canvas.getContext('2d')!;
@@ -44,7 +44,7 @@ export class StaticCanvasRenderer {
     this.branchDrawer.beforeDraw = (_width, _height, left, top) => this.context.translate(left, top);
   }
 
-  /** A PNG data URL. */
+  /** Returns a PNG as a data URL. */
   getImageData(document: Document) {
     return this.renderAsCanvas(document).toDataURL('image/png');
   }
@@ -57,7 +57,7 @@ export class StaticCanvasRenderer {
     const { canvas, context } = this;
     const root = this.measure(mindmap.root.clone(), 0);
     const origin = { x: -root.width / 2, y: -root.outerHeight / 2 };
-    // The picture is symmetric around the root.
+    // The image is symmetric around the root.
     const reach = { x: 0, y: 0 };
     for (const { node, width, outerHeight } of flatten(root)) {
       const corner = node.getPosition();
@@ -97,7 +97,7 @@ export class StaticCanvasRenderer {
       width: Math.max(...captionLines.map(measureText)),
       innerHeight: textHeight + PADDING,
       outerHeight: textHeight + PADDING + getLineWidth(1, depth),
-      // Last, since it changes the context's font.
+      // Must be last, because it changes the context's font.
       children: node.getChildren().map((child) => this.measure(child, depth + 1)),
     };
   }
@@ -123,7 +123,7 @@ export class StaticCanvasRenderer {
     context.translate(node.offset.x, node.offset.y);
     let top = 0;
     if (depth === 0) {
-      // The root's box lies over the point where its branches meet.
+      // The root's box covers the point where its branches meet.
       const boxTop = getLineWidth(1, 0);
       Object.assign(context, { strokeStyle: '#bbb', lineWidth: 1.5, fillStyle: 'white' });
       roundedRect(context, -PADDING, boxTop, width + 2 * PADDING, textHeight + 2 * PADDING, 4);

@@ -24,19 +24,19 @@ function read(text: string | null | undefined) {
   }
 }
 
-/** Wherever the host keeps its map. */
+/** Stores the map through the functions of the host. */
 export const TavrinMindmapViewStorage = {
   saveDocument: (document: Document) => write(document, (text) => config.save(text)),
   loadDocument: () => read(config.load()),
 };
 
-/** Documents in the browser's local storage, one key each. */
+/** Stores documents in the browser's local storage, one key each. */
 export const LocalDocumentStorage = {
   saveDocument: (document: Document) => write(document, (text) => getLocalStore().setItem(KEY_PREFIX + document.id, text)),
   loadDocument: (id: string) => read(getLocalStore().getItem(KEY_PREFIX + id)),
   deleteDocument: ({ id }: Document) => getLocalStore().removeItem(KEY_PREFIX + id),
 
-  /** Also those of unreadable documents. */
+  /** Includes the ids of unreadable documents. */
   getDocumentIds(): string[] {
     const store = getLocalStore();
     return Array.from({ length: store.length }, (_, index) => store.key(index) ?? '')

@@ -7,7 +7,7 @@ export const NODE_CAPTION_MAX_WIDTH = 150;
 
 let probe: HTMLElement | undefined;
 
-/** The size of a caption in the node's font, measured in a hidden element. */
+/** Returns the size of a caption in the node's font, measured in a hidden element. */
 export function getTextMetrics(node: Node, zoomFactor?: number, text?: string) {
   const zoom = zoomFactor || 1;
   probe ??= drawElement('div', 'node-text-behaviour');

@@ -2,7 +2,7 @@ import { type CommandRegistry, RedoCommand, UndoCommand } from './commands';
 import { config } from './config';
 import { Event, type EventBus } from './events';
 
-/** When it is full, a push drops the oldest item. */
+/** A stack of limited size. Pushing to a full one drops the oldest item. */
 export class CircularStack<Item> {
   private items: Item[] = [];
 
@@ -30,7 +30,7 @@ type Direction = 'undo' | 'redo';
 interface Entry {
   undo?: () => unknown;
   redo?: () => unknown;
-  /** Shared by the entries of one user gesture, such as the deletion and the creation that re-parent a branch. */
+  /** Shared by the entries of a user gesture. Moving a branch to another parent, for example, deletes and creates it. */
   gesture: symbol;
 }
 
@@ -46,7 +46,7 @@ export class UndoManager {
 
   addUndo(undo: () => unknown, redo?: () => unknown) {
     if (this.running) {
-      // The inverse of what an undo step executes is that step's redo.
+      // The inverse of an action that an undo step executes is the redo of that step.
       if (this.running.direction === 'undo') this.running.entry.redo ??= undo;
       return;
     }
@@ -77,7 +77,7 @@ export class UndoManager {
     this.stateChanged();
   }
 
-  /** What `change` records belongs together for `stepOverGesture`. */
+  /** Groups everything that `change` records, so that `stepOverGesture` undoes it together. */
   asGesture<Result>(change: () => Result): Result {
     const outer = this.gesture;
     this.gesture ??= Symbol();
@@ -108,7 +108,7 @@ export class UndoManager {
   }
 }
 
-/** Ties the history to the undo and redo commands. Each document starts with an empty one. */
+/** Connects the history to the undo and redo commands. Each document starts with an empty history. */
 export class UndoController {
   readonly manager = new UndoManager(128);
 

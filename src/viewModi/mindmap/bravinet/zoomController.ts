@@ -6,10 +6,10 @@ export const MAX_ZOOM = 1;
 export const MIN_ZOOM = 0.25;
 export const DEFAULT_ZOOM = 1;
 
-/** Rounded, or repeated steps would drift past the lowest factor. */
+/** Rounds the factor. Otherwise repeated steps would drift past the lowest factor. */
 export const stepZoom = (factor: number, steps: number) => round(factor + steps * ZOOM_STEP, 2);
 
-/** The only place that changes the zoom factor. */
+/** Nothing else changes the zoom factor. */
 export class ZoomController {
   zoomFactor = DEFAULT_ZOOM;
 

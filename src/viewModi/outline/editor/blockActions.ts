@@ -14,7 +14,7 @@ type BlockAction = [key: string, titleTranslateId: string, iconClassNames: strin
 const writeLink = ({ linkName, linkUrl }: RichTextLink) =>
   `[${(linkName ?? '').replace(/[\\[\]]/g, '\\$&')}](${linkUrl.replace(/\s/g, '%20').replace(/[()]/g, '\\$&')})`;
 
-/** What a slash offers. */
+/** Returns the actions that the menu offers after a slash. */
 export function getActionSuggestions({ $injector }: Editor, edit: Edit, match: OutlineAutocompleteMatch): AutocompleteSuggestion[] {
   const $translate = $injector.get('$translate');
   const { makeDialog } = $injector.get('tavrinLazyLoad');
@@ -28,7 +28,7 @@ export function getActionSuggestions({ $injector }: Editor, edit: Edit, match: O
     };
   const now = (type: 'time' | 'date') => () => replaceTrigger(moment().format($injector.get('DateControlService').getFormat(type)));
 
-  /** A cancelled dialog leaves the trigger in the text. */
+  /** Runs a dialog and inserts its result. If the user cancels, the slash command stays in the text. */
   const ask =
     (getText: () => PromiseLike<string>, { endsEdit = false } = {}) =>
     async () => {

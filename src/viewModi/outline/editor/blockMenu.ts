@@ -4,7 +4,7 @@ import type { ListEntry } from '../../../shared/records';
 import type { SheetAction } from '../../../ui/contracts';
 import type { Editor } from './editor';
 
-/** The menu on a bullet. Who may only read gets the actions that change nothing. */
+/** Opens the menu of a bullet. Users who may only read get the actions that change nothing. */
 export function openBlockMenu({ $injector, blocks }: Editor, listEntry: ListEntry, toggleElement: Element) {
   const $translate = $injector.get('$translate');
   const entries = $injector.get('QuilloryEntriesService');
@@ -30,7 +30,7 @@ export function openBlockMenu({ $injector, blocks }: Editor, listEntry: ListEntr
   const action = (id: string, icon: string, run: () => unknown): SheetAction => ({
     title: $translate.instant(id),
     iconClassNames: `tvi tvi-${icon}`,
-    // The store tells the user of a failure.
+    // The store reports a failure.
     onClick: () => Promise.resolve(run()).catch(console.warn),
   });
   const ifEditable = (...actions: SheetAction[]) => (mayEdit() ? actions : []);

@@ -18,7 +18,7 @@ interface Options {
 
 export type Blocks = ReturnType<typeof makeBlocks>;
 
-/** Which blocks one editor shows, which are collapsed, and how their depth changes. */
+/** Determines which blocks an editor shows and which are collapsed, and changes their depth. */
 export function makeBlocks({ $injector, scope, rootEntryUuid$, filterTree$, collapsedEntryUuids$ }: Options) {
   const entries = $injector.get('QuilloryEntriesService');
   const TavrinStore = $injector.get('TavrinStore');
@@ -40,7 +40,7 @@ export function makeBlocks({ $injector, scope, rootEntryUuid$, filterTree$, coll
   /* ------------------------------------------------------------------- visible blocks */
 
   const rootEntry$ = computed(scope, [rootEntryUuid$, connectedListEntries$], (uuid) => entries.find(uuid) ?? null);
-  /** The block that was edited last stays although the filter rejects it: a new block is empty at first. */
+  /** The block that was edited last. It stays visible even if it does not match the filter, because a new block is empty at first. */
   const keptUuid$ = ObservableValue<Uuid | null>(null);
   onScopeEnd(
     scope,
@@ -66,7 +66,7 @@ export function makeBlocks({ $injector, scope, rootEntryUuid$, filterTree$, coll
     (rootUuid, _connected, collapsed) => {
       const root = entries.find(rootUuid);
       if (!root) return [];
-      // A page has no row and never hides its blocks; what is collapsed above a root block does not count either.
+      // A page has no row and never hides its blocks. Collapsed ancestors of a root block don't hide anything either.
       const firstDepth = Math.max(getDepth(root), 1);
       const isHidden = (entry: ListEntry) =>
         entries.getParentUuids(entry).some((uuid, depth) => depth >= firstDepth && collapsed.has(uuid));
@@ -96,7 +96,7 @@ export function makeBlocks({ $injector, scope, rootEntryUuid$, filterTree$, coll
     const anchor: ListEntry | undefined = connected[indexOfUuid(connected, listEntry.uuid) - 1];
     const targetDepth = getDepth(listEntry) + amount;
     if (!anchor || targetDepth <= getRootDepth() || targetDepth > getDepth(anchor) + 1) return;
-    // Otherwise the block would vanish in its new parent.
+    // Otherwise the block would disappear in its new, collapsed parent.
     if (amount > 0) openCollapsedListEntry(entries.getParentUuids(anchor)[targetDepth - 1] ?? anchor.uuid);
     await $injector.get('OutlineService').move({ listEntry, anchor, targetDepth, transactionId });
   }

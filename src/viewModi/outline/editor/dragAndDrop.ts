@@ -17,7 +17,7 @@ interface Options {
 
 export type DragAndDrop = ReturnType<typeof makeDragAndDrop>;
 
-/** Blocks are dragged by their bullets: up and down to their place, sideways to their depth. */
+/** Lets the user drag blocks by their bullets: vertically to another place, horizontally to another depth. */
 export function makeDragAndDrop({ $injector, scope, element, blocks, availableWidth$ }: Options) {
   const entries = $injector.get('QuilloryEntriesService');
   const { directionOfWriting$, mayEdit } = $injector.get('QuilloryCurrentNotebookService');
@@ -34,7 +34,7 @@ export function makeDragAndDrop({ $injector, scope, element, blocks, availableWi
     getListEntryForDomElement: (row) => entries.find(row.getAttribute(names.uuid)),
     applyInsetToDomElementClone({ clone, inset }) {
       const copy = clone as HTMLElement;
-      // It is dragged outside the outline.
+      // Set the direction, because the copy is dragged outside the outline.
       copy.dir = directionOfWriting$.getValue();
       copy.style.setProperty('padding-inline-start', inset);
     },

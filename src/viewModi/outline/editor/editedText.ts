@@ -3,9 +3,9 @@ import { runEditCommand } from '../../../binding/utils/typeAhead';
 
 export type EditedText = ReturnType<typeof makeEditedText>;
 
-/** The text in an editable element. Positions count the characters of its untrimmed plain text. */
+/** Reads and changes the text of an editable element. Positions count the characters of its untrimmed plain text. */
 export function makeEditedText(utils: Utils, input: HTMLElement) {
-  /** The browser keeps an empty last line open with one more line break. */
+  /** Removes the extra line break with which the browser keeps an empty last line open. */
   const getText = () => utils.getPlainTextValueOfContentEditableElement({ element: input }).replace(/\n$/, '');
 
   function getRange() {
@@ -31,7 +31,7 @@ export function makeEditedText(utils: Utils, input: HTMLElement) {
     utils.setTextSelection({ element: input, fromIndex: Math.min(fromIndex, length), toIndex: Math.min(toIndex, length) });
   }
 
-  /** The caret stands behind the new text afterwards. */
+  /** Replaces a part of the text, and puts the caret after the new text. */
   function replace(fromIndex: number, toIndex: number, text: string) {
     const { start, end } = getSelection();
     if (!getRange() || document.activeElement !== input || start !== fromIndex || end !== toIndex) select(fromIndex, toIndex);
@@ -39,12 +39,12 @@ export function makeEditedText(utils: Utils, input: HTMLElement) {
     else if (fromIndex < toIndex) runEditCommand('delete');
   }
 
-  /** Lines as they are wrapped on the screen. */
+  /** Returns the caret's position in the lines as they are wrapped on the screen. */
   function getLinePosition() {
     const [text, { end }] = [getText(), getSelection()];
     const caretRange = getRange()?.cloneRange();
     caretRange?.collapse(false);
-    // A caret on an empty line has no rectangle, and there the line breaks say it all.
+    // A caret on an empty line has no rectangle. The line breaks are enough in that case.
     const caret = [...(caretRange?.getClientRects() ?? [])].at(-1);
     const { top, bottom } = input.getBoundingClientRect();
     return {

@@ -4,17 +4,17 @@ import type { Blocks } from './blocks';
 import type { InlineEdits } from './inlineEdit';
 import type { Rows } from './rows';
 
-/** What the keys, the pointer and the menus of one block editor work with. */
+/** Shared by the keyboard, pointer and menu handlers of a block editor. */
 export interface Editor {
   $injector: Injector;
   scope: angular.IScope;
   element: HTMLElement;
-  /** Holds the rows, and the focus while no block is edited. */
+  /** Contains the rows. Has the focus while no block is edited. */
   container: HTMLElement;
   listId: number;
   blocks: Blocks;
   rows: Rows;
   edits: InlineEdits;
-  /** With Shift in the side panel. */
+  /** Opens the entry, or with Shift opens it in the side panel. */
   openListEntry(listEntry: ListEntry, event?: { shiftKey: boolean }): void;
 }

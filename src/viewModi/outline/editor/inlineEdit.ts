@@ -10,32 +10,32 @@ import { type EditedText, makeEditedText } from './editedText';
 import { names } from './names';
 import type { Rows } from './rows';
 
-/** Until a new block has its row. As long as a list is not available offline, that takes the server's response. */
+/** The longest wait for the row of a new block. If the list is not available offline, the row appears after the server's response. */
 const LONGEST_WAIT_FOR_ROW = 5000;
 
-/** Enter, Escape and paste are ours, so the editor's own handling of them is switched off. */
+/** This module handles Enter, Escape and paste itself, so they are disabled in the inline editor. */
 const editorMarkup = `<div tavrin-inline-edit="none" submit-on-enter="false" custom-paste="true" accept-key-event="acceptsKey(event)"
   on-edit-start="{ value: text }" on-edit-end="onEnd(newValue)"></div>`;
 
-/** The one block or page title that is being edited. */
+/** The block or page title that is being edited. There is only one at a time. */
 export interface Edit extends EditedText {
   uuid: Uuid;
   isPage: boolean;
-  /** Holds the editor; keys and pastes are caught here on their way down. */
+  /** Contains the editor. Key and paste events are caught here in the capture phase. */
   host: HTMLElement;
   /** Aborted when the edit ends. */
   signal: AbortSignal;
-  /** As it is now. */
+  /** Returns the current version of the entry. */
   getEntry(): ListEntry;
   isChanged(): boolean;
-  /** Shows a text that the caller saves itself. */
+  /** Shows a text that the caller has saved itself. */
   setSavedText(text: string, caretPosition: number): void;
-  /** Saves what was typed so far, and goes on. */
+  /** Saves the typed text without ending the edit. */
   save(): Promise<void>;
-  /** Saves, and closes the editor. */
+  /** Saves the text and closes the editor. */
   end(): void;
   abort(): void;
-  /** While a dialog has the focus. */
+  /** Returns true while a dialog has the focus. */
   isKeptOpen(): boolean;
   keepOpenDuring<Result>(run: () => PromiseLike<Result>): Promise<Result>;
 }
@@ -50,14 +50,14 @@ interface Options {
   onStart(edit: Edit): void;
 }
 
-/** A rescued block on its way to a new page, whose editor goes on with it. */
+/** A block whose page was deleted during the edit. The editor of the replacement page continues the edit. */
 let continuation: { uuid: Uuid; finish(): void } | undefined;
 
 export type InlineEdits = ReturnType<typeof makeInlineEdits>;
 
 export const isSelectAllBlocks = (event: KeyboardEvent) => hasCommandKey(event) && event.shiftKey && event.key.toLowerCase() === 'a';
 
-/** Each edit gets an editor of its own, so that the next one can start in the very moment in which the last one ends. */
+/** Creates a new editor for each edit, so that the next edit can start at the moment when the last one ends. */
 export function makeInlineEdits({ $injector, scope, element, blocks, rows, focusedListEntryUuid$, onStart }: Options) {
   const entries = $injector.get('QuilloryEntriesService');
   const OutlineService = $injector.get('OutlineService');
@@ -66,7 +66,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
   const linkEditor = $injector.get('$compile')(editorMarkup);
   let current: Edit | undefined;
 
-  /** A cleared title keeps the old one. */
+  /** Saves the title of a page. Keeps the old title if the new one is empty. */
   function savePageTitle(listEntry: ListEntry, typed: string) {
     const title = typed.replace(/\s+/g, ' ');
     if (!title && OutlineService.getLatestText(listEntry)) return Promise.resolve();
@@ -84,7 +84,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     const host = place.appendChild(document.createElement('div'));
     let savedText = isPage ? OutlineService.getLatestText(initialEntry) : OutlineService.getTextForEditing(initialEntry);
 
-    /** An unchanged text is not written: somebody else may have changed the block while only the caret was in it. */
+    /** Writes the text only if it has changed, since another user may have edited the block while it only had the caret. */
     async function saveText(title: string) {
       if (!mayEdit() || (title === savedText.trim() && !(isPage && !title))) return;
       const before = savedText;
@@ -92,7 +92,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
       try {
         await (isPage ? savePageTitle(getEntry(), title) : OutlineService.updateEntryTitle({ listEntry: getEntry(), title }));
       } catch (error) {
-        // The end of the edit tries again.
+        // The text is saved again when the edit ends.
         savedText = before;
         throw error;
       }
@@ -105,7 +105,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
         current = undefined;
         ending.abort();
         if (title !== savedText.trim() && !entries.find(uuid)) continueInNewPage(title, isPage);
-        // The store tells the user of a failure.
+        // The store reports a failure.
         else saveText(title).catch(console.warn);
         editScope.$destroy();
         angular.element(host).remove();
@@ -120,17 +120,17 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     const text = makeEditedText($injector.get('utils'), (handle.getInputElement() as JQLite)[0]);
     text.input.ariaMultiLine = String(!isPage);
     text.select(caretPosition);
-    // The text is markdown: the browser's own bold and underline would be lost.
+    // The text is markdown, so the browser's own bold and underline would be lost.
     text.input.addEventListener('beforeinput', (event) => event.inputType.startsWith('format') && event.preventDefault());
 
     let isKeptOpen = false;
-    // The rows below move when a long text closes. While the mouse is pressed they stay, or the click would miss its target.
+    // Closing a long text moves the rows below. Keep it open while the mouse is pressed, or the click would miss its target.
     function stayUntilReleased({ button, target }: MouseEvent) {
       if (button !== 0 || host.contains(target as Node)) return;
       const released = new AbortController();
       handle.setKeepOpen(true);
       const release = () =>
-        // After the click.
+        // Wait for the click.
         setTimeout(() => {
           released.abort();
           if (ending.signal.aborted || isKeptOpen) return;
@@ -180,7 +180,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     };
   }
 
-  /** Of a visible block or of the root page. Without a position the caret goes to the end. */
+  /** Edits a visible block or the root page. Without a position, the caret goes to the end. */
   function startInlineEditForBlock(uuid: Uuid, caretPosition = Number.POSITIVE_INFINITY): Edit | undefined {
     if (current?.uuid === uuid) return current;
     current?.end();
@@ -217,7 +217,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
 
   const end = () => current?.end();
 
-  /** Where the edited block was last seen. */
+  /** The last known place of the edited block. */
   let place: { parents: Uuid[]; beforeAnchorUuid: Uuid | null } | undefined;
   let pageTitle = '';
   function notePlace(uuid: Uuid) {
@@ -225,11 +225,11 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     if (page) pageTitle = entries.getText(page);
     const parents = entries.findAll([uuid]).flatMap(entries.getParentUuids);
     const siblings = entries.findAll(parents.slice(-1)).flatMap(entries.getChildUuids);
-    // The parent's list of children may lose the block a moment earlier.
+    // The block may already be missing from its parent's list of children.
     if (siblings.includes(uuid)) place = { parents, beforeAnchorUuid: siblings[siblings.indexOf(uuid) - 1] ?? null };
   }
 
-  /** Somebody else has removed the whole page while the user was writing in it. This editor goes with it, so the next one takes over. */
+  /** Another user has deleted the whole page during the edit. Copies the text to a new page, whose editor continues the edit. */
   function continueInNewPage(text: string, isTitle: boolean) {
     if (!mayEdit()) return;
     const [ToastService, pages] = [$injector.get('ToastService'), $injector.get('QuilloryPageService')];
@@ -248,7 +248,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     });
   }
 
-  /** Somebody else has removed the block while the user was writing in it: the text goes on in a new one. */
+  /** Another user has deleted the block during the edit. Continues the edit in a new block. */
   function continueInNewBlock({ getText, getSelection, abort }: Edit, parentUuid: Uuid) {
     const [title, { end: caret }] = [getText(), getSelection()];
     const isInPlace = parentUuid === place?.parents.at(-1);
@@ -274,7 +274,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     }
   }
 
-  /** For a block that has just been dispatched. */
+  /** Edits a block that was just created, as soon as it is shown. */
   async function startWhenShown(uuid: Uuid, caretPosition?: number) {
     await waitUntil(() => entries.find(uuid));
     await whenComposed();
@@ -284,7 +284,7 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
   onScopeEnd(
     scope,
     $injector.get('$rootScope').$on('$stateChangeStart', end),
-    // Before its row goes: collapsed, or removed by somebody else.
+    // Must run before the row of a block is removed, because it was collapsed or deleted by another user.
     blocks.visibleListEntries$.onChange(followRow),
     end,
   );
@@ -294,13 +294,13 @@ export function makeInlineEdits({ $injector, scope, element, blocks, rows, focus
     end,
     startInlineEditForBlock,
     startWhenShown,
-    /** False when there is nothing to go on with from a page that has been removed. */
+    /** Continues the edit from a deleted page. Returns false if there is none. */
     takeOver() {
       if (!continuation || !startInlineEditForBlock(continuation.uuid)) return false;
       continuation.finish();
       return true;
     },
-    /** A change of the route ends the edit; it goes on once the new root shows. */
+    /** Continues an edit that a route change has ended, once the new root is shown. */
     async resumeBelow(root: ListEntry, uuid: Uuid, caretPosition: number) {
       await waitUntil(() => blocks.isRoot(root));
       startInlineEditForBlock(uuid, caretPosition);

@@ -8,7 +8,7 @@ import { setupAutocomplete } from './suggestions';
 const closingBrackets: Record<string, string | undefined> = { '(': ')', '[': ']' };
 const keysOfMenu = new Set(['Enter', 'Tab', 'ArrowUp', 'ArrowDown']);
 
-/** Whether the key was taken. One that is not keeps the browser's default action. */
+/** Returns whether it has handled the key. Otherwise the browser's default action runs. */
 type Rule = (event: KeyboardEvent) => boolean;
 
 function autoCloseBrackets(edit: Edit, event: KeyboardEvent): boolean {
@@ -34,8 +34,8 @@ function wrapSelectedText(edit: Edit, marker: string) {
 }
 
 /**
- * The keys of the block or page title that is being edited. They are caught before the inline editor and kept from the page's
- * shortcuts: the stack of key listeners changes only a tick after an edit has begun, which is too late for fast typing.
+ * Handles the keyboard while a block or page title is edited. Catches keys before the inline editor and hides them from the page's
+ * shortcuts, because the stack of key listeners changes only a tick after an edit has begun, which is too late for fast typing.
  */
 export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
   const { $injector, blocks, edits, container, listId } = editor;
@@ -83,7 +83,7 @@ export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
     return Boolean(next && start === end && end === edit.getText().length) && run(async () => next && steps.joinWithNext(next));
   }
 
-  /** Escape drops what was typed, so it asks first. */
+  /** Ends the edit. Asks whether to save the typed text. */
   async function leave() {
     const confirm = () => $injector.get('TavrinConfirmService').confirmUnsavedChanges();
     const isToBeSaved =
@@ -112,7 +112,7 @@ export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
 
   function onShortcut(event: KeyboardEvent) {
     const [key, { code, shiftKey }] = [event.key.toLowerCase(), event];
-    // What was typed in this edit is the browser's to take back. Beyond that it is the store's.
+    // The browser undoes what was typed in this edit. Earlier changes are undone by the store.
     if (key === 'z' && !shiftKey) return !edit.isChanged() && run(() => steps.revert('undo'));
     if (key === 'z' || key === 'y') return !wasTypedIn && run(() => steps.revert('redo'));
     if (edit.isPage) return false;
@@ -143,10 +143,10 @@ export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
   };
 
   function handleKeydownEvent(event: KeyboardEvent) {
-    // A dialog is on its way, and Escape is for it.
+    // A dialog is about to open, which handles Escape itself.
     if (edit.isKeptOpen()) return;
     if (isSelectAllBlocks(event)) {
-      // The page selects the blocks, and the next keys are for them.
+      // The page selects the blocks, and handles the next keys.
       setTimeout(() => container.focus({ preventScroll: true }));
       return;
     }
@@ -166,7 +166,7 @@ export function setupKeyListenersForBlock(editor: Editor, edit: Edit) {
     wasTypedIn = true;
   });
 
-  /** For the buttons of the accessory bar on mobile devices. */
+  /** Used by the buttons of the accessory bar on mobile devices. */
   return {
     changeDepth: (amount: 1 | -1) => run(() => steps.changeDepth(amount)),
     createSiblingRightAfter: () => run(steps.createSiblingRightAfter),

@@ -1,6 +1,6 @@
 export const INSET_PER_LEVEL = 30;
 
-/** The classes and attributes by which the parts of the editor find each other's elements. */
+/** Classes and attributes by which the parts of the editor find each other's elements. */
 export const names = {
   row: 'tavrin-outline-view__row',
   text: 'tavrin-outline-view__row__text',

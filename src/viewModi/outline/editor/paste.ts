@@ -5,7 +5,7 @@ import type { ChosenFile } from '../../../ui/contracts';
 import type { Editor } from './editor';
 import type { Edit } from './inlineEdit';
 
-/** Into the block's own field of files. The store tells the user of a failure. */
+/** Uploads files into the block's own file field. The store reports a failure. */
 export async function uploadFiles($injector: Injector, { listId, uuid }: ListEntry, files: readonly ChosenFile[]): Promise<FileRecord[]> {
   const elementUUID = $injector.get('QuilloryEntriesService').filesElement$.getValue()?.uuid;
   if (!elementUUID) throw new Error('The notebook has no field for files.');
@@ -13,14 +13,14 @@ export async function uploadFiles($injector: Injector, { listId, uuid }: ListEnt
   return $injector.get('TavrinFileUploadService').uploadFilesForEntry({ listId, entryUUID: uuid, elementUUID, files, ...options });
 }
 
-/** Files are uploaded, a list becomes blocks, and everything else is text. */
+/** Handles paste: uploads files, turns a list into blocks, and inserts everything else as text. */
 export function setupPaste({ $injector, blocks, edits }: Editor, edit: Edit) {
   const entries = $injector.get('QuilloryEntriesService');
   const OutlineService = $injector.get('OutlineService');
   const MarkdownService = $injector.get('MarkdownService');
   const MultilineTextService = $injector.get('MultilineTextService');
 
-  /** The user may have left the block during the upload, or have come back to it. */
+  /** Inserts the markup after an upload, during which the user may have left the block or returned to it. */
   async function insertLater(markup: string) {
     const [current, listEntry] = [edits.getCurrent(), edit.getEntry()];
     if (current?.uuid === edit.uuid) current.insert(markup);
@@ -41,7 +41,7 @@ export function setupPaste({ $injector, blocks, edits }: Editor, edit: Edit) {
     await edit.save();
     const block = edit.getEntry();
     const { listId, uuid } = block;
-    // Beside the root the new blocks would be out of sight.
+    // Insert below the root, because new blocks next to it would not be visible.
     const isRoot = blocks.isRoot(block);
     const place = isRoot ? { parentUuid: uuid } : { parentUuid: entries.getParentUuids(block).at(-1) as string, beforeAnchorUuid: uuid };
     const { mayDelete } = $injector.get('QuilloryCurrentNotebookService');

@@ -9,7 +9,7 @@ import { editTable, previewImage } from './renderedContent';
 const SHORTEST_DRAG = 10;
 const ownContent = `a, table, .tavrin-code-block--multiline, [tavrin-inline-component], [${names.ignoreClicks}]`;
 
-/** What the pointer does on the rows and on the page title. */
+/** Handles clicks and drags on the rows and on the page title. */
 export function followPointer(editor: Editor) {
   const { $injector, scope, element, container, listId, blocks, rows, edits } = editor;
   const entries = $injector.get('QuilloryEntriesService');
@@ -27,7 +27,7 @@ export function followPointer(editor: Editor) {
 
   /* --------------------------------------------------------------------------- clicks */
 
-  /** The click has put the browser's own caret into the rendered text. */
+  /** Edits the text at the position where the click has put the browser's caret. */
   function editAtClick(entry: ListEntry, around: Element) {
     const rendered = around.querySelector(`.${names.rendered}`) as HTMLElement;
     const shownLength = utils.getPlainTextValueOfContentEditableElement({ element: rendered, trim: true }).length;
@@ -38,7 +38,7 @@ export function followPointer(editor: Editor) {
     edits.startInlineEditForBlock(entry.uuid, caret);
   }
 
-  /** True when the click was on a reference. */
+  /** Returns true if the click was on a reference. */
   function followReference(event: MouseEvent, target: Element): boolean {
     const task = entries.taskListEntriesByUuid$
       .getValue()
@@ -102,7 +102,7 @@ export function followPointer(editor: Editor) {
     selection.replaceSelection({ listId, selectedUuids: visible.slice(visible.findIndex(isAnchor), visible.findLastIndex(isAnchor) + 1) });
   }
 
-  /** The keys are for the selected blocks from here on. */
+  /** Moves the focus, so that the next keys apply to the selected blocks. */
   function handOverToSelection() {
     if (getSelectedUuids().length === 0) return;
     container.focus({ preventScroll: true });
@@ -151,7 +151,7 @@ export function followPointer(editor: Editor) {
       event.preventDefault();
       selectRangeTo(entry);
       handOverToSelection();
-      // An edit stays open while the mouse is pressed. It ends with the press, or it would take a key that follows at once.
+      // An edit stays open while the mouse is pressed. End it right after that, or it would receive a key that follows immediately.
       window.addEventListener('mouseup', edits.end, { once: true, signal });
     }
   });

@@ -5,7 +5,7 @@ import type { FileRecord, ListEntry } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { uploadFiles } from './paste';
 
-/** The pictures and tables in a rendered text are opened in editors of their own. */
+/** Opens images and tables of a rendered text in their own editors. */
 
 function changeText($injector: Injector, listEntry: ListEntry, change: (text: string) => string) {
   const { getLatestText, updateEntryTitle } = $injector.get('OutlineService');
@@ -13,7 +13,7 @@ function changeText($injector: Injector, listEntry: ListEntry, change: (text: st
   return updateEntryTitle({ listEntry, title: change(getLatestText(current)) });
 }
 
-/** Found by its URL: an annotated picture has another file name than its markdown says. */
+/** Finds the image by its URL, because an annotated image has another file name than in the markdown. */
 export function removeImage(text: string, url: string): string {
   const target = `](${url})`;
   const end = text.indexOf(target);
@@ -21,7 +21,7 @@ export function removeImage(text: string, url: string): string {
   return end < 0 || start < 0 ? text : text.slice(0, start) + text.slice(end + target.length);
 }
 
-/** Nothing for a picture that is not one of the block's files. */
+/** Does nothing for an image that is not one of the block's files. */
 export function previewImage($injector: Injector, listEntry: ListEntry, url: string): Promise<void> | undefined {
   const TavrinFileService = $injector.get('TavrinFileService');
   const files = getEntryValue(listEntry, $injector.get('QuilloryEntriesService').filesElement$.getValue(), 'filesData') ?? [];

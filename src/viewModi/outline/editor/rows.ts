@@ -12,9 +12,9 @@ import { INSET_PER_LEVEL, names } from './names';
 import { arrangeChildren, changeHeight, findRowsBetween, toOffsets } from './rowWindow';
 
 const ONE_LINE_HEIGHT = 28;
-/** Up to this many rows, all are in the page. */
+/** With up to this many rows, all of them are in the page. */
 const FEW_ROWS = 80;
-/** Rows are drawn this far beyond the window, and again when less than half of that is left. */
+/** Pixels outside the window for which rows are drawn. They are redrawn when less than half of that is left. */
 const MARGIN = 600;
 
 const rowTemplate = document.createElement('template');
@@ -26,11 +26,11 @@ rowTemplate.innerHTML = `<div role="listitem" subentries-dnd-item tavrin-inline-
 
 interface Row {
   element: HTMLElement;
-  /** Among the visible blocks when it was drawn last. */
+  /** The block's index among the visible blocks when the row was last drawn. */
   index: number;
-  /** What each part shows, so that it is touched only when that changes. */
+  /** What each part of the row shows, to update only the parts that change. */
   shown: Map<string, string>;
-  /** Of the cards that stand in the text. */
+  /** The scope of the cards embedded in the text. */
   embedScope?: angular.IScope;
 }
 
@@ -43,15 +43,15 @@ interface Options {
   focusedListEntryUuid$: Observable<Uuid | null>;
   selectedUuids$: Observable<ReadonlySet<Uuid>>;
   highlightMultiple$: Observable<readonly string[] | null | undefined>;
-  /** Marked while another entry is the root. */
+  /** Highlighted while another entry is the root. */
   markedUuid: Uuid | null | undefined;
 }
 
 export type Rows = ReturnType<typeof makeRows>;
 
 /**
- * Draws the rows by hand and at once: a page has thousands of blocks, and the next key needs the row that the last one made. Only
- * the rows around the window are in the page, between two spacers.
+ * Draws the rows synchronously and without a template: a page can have thousands of blocks, and the next key may need the row that the
+ * last one has created. Only the rows around the window are in the page, between two spacers.
  */
 export function makeRows({ $injector, scope, container, blocks, dragAndDrop, focusedListEntryUuid$, selectedUuids$, ...options }: Options) {
   const entries = $injector.get('QuilloryEntriesService');
@@ -62,13 +62,13 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
   const [spacerAbove, spacerBelow] = [container.previousElementSibling, container.nextElementSibling] as HTMLElement[];
   const hoveredLine$ = ObservableValue<Uuid | null>(null);
   const rows = new Map<Uuid, Row>();
-  /** Of the rows that have another height than most. */
+  /** The heights of rows that are not exactly one line high. */
   const heights = new Map<Uuid, number>();
   const getHeight = (uuid: Uuid) => heights.get(uuid) ?? ONE_LINE_HEIGHT;
   let range = { first: 0, end: 0 };
   let measured: { visible: ListEntry[]; offsets: number[] } | undefined;
 
-  /** Looks at no other block: of a long page that would take longer than all else in a frame. */
+  /** Updates the height of one block without reading the others, which would be too slow on a long page. */
   function setHeight(uuid: Uuid, height: number) {
     if (getHeight(uuid) === height) return;
     if (height === ONE_LINE_HEIGHT) heights.delete(uuid);
@@ -112,7 +112,7 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
     );
   }
 
-  /** A line stands for an ancestor below the root page, or from the root block down. */
+  /** Draws a line for each ancestor below the root page, or from the root block down. */
   function writeLines(entry: ListEntry, depth: number) {
     const ancestors = entries.getParentUuids(entry).slice(Math.max(blocks.getRootDepth(), 1));
     const lines = times(Math.min(depth, ancestors.length), (index) => {
@@ -207,11 +207,11 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
     return findRowsBetween(getOffsets(), -top - margin, innerHeight - top + margin);
   }
 
-  /** With `onlyNewRows`, those that stay in the page are left as they are. */
+  /** With `onlyNewRows`, rows that stay in the page are not updated. */
   function draw({ onlyNewRows = false, wanted = findRange(MARGIN) } = {}) {
     const visible = blocks.visibleListEntries$.getValue();
     const [focusedUuid, draggedUuid] = [focusedListEntryUuid$.getValue(), dragAndDrop.logic.dndListEntry$.getValue()?.uuid];
-    // A drag reads its place from the rows beside it, so none of them may go.
+    // A drag determines its target from neighbouring rows, so keep them all.
     range = draggedUuid
       ? { first: Math.min(wanted.first, range.first), end: Math.min(Math.max(wanted.end, range.end), visible.length) }
       : wanted;
@@ -246,13 +246,13 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
 
   function drawIfNeeded() {
     const needed = findRange(MARGIN / 2);
-    // A change that waits for its frame is drawn with it.
+    // A change that is waiting for its frame draws these rows anyway.
     if (frame === undefined && needed.first < needed.end && (needed.first < range.first || needed.end > range.end))
       draw({ onlyNewRows: true });
   }
 
   let frame: number | undefined;
-  /** One step of the user brings several changes, and each reaches most of what is followed here. */
+  /** Draws in the next frame, because a single user action causes several changes. */
   function drawSoon() {
     frame ??= requestAnimationFrame(() => {
       frame = undefined;
@@ -264,7 +264,7 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
   const { signal } = listening;
   document.addEventListener('scroll', drawIfNeeded, { capture: true, passive: true, signal });
   window.addEventListener('resize', drawIfNeeded, { signal });
-  // Made when it is needed: it says how long ago the block was changed.
+  // Created on demand, because it says how long ago the block was changed.
   container.addEventListener('pointerover', ({ target }) => {
     const dot = (target as Element).closest<HTMLElement>(`.${names.dot}`);
     const entry = entries.find(dot?.closest(`[${names.uuid}]`)?.getAttribute(names.uuid));
@@ -284,16 +284,19 @@ export function makeRows({ $injector, scope, container, blocks, dragAndDrop, foc
 
   return {
     hoveredLine$,
-    /** For the row of the focused block. To find out how far the others reach would cost a layout, so that waits for the next frame. */
+    /**
+     * Draws the row of the focused block now. Determining how many others are affected would force a layout, so they wait for the next
+     * frame.
+     */
     drawFocusedRow() {
       const { length } = blocks.visibleListEntries$.getValue();
       const end = length <= FEW_ROWS ? length : Math.min(range.end, length);
       draw({ onlyNewRows: true, wanted: { first: Math.min(range.first, end), end } });
     },
     getElement: (uuid: Uuid) => rows.get(uuid)?.element,
-    /** Of a place in the window, from the top of the first row. */
+    /** Converts a position in the window to an offset from the top of the first row. */
     toOffset: (clientY: number) => clientY - getTop(),
-    /** The blocks whose top or bottom lies in the range. */
+    /** Returns the blocks whose top or bottom edge is in the range. */
     findCrossed(from: number, to: number) {
       const offsets = getOffsets();
       const isInside = (offset: number) => offset >= from && offset < to;

@@ -5,8 +5,8 @@ import type { Editor } from './editor';
 import type { Edit } from './inlineEdit';
 
 /**
- * The steps of editing that write. Each first saves what was typed, outside its transaction: undoing a split or a join then brings
- * back the text as it stood right before.
+ * Editing steps that change blocks. Each first saves the typed text outside its transaction, so that undoing a split or a join restores
+ * the text as it was right before.
  */
 export function makeSteps({ $injector, blocks, edits, container }: Editor, edit: Edit) {
   const entries = $injector.get('QuilloryEntriesService');
@@ -25,7 +25,7 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
     edit.input.scrollIntoView({ block: 'nearest' });
   }
 
-  /** Enter. */
+  /** Handles Enter. */
   async function split() {
     const [text, { end: caret }] = [edit.getText(), edit.getSelection()];
     const [before, after] = [text.slice(0, caret), text.slice(caret)];
@@ -57,14 +57,14 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
     }
   }
 
-  /** Deletes the lower block. */
+  /** Appends the text to the upper block and deletes the lower one. */
   const join = (upper: ListEntry, lower: ListEntry, title: string | undefined) =>
     TavrinStore.runInTransaction(async ({ transactionId }) => {
       if (title !== undefined) await OutlineService.updateEntryTitle({ listEntry: upper, title, transactionId });
       await deprecateListEntry({ listId: lower.listId, uuid: lower.uuid, transactionId });
     });
 
-  /** Backspace at the start. The first block of a page has nothing to join, and goes only when it is empty. */
+  /** Handles Backspace at the start of a block. The first block of a page has nothing to join, and is only deleted if it is empty. */
   async function joinWithPrevious() {
     const text = edit.getText().trim();
     const [listEntry, previous] = [edit.getEntry(), blocks.getNeighbour(uuid, -1)];
@@ -77,7 +77,7 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
     else container.focus();
   }
 
-  /** Delete at the end. */
+  /** Handles Delete at the end of a block. */
   async function joinWithNext(next: ListEntry) {
     if (!mayDelete() || blocks.hasChildren(next)) return;
     const text = edit.getText().slice(0, edit.getSelection().end).trimStart();
@@ -87,7 +87,7 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
     edit.setSavedText(title, text.length);
   }
 
-  /** The block is collapsed, so that its descendants are no rows to pass. */
+  /** Collapses the block first, so that the move does not count its descendants as rows. */
   async function moveBlockAndKeepFocus(step: 1 | -1) {
     blocks.collapseListEntry(uuid);
     const passed = blocks.getNeighbour(uuid, step);
@@ -102,7 +102,7 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
     edit.input.scrollIntoView({ block: 'nearest' });
   }
 
-  /** Takes back the last step, or does it again. The caret stays as near as it can. */
+  /** Undoes or redoes the last step, and keeps the caret as close to its position as possible. */
   async function revert(direction: 'undo' | 'redo') {
     const { end: caret } = edit.getSelection();
     const isAtEnd = caret === edit.getText().length;
@@ -119,7 +119,7 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
       const title = instant(direction === 'undo' ? 'UNDO_FAILED' : 'REDO_FAILED');
       ToastService.create({ type: ToastService.ERROR, title, message: instant((error as Error).message), timeout: 3000 });
     }
-    // Where the block is gone, on in the one that has come back, or else in the nearest one, first above.
+    // If the block is gone, continue in the one that was restored, or else in the nearest one, preferably above.
     const restored = difference(getShown(), shown);
     const target = [uuid, ...restored, ...shown.slice(0, index).reverse(), ...shown.slice(index)].find(
       (candidate) => blocks.indexOf(candidate) >= 0,
@@ -128,7 +128,7 @@ export function makeSteps({ $injector, blocks, edits, container }: Editor, edit:
     else container.focus();
   }
 
-  /** Enter in the title of a page. */
+  /** Handles Enter in the title of a page. */
   async function continueBelowTitle() {
     const wasCleared = !edit.getText().trim() && edit.isChanged();
     edit.end();

@@ -11,7 +11,7 @@ import type { Edit } from './inlineEdit';
 const MOST_SUGGESTIONS = 10;
 type Match = syntax.OutlineAutocompleteMatch;
 
-/** Those that begin with the query come first, the shortest of them before the others. */
+/** Returns matching items. Those that begin with the query come first, sorted by length. */
 export function findCandidates<Item>(items: readonly Item[], getText: (item: Item) => string, query: string): Item[] {
   const wanted = query.toLowerCase();
   const found = items.map((item) => ({ item, text: getText(item).toLowerCase() })).filter(({ text }) => text && text.includes(wanted));
@@ -20,7 +20,7 @@ export function findCandidates<Item>(items: readonly Item[], getText: (item: Ite
     .map(({ item }) => item);
 }
 
-/** The menu under the caret: actions after a slash, and the names of pages, blocks and tasks. */
+/** Handles the menu at the caret. It offers actions after a slash, and the names of pages, blocks and tasks. */
 export function setupAutocomplete(editor: Editor, edit: Edit) {
   const { $injector } = editor;
   const entries = $injector.get('QuilloryEntriesService');
@@ -28,7 +28,7 @@ export function setupAutocomplete(editor: Editor, edit: Edit) {
   const $translate = $injector.get('$translate');
   const element = angular.element(edit.input);
   const getState = (): AutocompleteState => ({ text: edit.getText(), caretPosition: edit.getSelection().end });
-  /** The menu stays closed where the edit has begun and where it was answered, so that Enter and the arrows go on. */
+  /** The state in which the menu stays closed: where the edit began, and after a selection. This keeps Enter and the arrow keys usable. */
   let quietState: AutocompleteState | undefined = getState();
 
   const replaceMatch = ({ fullMatchStart, fullMatchEnd }: Match, text: string) => edit.replace(fullMatchStart, fullMatchEnd, text);
@@ -43,7 +43,7 @@ export function setupAutocomplete(editor: Editor, edit: Edit) {
     function choose(title: string) {
       const isTag = !match.beforeQuery.includes('[[');
       const reference = isTag ? syntax.getDefaultSyntaxForPageReference(title) : syntax.getSyntaxForPageReferenceWithoutHashtag(title);
-      // Inside a text the next character follows already, and it may be the bracket of an alias.
+      // Add no space if the next character is one already, or a bracket, which may begin an alias.
       const isFollowed = /[\s(]/.test(edit.getText()[match.fullMatchEnd] ?? '');
       replaceMatch(match, reference + (isFollowed || (isTag && title.includes(' ')) ? '' : ' '));
     }
@@ -100,7 +100,7 @@ export function setupAutocomplete(editor: Editor, edit: Edit) {
     [syntax.matchPartialTaskNameForAutocomplete, suggestTasks],
   ] as const;
 
-  /** A choice that has only moved the caret or was cancelled leaves its trigger in place. */
+  /** If the selected action was cancelled, or has only moved the caret, the trigger stays in the text and the menu stays closed. */
   async function select(onSelect: () => unknown) {
     const [{ text }, selected] = [getState(), onSelect()];
     const silence = () => {
@@ -117,10 +117,10 @@ export function setupAutocomplete(editor: Editor, edit: Edit) {
     quietState = undefined;
     for (const [findMatch, suggest] of sources) {
       const match = findMatch(state);
-      // A finished reference holds a uuid, and the caret may stand anywhere in it.
+      // Skip finished references, which contain a uuid. The caret can be anywhere inside.
       if (!match || syntax.isUUID(state.text.slice(match.queryStart, match.fullMatchEnd - match.afterQuery.length))) continue;
       const suggestions = suggest(match);
-      // behind a slash that begins no action
+      // no action matches the text after the slash
       if (suggestions.length === 0) continue;
       return suggestions.map((suggestion) => ({
         ...suggestion,
@@ -137,7 +137,7 @@ export function setupAutocomplete(editor: Editor, edit: Edit) {
   edit.signal.addEventListener('abort', () => menu.destroy());
 
   return {
-    /** The browser reports a moved caret only later, and the next key may come first. */
+    /** Checks the caret now, because the browser may report its movement only after the next key. */
     isOpen() {
       if (menu.isOpen$.getValue() || getSuggestions().length > 0) element.triggerHandler('input');
       return menu.isOpen$.getValue();

@@ -21,10 +21,10 @@ interface Bindings {
   filterTree$?: Observable<FilterTree | null>;
   collapsedEntryUuids$?: Writable<Uuid[]>;
   highlightMultiple$?: Observable<string[] | null>;
-  /** Marks the row of the first root while another root is shown. */
+  /** Highlights the row of the first root while another root is shown. */
   focusOnInitialRootEntry: boolean;
   showFakeRowIfEmpty?: boolean;
-  /** The title of a blank page is edited as soon as it shows. */
+  /** Starts to edit the title of a blank page as soon as it is shown. */
   editsBlankPage: boolean;
   openListEntry(locals: { listEntry: ListEntry }): void;
 }
@@ -39,7 +39,7 @@ function markNotificationsAsRead($injector: Injector, root: ListEntry) {
   }
 }
 
-/** The block editor: one page of the open notebook, or one block with everything below it. */
+/** The block editor. Shows a page of the open notebook, or a block with everything below it. */
 lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
   templateUrl: '/lazy-modules/tavrin.viewModi.outline/tavrin-outline',
   controller: inject(
@@ -92,7 +92,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
         },
       };
       const { toolbarPosition$, toolbarButtons, followSelection } = makeToolbar(editor);
-      /** Of the block that is being edited, on mobile devices. */
+      /** The accessory bar of the edited block on mobile devices. */
       const accessoryBar$ = ObservableValue<ReturnType<typeof setupKeyListenersForBlock> | null>(null);
       followPointer(editor);
 
@@ -112,7 +112,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
         holdKeysDuring(async () => edits.startWhenShown(await OutlineService.createBlock({ parentUuid: root.uuid })));
       }
 
-      /** The title and the rows are one Tab stop each, and Enter goes into the text. */
+      /** Makes the title and the rows one tab stop each. Enter starts to edit the text. */
       element.addEventListener('keydown', (event) => {
         const isOnTitle = (event.target as Element).matches('.tavrin-outline-view__page-title > [tabindex]');
         if (event.key !== 'Enter' || (!isOnTitle && event.target !== container)) return;
@@ -137,7 +137,7 @@ lazyModule('tavrin.viewModi.outline').component('tavrinOutline', {
         selection.onChange(() => selectedUuids$.setValue(readSelection())),
         blocks.rootEntry$.stream((root, before) => {
           if (root) markNotificationsAsRead($injector, root);
-          // Once the title is in the page.
+          // Wait until the title is in the page.
           if (bound.editsBlankPage && root?.uuid !== before?.uuid) timer = window.setTimeout(editBlankPage);
         }),
         () => clearTimeout(timer),

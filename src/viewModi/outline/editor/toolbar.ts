@@ -3,10 +3,10 @@ import { ObservableValue } from '../../../binding/observableValue';
 import type { Editor } from './editor';
 import type { Edit } from './inlineEdit';
 
-/** Its height and the gap below it. */
+/** The height of the toolbar plus the gap below it. */
 const DISTANCE_ABOVE_SELECTION = 35;
 
-/** Markdown reads a marker only at the edge of a word, so blanks are put around it where there are none. */
+/** Adds spaces around the marker if there are none, since markdown only recognizes it at the edge of a word. */
 export function wrapWithBlanks(text: string, start: number, end: number, marker: string) {
   const selected = text.slice(start, end);
   const leading = /^\s/.test(selected) || /\S/.test(text[start - 1] ?? '') ? ' ' : '';
@@ -15,7 +15,7 @@ export function wrapWithBlanks(text: string, start: number, end: number, marker:
   return { insertion: opened + marker + trailing, caretPosition: start + opened.length };
 }
 
-/** The buttons that float over a selection in the edited block. */
+/** Shows the formatting buttons above selected text in the edited block. */
 export function makeToolbar({ $injector, element, edits }: Editor) {
   const $translate = $injector.get('$translate');
   const toolbarPosition$ = ObservableValue.withOptions<{ left: string; top: string } | null>(null, { distinctUntilChanged: true });
@@ -42,7 +42,7 @@ export function makeToolbar({ $injector, element, edits }: Editor) {
     iconClassNames,
     onSelect({ currentTarget }: JQuery.TriggeredEvent) {
       const edit = edits.getCurrent();
-      // Outside the digest of the click, as typing is.
+      // Run outside the click's digest, just like typing.
       if (edit) setTimeout(() => apply(edit, $translate.instant(id), currentTarget));
     },
   });
@@ -50,7 +50,7 @@ export function makeToolbar({ $injector, element, edits }: Editor) {
   function followSelection(edit: Edit) {
     let isMouseDown = false;
     function setToolBarAndItsPosition() {
-      // The colour dialog stands at its button, which must stay.
+      // Keep the button, since the colour dialog is positioned at it.
       if (edit.isKeptOpen()) return;
       const selection = document.getSelection();
       const isShown =

@@ -21,7 +21,7 @@ lazyModule('tavrin.viewModi.outline').factory(
 
       function followPermissions(scope: angular.IScope, { id: listId, workspaceId }: List) {
         let latestLoad = 0;
-        // The store rejects where the user has no access.
+        // The store rejects if the user has no access.
         const findAccess = (where: { listId?: number; workspaceId: number }) =>
           TavrinStore.access(where)
             .load()
@@ -68,7 +68,7 @@ lazyModule('tavrin.viewModi.outline').factory(
           onScopeEnd(scope, TavrinStore.list({ id: list.id }).subscribe(list$.setValue));
           followPermissions(scope, list);
           for (const follow of followers) follow(scope, list);
-          // Later, because the editors of the screen end after it and still save. By then the next screen may have opened a notebook.
+          // Wait, because the editors of the screen end after it and still save. By then the next screen may have opened a notebook.
           onScopeEnd(owner, () => setTimeout(() => current?.scope === scope && close(), 1000));
         },
         whileOpen(follow) {

@@ -7,7 +7,7 @@ import { lazyModule } from '../../../framework/modules';
 import type { Uuid } from '../../../shared/records';
 import type { DialogHandle } from '../../../ui/contracts';
 
-/** Pages and blocks that stay open beside the page. */
+/** Shows pages and blocks that stay open next to the page. */
 lazyModule('tavrin.viewModi.outline').factory(
   'QuilloryDockedSidebarService',
   inject(['$translate', 'QuilloryCurrentNotebookService', 'TavrinUiDialogService'], ($translate, notebook, TavrinUiDialogService) => {

@@ -49,7 +49,7 @@ lazyModule('tavrin.viewModi.outline').factory(
 
       /* ---------------------------------------------------------------------- entries */
 
-      /** For what holds something for every block: it is derived when somebody asks, and kept while it is used. */
+      /** For values that cover all blocks: computes them on first access, and keeps them only while they are used. */
       function deriveFromEntries<Value>(derive: (entries: readonly ListEntry[]) => Value): Observable<Value> {
         const derived = deriveWhileUsed(derive);
         const getValue = () => derived(connectedListEntries$.getValue());
@@ -144,7 +144,7 @@ lazyModule('tavrin.viewModi.outline').factory(
 
       /* ----------------------------------------------------------------------- counts */
 
-      /** Counts for an entry and for its ancestors. What two blocks share counts once. */
+      /** Counts for an entry and all its ancestors. An item that several blocks share counts once. */
       function countUpwards(entries: readonly ListEntry[], getItems: (entry: ListEntry) => readonly unknown[]) {
         const items = new Map<Uuid, Set<unknown>>();
         for (const entry of entries) {

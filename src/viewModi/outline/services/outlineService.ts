@@ -35,7 +35,7 @@ lazyModule('tavrin.viewModi.outline').factory(
         );
       const findTask = (uuid: Uuid) => entries.taskListEntriesByUuid$.getValue().get(uuid);
 
-      // A transaction cannot wait for the server, which a change does as long as the lists are not available offline.
+      // Changes to lists that are not available offline wait for the server's response, but a transaction must not wait.
       const dispatch = (action: ActionParams, transactionId?: string) =>
         TavrinStore.dispatch(action, transactionId ? { transactionId, waitForServerResponse: false } : {});
 
@@ -44,7 +44,7 @@ lazyModule('tavrin.viewModi.outline').factory(
 
       /* ------------------------------------------------------------------- references */
 
-      /** One save of one or more texts. `dispatches` holds the renames of tasks and the new pages that the texts brought. */
+      /** Starts saving one or more texts. `dispatches` contains the renamed tasks and new pages that result from the texts. */
       function startSave(transactionId?: string) {
         const dispatches: PromiseLike<unknown>[] = [];
         const newPages = new Map<string, Uuid>();
@@ -67,7 +67,7 @@ lazyModule('tavrin.viewModi.outline').factory(
             return `!((${uuid}))`;
           });
 
-        /** The text and the reference values that change with it. */
+        /** Returns the text together with the reference values that change with it. */
         function toValues(edited: string, stored?: ListEntry): EntryValues {
           const [before, after] = [stored ? entries.getText(stored) : '', renameTasks(edited)];
           const compare = (list: (text: string) => string[]) => [
@@ -84,7 +84,7 @@ lazyModule('tavrin.viewModi.outline').factory(
           const [addedBlocks, removedBlocks] = compare(syntax.getReferencesBlockUuids);
           const [addedTitles, removedTitles] = compare(syntax.getReferencedPageTitles);
           const removedPages = removedTitles.flatMap((title) => entries.findPageByTitle(title)?.uuid ?? []);
-          // A uuid that was typed or pasted may name nothing, and the server would refuse the whole text for it.
+          // A typed or pasted uuid may not exist, and the server would reject the whole text because of it.
           const added = [...addedTitles.map(findOrCreatePage), ...addedBlocks.filter(entries.find)];
           return {
             ...toText(after),
@@ -106,8 +106,8 @@ lazyModule('tavrin.viewModi.outline').factory(
       /* ------------------------------------------------------------------------ texts */
 
       /**
-       * A save compares with the stored text and looks for pages that the last one may have made, so one runs at a time. Meanwhile
-       * the new text is shown and edited.
+       * Runs one save at a time, because each compares with the stored text and looks for pages that the last one may have created. Shows
+       * the new text immediately.
        */
       async function saveInTurn(uuid: Uuid, text: string, save: (stored: ListEntry) => PromiseLike<unknown> | undefined) {
         async function run() {
@@ -116,7 +116,7 @@ lazyModule('tavrin.viewModi.outline').factory(
         }
         pendingTexts$.setValue(new Map(pendingTexts$.getValue()).set(uuid, text));
         const saved = lastSave ? lastSave.then(run) : run();
-        // The caller gets the failure.
+        // The caller handles the failure.
         const settled = saved.catch(() => {});
         lastSave = settled;
         await settled;
@@ -191,7 +191,7 @@ lazyModule('tavrin.viewModi.outline').factory(
           if (!mention) return;
           const reference = entries.isListEntryAPage(target) ? syntax.getSyntaxForPageReferenceWithoutHashtag(title) : `((${target.uuid}))`;
           const rest = text.slice(mention.end);
-          // A bracket right behind the reference would become its alias.
+          // Add a space, because a bracket right after the reference would be read as its alias.
           const linked = text.slice(0, mention.start) + reference + (rest.startsWith('(') ? ' ' : '') + rest;
           await updateEntryTitle({ listEntry, title: linked, transactionId });
         },

@@ -23,7 +23,7 @@ lazyModule('tavrin.viewModi.outline').factory(
         }
       }
 
-      /** Nobody is asked before, so the way back is offered. */
+      /** Deletes without confirmation, so offers to undo it. */
       async function offerUndo(uuids: readonly Uuid[], remove: () => PromiseLike<unknown>) {
         const deleted = entries.findAll(uuids).filter((entry) => !entries.getParentUuids(entry).some((parent) => uuids.includes(parent)));
         const names = deleted.slice(0, MOST_NAMES).map((entry) => shorten(render.getName(entry), LONGEST_NAME));
@@ -37,7 +37,7 @@ lazyModule('tavrin.viewModi.outline').factory(
           customButtonText: $translate.instant('RICH_TEXT_EDITOR.BUTTON_BAR.UNDO'),
           onCustomButtonClicked() {
             toast.dismiss();
-            // The store tells the user of a failure.
+            // The store reports a failure.
             undo().catch(console.warn);
           },
           timeout: UNDO_TIME_MS,
@@ -87,7 +87,7 @@ lazyModule('tavrin.viewModi.outline').factory(
           await offerUndo(listEntryUuids, () => dispatch(TavrinStore.entries({ listId }).deprecate({ listEntryUuids })));
         },
 
-        /** The block takes its descendants along, and leaves a reference in its place. */
+        /** Moves the block's descendants along, and leaves a reference in its old place. */
         async convertBlockToPage({ listEntry }) {
           const [title, parentUuid] = [getTitle(listEntry), entries.getParentUuids(listEntry).at(-1)];
           if (!parentUuid || (title && OutlineService.refuseDuplicateTitle(title))) return;
@@ -101,7 +101,7 @@ lazyModule('tavrin.viewModi.outline').factory(
           });
         },
 
-        /** The title of a task is plain text, so the references of the block stay behind the task. */
+        /** The title of a task is plain text, so the references of the block are put after the task. */
         async convertBlockToTask({ listEntry }) {
           const references = getReferences(OutlineService.getLatestText(listEntry)).map(({ trimmedMatch }) => trimmedMatch);
           await TavrinStore.runInTransaction(async ({ transactionId }) => {
@@ -110,7 +110,7 @@ lazyModule('tavrin.viewModi.outline').factory(
           });
         },
 
-        /** To the end of a page that the user chooses. */
+        /** Moves the block to the end of a page that the user selects. */
         async moveBlock({ listEntry }) {
           const makeDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
           const dialog = await makeDialog({

@@ -41,7 +41,7 @@ lazyModule('tavrin.viewModi.outline')
         getValue,
         getText: (row) => getValue(row) && humanize(getValue(row)),
       });
-      /** The title has a cell of its own, and the path none. */
+      /** Makes a text column. The title has a cell of its own, and the path has none. */
       const text = (key: string, titleTranslateId: string, getValue: (row: PageRow) => string): PageColumn => ({
         key,
         titleTranslateId,

@@ -13,20 +13,20 @@ import { type Filled, keepWhileUsed } from '../../packing/restingMemory';
 import type { OutlineRenderService, TitleOptions } from '../contracts';
 
 /**
- * A reference passes the markdown parser and the sanitizer as its number between two private-use characters. Its markup is put in
- * afterwards, so no text can imitate it.
+ * References pass through the markdown parser and the sanitizer as a number between two private-use characters. They are replaced
+ * by their markup afterwards, so that no text can imitate it.
  */
 const MARK = /\ue000(\d+)\ue001/g;
-/** Anything but the plain tags of simple markdown. The sanitizer, by far the slowest part, would let those through as they are. */
+/** Matches all tags except those of simple markdown. Text without such tags skips the sanitizer, which is by far the slowest step. */
 const OTHER_TAG = /<(?!\/?(?:p|strong|em|s|code|ul|ol|li|br)>)/;
 const SINGLE_TILDES = /(?<![~\w\\])~([^~\s](?:[^~\n]{0,500}[^~\s])?)~(?![~\w])/g;
 const CACHE_SIZE = 2000;
-/** The texts rendered last: about those on the screen. */
+/** The number of rendered texts to keep in the cache when idle, about as many as fit on the screen. */
 const KEPT_AT_REST = 100;
 const LONGEST_REFERENCED_TEXT = 1000;
 
 function toElement(html: string) {
-  // What stands in a template loads no pictures.
+  // A template does not load the images inside it.
   const template = document.createElement('template');
   template.innerHTML = html;
   return template;
@@ -75,7 +75,7 @@ lazyModule('tavrin.viewModi.outline').factory(
         const cached = cache.get(markdown);
         scrolledPast.wasUsed = true;
         if (cached !== undefined) return cached;
-        // The text stays readable without formulas and colours.
+        // Without formulas and colours, the text is still readable.
         loadExtras(markdown).catch(console.warn);
         const written = renderer.render(markdown);
         const rendered = (markdown.includes('<') || OTHER_TAG.test(written) ? utils.sanitizeHTML(written) : written).trim();
@@ -94,7 +94,10 @@ lazyModule('tavrin.viewModi.outline').factory(
         return kind === 'page' ? entries.findPageByTitle(title) : entries.find(uuid);
       }
 
-      /** Blocks may refer to each other in a circle, so a referenced block shows its own block references as an ellipsis. */
+      /**
+       * Returns the label of a reference. Blocks can refer to each other in a circle, so references inside a referenced block are shown as
+       * an ellipsis.
+       */
       function getLabel(match: ReferenceMatch, isNested: boolean): string {
         const target = findTarget(match);
         if (match.alias) return match.alias;
@@ -144,7 +147,7 @@ lazyModule('tavrin.viewModi.outline').factory(
       }
 
       function toPlainText(entry: ListEntry, isNested = false) {
-        // References name a page by the very characters of its title.
+        // References contain the exact title of a page, so it is not formatted.
         if (entries.isListEntryAPage(entry)) return OutlineService.getLatestText(entry);
         const { markdown, fillIn } = prepare(entry);
         const html = toHtml(markdown.replaceAll('$$', '`'));

@@ -29,7 +29,7 @@ lazyModule('tavrin.viewModi.outline')
   )
   .factory(
     'QuilloryExportService',
-    // The web view of the phone app cannot print.
+    // The web view of the phone app does not support printing.
     inject(['globals'], ({ isMobileApp }) => ({ isExportSupported: () => !isMobileApp })),
   )
   .factory(

@@ -10,18 +10,18 @@ import type { CellEditor, TableCell } from './tableCell';
 
 type ListPart = 'categories' | 'persons' | 'files' | 'references';
 
-/** What was copied from a cell is pasted as JSON. */
+/** Parses a value that was copied from a cell, which is in JSON. */
 function parseValues(text: string): Record<string, unknown> | undefined {
   if (!text.trimStart().startsWith('{')) return undefined;
   try {
     return JSON.parse(text);
   } catch {
-    // It only looked like JSON.
+    // The text only looks like JSON.
     return undefined;
   }
 }
 
-/** The pasted ids; null for JSON of something else, undefined for any other text. */
+/** Returns the pasted ids, null for other JSON, and undefined for any other text. */
 function readList<Part extends ListPart>(cell: TableCell, part: Part, text: string): ValueOfPart<Part> | null | undefined {
   const values = parseValues(text);
   if (!values) return undefined;
@@ -30,7 +30,7 @@ function readList<Part extends ListPart>(cell: TableCell, part: Part, text: stri
   return Array.isArray(ids) && ids.every((id) => typeof id === type) ? (ids as ValueOfPart<Part>) : null;
 }
 
-/** Pasted ids replace the value. Backspace and any text that is not JSON open the dialog. */
+/** Replaces the value by pasted ids. Opens the dialog for Backspace and for any text that is not JSON. */
 const pasteList = (part: 'persons' | 'references') => (cell: TableCell, input: string | null) => {
   const ids = input === null ? undefined : readList(cell, part, input);
   if (ids) cell.save({ [part]: ids });
@@ -89,7 +89,7 @@ export const kelbroUiPersonsInList = ($injector: Injector): CellEditor => ({
   pipeInput: pasteList('persons'),
 });
 
-/** A user was dropped on a persons cell. */
+/** Assigns a user who was dropped on a persons cell. */
 export function assignUser(cell: TableCell, user: User) {
   const persons = cell.read('persons') ?? [];
   if (!cell.context.mayEdit() || persons.includes(user.id)) return;

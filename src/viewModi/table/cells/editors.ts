@@ -67,7 +67,7 @@ const makers: Record<ElementCategoryName, ($injector: Injector) => CellEditor> =
   Deprecated_by: author('deprecated_by_displayname'),
 };
 
-/** Returns the function that gives a field its editor. */
+/** Returns a function that returns the editor of a field. */
 export function makeCellEditors($injector: Injector) {
   const editors = mapValues(makers, (make) => make($injector));
   const categories = $injector.get('TavrinStore').getEcMap();

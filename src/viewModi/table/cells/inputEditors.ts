@@ -6,7 +6,7 @@ import type { TextType } from '../../../shared/records';
 import { readNumberInput, toNumberInput } from '../../../shared/utils/numbers';
 import type { CellEditor, TableCell } from './tableCell';
 
-/** The keyboard reaches the same through the cell, so the button is no Tab stop. */
+/** Draws a button without a tab stop, since keyboard users reach the same function through the cell. */
 function drawButton(className: string, icon: string, title: string) {
   return Object.assign(drawElement('button', `tavrin-collection-control-button ${className}`, drawIcon(icon)), {
     type: 'button',
@@ -113,7 +113,7 @@ export function kelbroUiNumbertextfieldInList($injector: Injector): CellEditor {
   };
 }
 
-/** Web, mail and phone URLs as they are, a text without a scheme as a web URL; undefined for anything else. */
+/** Returns web, mail and phone URLs unchanged, and text without a scheme as a web URL. Undefined for anything else. */
 export function toOpenableUrl(link: string): string | undefined {
   const text = link.trim();
   if (!text || !isSafeLink(text)) return undefined;

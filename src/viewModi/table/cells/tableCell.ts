@@ -6,26 +6,26 @@ import type { List, ListElement, ListEntry, Uuid } from '../../../shared/records
 import { getEntryDefaultsForElement } from '../../../shared/utils/entries/entryDefaults';
 import { getEntryValue, toEntryValues, type ValuePart } from '../../../shared/utils/entries/entryValue';
 
-/** How the cells of one category differ. An editor has no state of its own: one serves all cells. */
+/** Defines how the cells of a field type behave. An editor has no state, so one serves all cells. */
 export interface CellEditor {
   /** The name of the cell's root element. */
   tag: string;
   rootClass?: string;
-  /** All that the cell shows of an entry. While scrolling, a cell that already shows equal values is not drawn again. */
+  /** The parts of the value that the cell shows. While scrolling, a cell that already shows equal values is not redrawn. */
   shownParts?: readonly ValuePart[];
-  /** What stands behind the value, such as a button. */
+  /** Draws content after the value, such as a button. */
   drawExtra?(cell: TableCell): Node | undefined;
   setToEdit?(cell: TableCell): void;
-  /** Whether the end of the edit submits an open dialog. Other dialogs stay until they close by themselves. */
+  /** True if ending the edit submits an open dialog. Other dialogs stay open until the user closes them. */
   submitsDialog?: boolean;
-  /** Asked by Esc before changes are dropped. True keeps them. */
+  /** Called on Esc before changes are dropped. Resolves with true to keep them. */
   shouldSaveOnEscape?(): PromiseLike<boolean>;
   pipeInput?(cell: TableCell, input: string | null, replace: boolean): boolean;
   getCopyText?(cell: TableCell): string;
   onClick?(cell: TableCell, event: MouseEvent): void;
 }
 
-/** What all cells of a table share. */
+/** Shared by all cells of a table. */
 export interface CellContext {
   $injector: Injector;
   list: List;
@@ -34,9 +34,9 @@ export interface CellContext {
   mayEdit(): boolean;
   getHighlights(element: ListElement): readonly string[] | undefined;
   getDataIndexOf(node: Element): { rowIndex: number; columnIndex: number };
-  /** Dialogs outlive a cell that scrolls away, but not the table. */
+  /** Dialogs stay open when their cell is scrolled away, but close with the table. */
   openDialogs: Set<OpenValueDialog>;
-  /** By entry: what is being saved. The entry may arrive once more without it, after an earlier change. */
+  /** Values that are being saved, by entry. After an earlier change, the store may still publish the entry without them. */
   saves: Map<Uuid, Values[]>;
 }
 
@@ -44,8 +44,8 @@ type Values = Record<string, unknown>;
 const orNull = (value: unknown) => (value === undefined || value === '' ? null : value);
 
 /**
- * One value in the table. It shows the stored entry with the user's unsaved changes on top, so a change from elsewhere is
- * never lost and never disturbs an edit.
+ * A value in the table. Shows the stored entry with the user's unsaved changes on top, so that changes by other users are neither
+ * lost nor disturb an edit.
  */
 export class TableCell implements TableCellControlScope {
   readonly root: HTMLElement;
@@ -54,14 +54,14 @@ export class TableCell implements TableCellControlScope {
   /** The characters typed on the selected cell so far, for editors that cannot read them back from the value. */
   typed = '';
   #dialog: OpenValueDialog | undefined;
-  /** As the table holds it. */
+  /** The entry as the table last passed it. */
   #published: ListEntry;
-  /** With the saves that the store has not published yet. */
+  /** The same entry, including saves that the store has not published yet. */
   #stored: ListEntry;
-  /** What the user saw when the changes began. */
+  /** The entry as the user saw it when the changes began. */
   #snapshot: ListEntry | undefined;
   #changes: Values | undefined;
-  /** What the root shows. */
+  /** The values that the root element shows. */
   #drawn: { listEntry: ListEntry; highlights: readonly string[] | undefined } | undefined;
 
   constructor(
@@ -69,7 +69,7 @@ export class TableCell implements TableCellControlScope {
     readonly editor: CellEditor,
     public element: ListElement,
     listEntry: ListEntry,
-    /** A cell of the same kind that has ended. This one takes its root. */
+    /** A destroyed cell of the same kind, whose root element is reused. */
     former?: TableCell,
   ) {
     this.#published = listEntry;
@@ -88,7 +88,7 @@ export class TableCell implements TableCellControlScope {
     return drawn.highlights === context.getHighlights(element) && editor.shownParts.every(isSame);
   }
 
-  /** With the field's defaults and the saves that the store has not published yet. */
+  /** Adds the field's default values, and saves that the store has not published yet. */
   #complete(entry: ListEntry): ListEntry {
     const lacksKey = Object.keys(this.element.businessData ?? {}).some((part) => !(`${this.element.uuid}_${part}` in entry));
     const saves = this.context.saves.get(entry.uuid);
@@ -116,7 +116,7 @@ export class TableCell implements TableCellControlScope {
     return this.context.getDataIndexOf(this.root).columnIndex;
   }
 
-  /** Draws the value. What has not changed stays in the page. */
+  /** Draws the value. Parts that have not changed stay in the page. */
   compileControl() {
     if (this.input || this.isDestroyed) return;
     const { root, element: listElement, listEntry, context } = this;
@@ -132,7 +132,7 @@ export class TableCell implements TableCellControlScope {
     else root.appendChild(value);
   }
 
-  /** Takes newer versions of the same entry and field. */
+  /** Updates the cell to a newer version of the same entry and field. */
   take(listEntry: ListEntry, element: ListElement) {
     if (listEntry === this.#published && element === this.element) return;
     this.element = element;
@@ -152,7 +152,7 @@ export class TableCell implements TableCellControlScope {
   /** Changes and saves in one step. */
   save(parts: Parameters<typeof toEntryValues>[1]) {
     this.change(parts);
-    // The store itself tells the user of a change that it refuses.
+    // The store reports a change that is rejected.
     this.update().then(undefined, () => {});
   }
 
@@ -174,7 +174,7 @@ export class TableCell implements TableCellControlScope {
     else this.compileControl();
   }
 
-  /** The values show at once, and the next edit starts from them. */
+  /** Shows the values immediately and saves them. The next edit starts from them. */
   async #store(values: Values) {
     this.#stored = { ...this.#stored, ...values };
     this.compileControl();
@@ -188,7 +188,7 @@ export class TableCell implements TableCellControlScope {
       else saves.delete(uuid);
     };
     const fakeListEntry = navigation.getCurrentFakeListEntry();
-    // The server derives the records behind a list of ids.
+    // The server itself derives the records that belong to a list of ids.
     const stored = pickBy(values, (_value, key) => !key.endsWith('_sort'));
     try {
       if (fakeListEntry?.uuid === uuid) await navigation.createConfirmedEntry({ ...fakeListEntry, ...stored });
@@ -214,7 +214,7 @@ export class TableCell implements TableCellControlScope {
     if (!this.isEdit) this.editor.setToEdit?.(this);
   }
 
-  /** The `update` that follows draws the value. */
+  /** Does not draw the value, because `update` is called afterwards. */
   setToRead() {
     if (this.editor.submitsDialog) this.#dialog?.submit();
     if (this.input === document.activeElement) this.focusMe();
@@ -240,7 +240,7 @@ export class TableCell implements TableCellControlScope {
     return input;
   }
 
-  /** The dialog saves its own result, so the cell's changes go to it and are dropped here. */
+  /** Opens a dialog that edits and saves the value itself. The cell's unsaved changes are dropped. */
   showDialog(open: (target: ValueTarget) => OpenValueDialog) {
     const { list, navigation, openDialogs } = this.context;
     if (this.#dialog) return;
@@ -267,7 +267,7 @@ export class TableCell implements TableCellControlScope {
 
   pipeInput(input: string | null, replace: boolean) {
     if (!this.input) return this.editor.pipeInput?.(this, input, replace) ?? false;
-    // The key was pressed before the input had appeared.
+    // The key was pressed before the input was shown.
     this.input.value = input === null ? this.input.value.slice(0, -1) : this.input.value + input;
     this.input.dispatchEvent(new Event('input'));
     return false;
@@ -277,7 +277,7 @@ export class TableCell implements TableCellControlScope {
     return this.editor.getCopyText?.(this);
   }
 
-  /** The cell leaves the page. An edit is saved. */
+  /** Called when the cell is removed from the page. Saves an edit. */
   destroy() {
     this.isDestroyed = true;
     this.context.navigation.onScopeScrolledOutOfView(this);

@@ -4,7 +4,7 @@ import { withId } from '../page';
 import { StaticCanvasRenderer } from '../staticCanvasRenderer';
 import { makeDialog } from './widgets';
 
-/** Time for the image to get its size, by which the dialog is centred. */
+/** Gives the image time to get its size, which is needed to centre the dialog. */
 const OPEN_DELAY_MS = 30;
 
 export class ExportMapView {

@@ -7,7 +7,7 @@ const OFFLINE = 'Cannot access cloud, it appears you are offline.';
 const saveSettings = { modal: true, services: ['GOOGLE_DRIVE', 'DROPBOX', 'BOX'] };
 const openSettings = { modal: true, services: [...saveSettings.services, 'URL'] };
 
-/** What a page has to offer for cloud storage. Tavrin ships none. */
+/** The interface that a page must provide for cloud storage. Tavrin contains no implementation. */
 export interface FilePickerService {
   setKey(apiKey: string): void;
   getFile(mimeType: string, settings: typeof openSettings, onPicked: (url: string) => void): void;

@@ -3,7 +3,7 @@ import { CanvasContainer } from '../canvasContainer';
 import { draggable } from '../draggable';
 import { drawButton, fade, getPageBox, toPixels } from './widgets';
 
-/** A panel that floats over the canvas and is dragged by its title bar. Positions are page coordinates. */
+/** A panel that floats over the canvas. The user can drag it by its title bar. Positions are page coordinates. */
 export class FloatPanel {
   visible = false;
   readonly animationDuration = 400;
@@ -21,7 +21,7 @@ export class FloatPanel {
     const titleBar = drawElement('div', 'float-panel__title', caption, closeButton);
     const element = container.appendChild(drawElement('div', 'float-panel mindmap-not-dragscrollable', titleBar, this.body));
     this.element = element;
-    // Not `display`, so that a hidden panel can be measured.
+    // Don't use `display`, so that a hidden panel can be measured.
     element.style.visibility = 'hidden';
     if (content) this.setContent(content);
     draggable(element, {
@@ -52,7 +52,7 @@ export class FloatPanel {
     else this.show();
   }
 
-  /** An outline flies from one element to the other. */
+  /** Animates an outline that moves from one element to the other. */
   transfer(from: HTMLElement, to: HTMLElement) {
     this.isAnimating = true;
     const outline = document.body.appendChild(drawElement('div', 'ui-effects-transfer'));
@@ -62,7 +62,7 @@ export class FloatPanel {
     };
   }
 
-  /** Pulls the panel back over the container's right and bottom edges, where it fits. */
+  /** Moves the panel back inside the container's right and bottom edges, if it fits. */
   ensurePosition() {
     const [own, outer] = [getPageBox(this.element), getPageBox(this.container)];
     this.setPosition(

@@ -106,7 +106,7 @@ function runTutorial(eventBus: EventBus) {
   showAfter(1000, welcome, () => showAfter(2000, tutorial.root, explainRoot));
 }
 
-/** The tutorial of a first visit, and the bubbles of the help command. */
+/** Shows the tutorial on the first visit, and the bubbles of the help command. */
 export class HelpController {
   private bubbles: Notification[] = [];
 

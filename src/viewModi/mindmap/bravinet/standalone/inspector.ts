@@ -35,7 +35,7 @@ const checkboxes: [id: string, label: string, makeAction: MakeAction<boolean>, i
   ['linethrough', 'Strike through', decorate('line-through'), ({ decoration }) => decoration === 'line-through'],
 ];
 
-/** Font controls for the selected node. The colour pickers are empty places that a page may fill. */
+/** Shows font controls for the selected node. The colour pickers are empty elements that a page can fill. */
 export class InspectorView {
   controlUsed: (makeAction: MakeAction<void>) => void = () => {};
 

@@ -1,17 +1,17 @@
 import { drawElement } from '../../../../binding/utils/drawElement';
 import { drawButton, fade, getPageBox, toPixels } from './widgets';
 
-/** The side of the anchor, then the alignment along it. */
+/** The side of the anchor, followed by the alignment along it. */
 export type Position = `${'top' | 'bottom'}${'Left' | 'Middle' | 'Right'}` | `${'left' | 'right'}${'Top' | 'Middle' | 'Bottom'}`;
 
 export interface NotificationOptions {
   title: string | null;
-  /** A string is shown as text; markup comes as an element. */
+  /** Strings are shown as plain text. Pass an element for markup. */
   content: string | HTMLElement;
   position: Position;
   /** Pixels between the anchor and the bubble. */
   padding: number;
-  /** Milliseconds until it closes by itself; 0 is never. */
+  /** The time in milliseconds until the bubble closes by itself. 0 keeps it open. */
   expires: number;
   closeButton: boolean;
   maxWidth: number;
@@ -28,7 +28,7 @@ export function placeBubble(anchor: Size & { left: number; top: number }, bubble
   return { ...aligned, left: position.startsWith('left') ? anchor.left - padding - bubble.width : anchor.left + padding + anchor.width };
 }
 
-/** A bubble next to an element. Without that element it is never shown. */
+/** Shows a bubble next to an element. Never shown if that element is missing. */
 export class Notification {
   static readonly Defaults: NotificationOptions = {
     title: null,

@@ -47,7 +47,7 @@ export class SaveDocumentView {
   }
 }
 
-/** Needs an open document. */
+/** Requires an open document. */
 export class SaveDocumentPresenter {
   constructor(
     eventBus: EventBus,

@@ -4,7 +4,7 @@ import type { FloatPanel } from './floatPanel';
 import { Notification, type NotificationOptions } from './notification';
 import { drawButton } from './widgets';
 
-/** Shows the bus's notifications above the right end of the container. */
+/** Shows the notifications of the event bus above the right end of the container. */
 export function StatusNotificationController(eventBus: EventBus, container: HTMLElement) {
   const anchor = container.appendChild(drawElement('div', 'notification-anchor'));
   const show = (options: Partial<NotificationOptions>) => new Notification(anchor, { position: 'topRight', expires: 2500, ...options });
@@ -25,7 +25,7 @@ export class StatusBarView {
   }
 }
 
-/** A button for each floating panel. */
+/** Shows a button for each floating panel. */
 export class StatusBarPresenter {
   private readonly panels: FloatPanel[] = [];
 

@@ -2,7 +2,7 @@ import { drawElement, drawIcon } from '../../../../binding/utils/drawElement';
 import * as commands from '../commands';
 import { drawButton, drawButtonSet } from './widgets';
 
-/** Shows a command, and is disabled while the command is. */
+/** Makes the button of a command. It is disabled while the command is. */
 export function ToolBarButton(command: commands.Command) {
   const { id, label, icon, description, shortcut } = command;
   const button = drawButton(`button-${id}`, label ?? '', () => command.execute(), icon);
@@ -12,7 +12,7 @@ export function ToolBarButton(command: commands.Command) {
   return button;
 }
 
-/** Open while the pointer is over it. */
+/** A menu that is open while the pointer is over it. */
 export class ToolBarMenu {
   readonly element: HTMLElement;
   private readonly menu = drawElement('div', 'menu');

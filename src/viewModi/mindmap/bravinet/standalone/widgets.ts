@@ -20,7 +20,7 @@ export function drawCheckbox(id: string, label: string, onChange: (isChecked: bo
 
 export const drawButtonSet = (...controls: HTMLElement[]) => drawElement('span', 'buttonset', ...controls);
 
-/** A modal dialog for one opening: it leaves the page when it closes. */
+/** Makes a modal dialog that can be opened once. It is removed from the page when it closes. */
 export function makeDialog(className: string, title: string, content: HTMLElement[], closeLabel = 'Close') {
   const element = drawElement('dialog', `bravinet-dialog ${className}`, drawElement('h2', '', title), ...content);
   element.append(drawButton('', closeLabel, () => element.close()));
@@ -32,7 +32,7 @@ export function makeDialog(className: string, title: string, content: HTMLElemen
 export const fade = (element: HTMLElement, direction: 'in' | 'out', duration: number) =>
   element.animate({ opacity: direction === 'in' ? [0, 1] : [1, 0] }, duration);
 
-/** In page coordinates. */
+/** Returns the box in page coordinates. */
 export function getPageBox(element: Element) {
   const { left, top, width, height } = element.getBoundingClientRect();
   return { left: left + window.scrollX, top: top + window.scrollY, width, height };
