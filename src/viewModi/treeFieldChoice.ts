@@ -14,7 +14,7 @@ interface Options {
   subentriesElement$: ReadOnlyObservableValue<ListElement>;
 }
 
-/** For a view's options: the Subentries field along which it shows the list. */
+/** Makes the row of the view options that selects the Subentries field from which the view builds its tree. */
 export function makeTreeFieldChoice({ $injector, scope, view, list$, listElements$, subentriesElement$ }: Options): FieldChoice {
   const categories = Object.values($injector.get('TavrinStore').getEcMap()).filter(({ name }) => name === 'Subentries');
   return {

@@ -13,11 +13,11 @@ interface Options {
   TavrinStore: TavrinStore;
   listId: number;
   count(entries: ReturnType<TavrinStore['entries']>): PromiseLike<{ filteredTotal: number }>;
-  /** What the number depends on besides the entries. */
+  /** The observables, besides the entries, on which the count depends. */
   sources: ReadOnlyObservableValue<any>[];
 }
 
-/** How many entries wait outside the tree or map: a view that lacks them would seem to have lost them. */
+/** Counts the entries outside a tree or map. Without this number, users would think that those entries are lost. */
 export function followUnconnectedCount({ scope, TavrinStore, listId, count, sources }: Options): ReadOnlyObservableValue<number> {
   const entries = TavrinStore.entries({ listId });
   const count$ = ObservableValue(0);
@@ -28,7 +28,7 @@ export function followUnconnectedCount({ scope, TavrinStore, listId, count, sour
       const { filteredTotal } = await count(entries);
       if (request === latestRequest) count$.setValue(filteredTotal);
     } catch {
-      // the number stays as it is
+      // keep the previous number
     }
   }
   const recountSoon = debounce(() => void recount(), DELAY_MS);
@@ -48,7 +48,7 @@ interface TreeOptions extends Omit<Options, 'count' | 'sources'> {
   subentriesElement$: ReadOnlyObservableValue<ListElement | undefined>;
 }
 
-/** For views along a Subentries field. */
+/** Counts the unconnected entries of a view that is built from a Subentries field. */
 export function followUnconnectedCountOfTree({ listElements$, subentriesElement$, ...options }: TreeOptions) {
   const elementcategories = Object.values(options.TavrinStore.getEcMap());
   return followUnconnectedCount({

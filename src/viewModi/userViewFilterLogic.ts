@@ -4,7 +4,7 @@ import { module } from '../framework/modules';
 import type { FilterTree } from '../shared/records';
 import { isFilterEmpty } from '../shared/utils/filters/filterTrees';
 
-/** Milliseconds of quiet before a changed filter is kept in its view. */
+/** Milliseconds to wait after the last change before the filter is stored in its view. */
 const quiet = 500;
 
 module('tavrin.viewModi').factory(
@@ -19,7 +19,7 @@ module('tavrin.viewModi').factory(
     const stop = virtualFilterTree$.onChange((filterTree) => {
       filterIsEmpty$.setValue(isFilterEmpty(filterTree));
       clearTimeout(timer);
-      // the last change is kept also when its screen has gone
+      // also save the last change if its screen is already closed
       timer = setTimeout(() => {
         userView.extendSettings({ filterTree });
         userView.save().catch((error) => console.error(error));

@@ -8,24 +8,24 @@ import { type Day, fromDay, getIsoWeekday, getX, type TimeSpan, toDay } from './
 import { drawOnChange, makeShapeLayer, type Shape } from './drawing';
 import type { EndlessAxis } from './endlessAxis';
 
-/** Below this width a day has no room for its number. */
+/** Narrower days have no space for their number. */
 const MIN_LABELED_DAY_WIDTH = 22;
 
 interface Options {
   $injector: Injector;
   scope: angular.IScope;
-  /** Holds the backdrops. */
+  /** Contains the backdrops. */
   element: HTMLElement;
   header: HTMLElement;
   timeline: EndlessAxis;
-  /** The empty header cell of a column. */
+  /** Makes the empty header cell of a column. */
   makeSection?: (section: TimeSpan) => HTMLElement;
-  /** The tooltip of a day that is marked as a milestone. */
+  /** Returns the tooltip of a day that is marked as a milestone. */
   getMilestoneTitle?: (day: Day) => string | undefined;
   redrawOn?: Observables;
 }
 
-/** The dates in the header, and weekends, column borders and today behind the rows. */
+/** Draws the dates in the header, and weekends, column borders and the current day behind the rows. */
 export function drawTimeAxis(options: Options) {
   const { $injector, scope, element, header, timeline, getMilestoneTitle, redrawOn = [] } = options;
   const { makeSection = () => drawElement('div', '') } = options;

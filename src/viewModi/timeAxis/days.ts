@@ -1,4 +1,4 @@
-/** Where things lie on the timeline. Days are numbered, so that drawing needs no date objects and clock changes do not matter. */
+/** Computes positions on the timeline. Days are numbers, so that drawing needs no date objects and ignores daylight saving time. */
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { getTimeSpanInDays } from '../../shared/utils/dates/dates';
@@ -14,13 +14,13 @@ export const toDay = (date: Moment): Day => Date.UTC(date.year(), date.month(), 
 export const fromDay = (day: Day): Moment => moment(new Date(1970, 0, 1 + Math.floor(day)));
 export const getIsoWeekday = (day: Day) => ((((day + 3) % 7) + 7) % 7) + 1;
 
-/** Both days belong to it. */
+/** Both days are inclusive. */
 export interface TimeSpan {
   start: Day;
   end: Day;
 }
 
-/** What `getTimeSpan` reads of an entry. */
+/** Returns the keys of the entry values that `getTimeSpan` reads. */
 export const getTimeSpanKeys = (listElement: ListElement): string[] =>
   (['date', 'endDate', 'hasTime', 'duration'] as const).map((part) => entryValueKey(listElement, part));
 
@@ -30,8 +30,8 @@ export function getTimeSpan(listEntry: ListEntry, listElement: ListElement | und
 }
 
 /**
- * For what depends on the date of an entry alone, and not on its field: thousands of entries share a few hundred dates, and each
- * takes several date objects to read.
+ * Caches results that only depend on an entry's date and not on its field. Thousands of entries share a few hundred dates, and each
+ * date takes several date objects to read.
  */
 export function memoizePerDate<Result>(read: (entry: ListEntry, listElement: ListElement) => Result) {
   const results = new Map<string, Result>();

@@ -1,11 +1,11 @@
-/** Rows and shapes are drawn by hand: they change with every frame of a scroll or drag, which must not cost a digest. */
+/** Draws rows and shapes without templates, because they change with every frame of a scroll or drag, which must not cause a digest. */
 import type { Observables } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { drawElement, drawIcon } from '../../binding/utils/drawElement';
 import type { Box } from './days';
 
-/** Draws once after all the changes of one turn. Returns the function that asks for another drawing. */
+/** Draws once after all synchronous changes. Returns a function that requests another drawing. */
 export function drawOnChange(scope: angular.IScope, sources: Observables, draw: () => void) {
   let [isPending, hasEnded] = [false, false];
   function request() {
@@ -28,7 +28,7 @@ export interface Drawn<Item> {
   destroy?(): void;
 }
 
-/** Keeps one node for each key, in the items' order. The node of `heldKey` stays where a drag has put it. */
+/** Keeps one node for each key, in the order of the items. The node of `heldKey` stays where a drag has put it. */
 export function makeLayer<Item extends { key: string | number }>(container: Element, create: (item: Item) => Drawn<Item>) {
   const drawn = new Map<Item['key'], Drawn<Item>>();
   return (items: readonly Item[], heldKey?: Item['key']) => {
@@ -53,7 +53,7 @@ export function makeLayer<Item extends { key: string | number }>(container: Elem
   };
 }
 
-/** Runs the action only if one of the values is another than last time. */
+/** Makes a function that runs an action only if one of the values has changed since the last call. */
 export function makeGuard() {
   let last: readonly unknown[] | undefined;
   return (values: readonly unknown[], action: () => void) => {
@@ -92,7 +92,7 @@ export const makeShapeLayer = (container: Element) =>
     };
   });
 
-/** Points to something outside the visible days. A click goes there. */
+/** Draws a marker for something outside the visible days. Clicking it scrolls there. */
 export function drawMarker(side: 'left' | 'right', title: string, onClick: () => void, className = '') {
   const marker = drawElement(
     'button',

@@ -1,4 +1,4 @@
-/** The endless time axis. The canvas stays small: when scrolling reaches one of its ends, its start date moves. */
+/** The endless time axis. The canvas stays small: when the user scrolls to one of its ends, its start date changes. */
 import { clamp, debounce } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
@@ -14,12 +14,12 @@ const distinct = { distinctUntilChanged: true };
 interface Options {
   $injector: Injector;
   scope: angular.IScope;
-  /** Its settings hold the unit and the zoom. */
+  /** Stores the unit and the zoom in its settings. */
   view: ViewModel;
   saveView(): unknown;
   defaultUnit: Unit;
   rowHeight: number;
-  /** With the header. */
+  /** Includes the header. */
   rowCount$: ReadOnlyObservableValue<number>;
   totalWidthOfFixedColumns$: ReadOnlyObservableValue<number>;
   /** Set by the axis once it is attached. */
@@ -61,9 +61,9 @@ export function makeEndlessAxis(options: Options) {
     return Array.from({ length }, (_, index) => ({ start: getStart(index), end: getStart(index + 1) - 1 }));
   });
 
-  /** The fractional day at a distance from the left edge of the scroll container. */
+  /** Returns the day, with fractions, at a distance from the left edge of the scroll container. */
   const getDayAt = (x: number, axis = axis$.getValue()) => axis.startOfTimeline + (scrollLeft$.getValue() + x) / axis.widthPerDay;
-  /** Between the fixed columns and the right edge. */
+  /** Returns the middle between the fixed columns and the right edge. */
   const getMiddleX = () => (Math.min(totalWidthOfFixedColumns$.getValue(), viewportWidth$.getValue()) + viewportWidth$.getValue()) / 2;
 
   function centerOn(day: number) {
@@ -110,7 +110,7 @@ export function makeEndlessAxis(options: Options) {
     onScopeEnd(
       scope,
       () => observer.disconnect(),
-      // The size comes first: the browser limits the offsets to it.
+      // Set the size first, because the browser limits the offsets to it.
       ObservableValue.stream(
         [scrollerLogic.canvasWidth$, scrollerLogic.canvasHeight$, scrollLeft$, scrollTop$],
         (width, height, left, top) => {
@@ -147,7 +147,7 @@ export function makeEndlessAxis(options: Options) {
     axis$,
     scrollerLogic,
     visibleDays$,
-    /** With one more on each side, so that scrolling shows no gap. */
+    /** Includes one more section on each side, so that scrolling shows no gap. */
     visibleSections$: computed(
       scope,
       [dateSections$, visibleDays$],

@@ -8,7 +8,7 @@ import { type EndlessAxis, MAX_ZOOM, MIN_ZOOM } from './endlessAxis';
 
 const unitIcons: Record<Unit, string> = { day: 'day', week: 'week', month: 'month', quarter: 'calendar', year: 'calendar' };
 
-/** The visible month, "Today", the scale and the zoom. A view's own commands stand between them. */
+/** Shows the visible month, "Today", the scale and the zoom. The commands of the view are in between. */
 lazyModule('tavrin.viewModi.timeAxis').component('tavrinTimeAxisToolbar', {
   templateUrl: '/templates/viewModi/timeAxis/toolbar',
   transclude: true,

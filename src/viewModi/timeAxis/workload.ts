@@ -1,4 +1,4 @@
-/** How many hours lie on whom, and when. */
+/** Computes how many hours of work each person has, and when. */
 import { memoize, range, round } from 'lodash-es';
 import type { Injector } from '../../framework/injectables';
 import { moment } from '../../shared/dateTime';
@@ -29,7 +29,7 @@ interface WorkloadStats {
   openEntryUuids: Set<Uuid>;
 }
 
-/** Columns are found by their first day. */
+/** The columns are keyed by their first day. */
 export type UserWorkload = Record<'days' | 'columns', Map<Day, WorkloadStats>>;
 type WorkloadEvaluation = 'FINE' | 'WARNING' | 'PROBLEMATIC';
 
@@ -49,11 +49,11 @@ function addShare(nodes: Map<Day, WorkloadStats>, day: Day, { uuid, isDone }: Wo
   node.openEntryUuids.add(uuid);
 }
 
-/** Spreads each entry's hours evenly over its working days and its people. */
+/** Distributes each entry's hours evenly over its working days and its people. */
 export function getWorkloadStatistics(works: readonly Work[], unit: Unit, rules: WorkloadRules) {
   const statistics = new Map<number, UserWorkload>();
   const getColumn = memoize((day: Day) => toDay(fromDay(day).startOf(unit)));
-  // works of the same date share their time span
+  // entries with the same date share their time span object
   const getDays = memoize((timeSpan: TimeSpan) => {
     const workingDays = getWorkingDays(timeSpan, rules);
     return workingDays.length > 0 ? workingDays : listDays(timeSpan);
@@ -95,7 +95,7 @@ export function getWorstWorkloadEvaluationForUser(
 
 export function makeWorkloadFormat($injector: Injector) {
   const { decimalFormat } = $injector.get('AuthenticationService').getUserSettings();
-  // English alone writes them together.
+  // Only English writes the number and the unit without a space.
   const unit = moment.locale().startsWith('en') ? 'h' : '\u00a0h';
   return (hours: number) => (hours > 0 ? `${toNumberInput(round(hours, 2), decimalFormat)}${unit}` : '');
 }

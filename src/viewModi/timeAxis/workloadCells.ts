@@ -43,7 +43,7 @@ export function makeWorkloadCells({ $injector, timeline, rules$, entryWords }: O
     const { workload, workloadOfOpenTasks, entryUuids, openEntryUuids } = stats;
     const evaluation = workload > 0 ? getWorstWorkloadEvaluationForUser(ofUser, column, rules, 'workloadOfOpenTasks') : 'WITHOUT_HOURS';
     const overload = Number((workloadOfOpenTasks - getWorkingDays(column, rules).length * rules.maxWorkloadPerDayAndUser).toFixed(2));
-    // Without room for all of it, the overload stays to the last.
+    // Separate parts, because in narrow cells the overload stays visible longest.
     const drawPart = (name: string, text: string) => drawElement('span', `tavrin-workload__${name}`, text);
     const count = $translate.instant('ENTRIES_COUNT', { count: entryUuids.size, entryType: 'task' });
     const hours = formatWorkload(workload);

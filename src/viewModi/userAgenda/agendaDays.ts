@@ -2,7 +2,7 @@ import { type Moment, moment } from '../../shared/dateTime';
 import type { EntryGroup } from '../userViewShared/listGroups';
 import type { DateRange } from '../userViewShared/taskViews';
 
-/** Seven days from today, or the current week of the locale. */
+/** Returns seven days from today, or the current week of the locale. */
 export const getAgendaRange = (fromToday: boolean, now: Moment): DateRange =>
   fromToday
     ? { from: now.clone().startOf('day'), to: now.clone().add(6, 'days').endOf('day') }

@@ -11,7 +11,7 @@ import { byUuid, type FieldOrder, getDirectionTranslateId, getNextOrder } from '
 import { setUpDueTasks } from '../userViewShared/taskViews';
 import { getAgendaRange, getDayGroup } from './agendaDays';
 
-/** The unfinished tasks of all lists, day by day. */
+/** Shows the unfinished tasks of all lists, day by day. */
 lazyModule('tavrin.viewModi.userAgenda').controller(
   'UserAgendaViewController',
   inject(

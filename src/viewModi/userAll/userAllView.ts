@@ -18,7 +18,7 @@ import {
 } from '../userViewShared/listGroups';
 import { type ListWithElements, setUpUserView } from '../userViewShared/userViewFrame';
 
-/** Every entry of the view's lists, grouped by list or by a field that they share. */
+/** Shows all entries of the view's lists, grouped by list or by a field that they share. */
 lazyModule('tavrin.viewModi.userAll').controller(
   'UserAllViewController',
   inject(
@@ -37,7 +37,7 @@ lazyModule('tavrin.viewModi.userAll').controller(
       });
       const orderElement$ = computed($scope, [virtualElements$, order$], (elements, order) => findElement(elements, order?.elementKey));
 
-      /** An entry with several values stands under its first one. */
+      /** Returns the entry's group. An entry with several values belongs to the group of the first one. */
       function getGroup({ listEntry, ...source }: ListWithElements & { listEntry: ListEntry }): EntryGroup {
         const virtualElement = groupElement$.getValue();
         if (!virtualElement) return getListGroup(source);
@@ -59,7 +59,7 @@ lazyModule('tavrin.viewModi.userAll').controller(
           categoryIds: [category.id],
         });
         return {
-          // without a virtual category it must not join the entries that have no value
+          // without a virtual category, it must not be grouped with entries that have no value
           id: keys?.[0] ?? `category ${category.id}`,
           title: category.name,
           sortOrder: listElement.elementData?.predefinedCategories?.findIndex(({ id }) => id === category.id),

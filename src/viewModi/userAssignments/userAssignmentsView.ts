@@ -7,7 +7,7 @@ import { makeOnboarding, rememberRecentLists, showInUrl } from '../userViewShare
 import type { EntryListConfig } from '../userViewShared/entryList';
 import { distinct, holdUserEntriesRoom, loadOnce, setUpUserView } from '../userViewShared/userViewFrame';
 
-/** The entries of all lists that are assigned to one person. */
+/** Shows the entries of all lists that are assigned to one person. */
 lazyModule('tavrin.viewModi.userAssignments').controller(
   'UserAssignmentsViewController',
   inject(
@@ -19,7 +19,7 @@ lazyModule('tavrin.viewModi.userAssignments').controller(
       showInUrl(screen, 'assignedToUserId', chosenUserId$);
       const assignedToUserId$ = computed($scope, [chosenUserId$, currentUser$], (id, me) => (id || me?.id) as number, distinct);
 
-      // An entry can only be assigned to somebody in a list that they can see. Null: the user's own view.
+      // Entries can only be assigned to people who can see the list. Null stands for the user's own view.
       const { value$: sharedWithUser$ } = loadResource($scope, { subscribe: (reload) => assignedToUserId$.onChange(reload) }, async () => {
         const userId = assignedToUserId$.getValue();
         return userId === currentUser$.getValue()?.id ? null : TavrinStore.currentUser().loadMatchingAccesses({ userId });

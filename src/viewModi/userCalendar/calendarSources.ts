@@ -9,17 +9,17 @@ import type { ColorCounts } from './contracts';
 
 export const isVisible = ({ visible }: { visible?: boolean }) => visible !== false;
 
-/** Among equally rare colours, the first of the table. */
+/** Returns the least used colour. If several are equally rare, the first in the table. */
 export const getLeastUsedColor = (counts: ColorCounts = {}) => minBy(categoryColors, ({ colorHex }) => counts[colorHex] ?? 0)!.colorHex;
 
-/** "4 calendars", or "3/4 calendars" while one is hidden. */
+/** Returns "4 calendars", or "3/4 calendars" while one is hidden. */
 export function getCountText(calendars: readonly { visible?: boolean }[], translate: (id: string) => string) {
   const [total, shown] = [calendars.length, calendars.filter(isVisible).length];
   const word = translate(total > 1 ? 'USER_CALENDAR_VIEW.SOURCES_PANEL.CALENDARS' : 'USER_CALENDAR_VIEW.SOURCES_PANEL.CALENDAR');
   return `${shown < total ? `${shown}/` : ''}${total} ${word}`;
 }
 
-/** The lists and feeds of a user calendar. A source whose list the user cannot see is left out here, and stays stored. */
+/** Provides the lists and feeds of a user calendar. Leaves out sources whose list the user cannot see, but keeps them stored. */
 export function followCalendarSources(screen: Screen, view: ViewModel) {
   const { $injector, $scope } = screen;
   const { listsById$ } = $injector.get('WorkspacesAndListsLiveCache');

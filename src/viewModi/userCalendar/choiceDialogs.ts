@@ -11,7 +11,7 @@ import { followView, reportLoadingFailure } from '../userViewShared/userViewFram
 import { getLeastUsedColor } from './calendarSources';
 import type { ChosenFeed, ChosenSource } from './contracts';
 
-/** Returns the function that closes the dialog with a choice; every other way to close it rejects. */
+/** Returns a function that closes the dialog with a choice. Any other way to close it rejects. */
 function resolveOnChoice<Choice>($dialog: DialogPage<Choice>) {
   let chosen: Choice | undefined;
   $dialog.setCloseHandler(({ isSubmit, resolve, reject }) => (isSubmit && chosen ? resolve(chosen) : reject()));
@@ -101,7 +101,7 @@ lazyModule('tavrin.viewModi.userCalendar')
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
               const name$ = ObservableValue('');
               const url$ = ObservableValue('');
-              // the feed of a list on this server is fine too, whatever its scheme and host
+              // the feed of a list on this server is valid too, whatever its scheme and host
               const isUrlValid$ = computed(
                 $scope,
                 [url$],

@@ -9,12 +9,12 @@ export interface ChosenSource {
   dateElement: ListElement;
 }
 export type ChosenFeed = Pick<ExternalCalendar, 'name' | 'url' | 'color'>;
-/** How many calendars use each colour. */
+/** The number of calendars that use each colour. */
 export type ColorCounts = Record<string, number>;
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    // of the lazy module "tavrin.viewModi.userCalendar"
+    // in the lazy module "tavrin.viewModi.userCalendar"
     UserCalendarSourcesDialog: (view: ViewModel) => DialogHandle;
     AddCalendarSourceDialog: (parameters: { sources: readonly CalendarSource[] }) => DialogHandle<ChosenSource>;
     SelectSourceElementDialog: (parameters: {

@@ -20,7 +20,7 @@ const makeController = (view: ViewModel) =>
         followCalendarSources({ $injector, $scope }, view);
       const getColorsCount = () => countBy([...sources$.getValue(), ...externalCalendars$.getValue()], 'color');
 
-      // Always the stored list is changed: it also holds the sources of lists that are not shown now.
+      // Always change the stored sources, because they include lists that are currently not shown.
       const changeSource = (source: CalendarSource, changes: Partial<CalendarSource>) =>
         saveSettings({
           sources: storedSources$.getValue().map((other) => (isSameSource(other, source) ? { ...other, ...changes } : other)),
@@ -84,7 +84,7 @@ const makeController = (view: ViewModel) =>
     },
   );
 
-/** The lists and feeds of a user calendar. Every change is saved at once. */
+/** Edits the lists and feeds of a user calendar. Every change is saved at once. */
 lazyModule('tavrin.viewModi.userCalendar').factory(
   'UserCalendarSourcesDialog',
   inject(

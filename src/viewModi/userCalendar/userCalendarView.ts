@@ -12,7 +12,7 @@ import { makeCalendarScreen } from '../calendarShared/calendarScreen';
 import { distinct, leaveWithAddon, loadOnce, setUpUserView } from '../userViewShared/userViewFrame';
 import { followCalendarSources } from './calendarSources';
 
-/** One calendar for the dated entries of several lists and the events of iCal feeds. */
+/** Shows the dated entries of several lists, and the events of iCal feeds, in one calendar. */
 lazyModule('tavrin.viewModi.userCalendar').controller(
   'UserCalendarViewController',
   inject(
@@ -60,7 +60,7 @@ lazyModule('tavrin.viewModi.userCalendar').controller(
         distinct,
       );
 
-      /** A list has no record while its fields are loading, when it has lost its date field, or when it cannot serve the filter. */
+      /** A list is missing while its fields are loading, if it has lost its date field, or if the filter cannot be applied to it. */
       const filtersByListId$ = computed(
         $scope,
         [virtualFilterTree$, listElementsByListId$, dateElementsByListId$, virtualElements$],
@@ -72,7 +72,7 @@ lazyModule('tavrin.viewModi.userCalendar').controller(
             try {
               filters[list.id] = isFilterEmpty(tree) ? null : frame.concretizeFilter({ list, listElements }, tree);
             } catch {
-              // none of its entries can match
+              // no entry of this list can match
             }
           }
           return filters;

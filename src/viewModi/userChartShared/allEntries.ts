@@ -1,4 +1,4 @@
-/** All entries of a view's lists, loaded in pages and kept current. */
+/** Loads all entries of a view's lists in pages, and keeps them up to date. */
 import { debounce, memoize, uniq, uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { inDigest } from '../../binding/digest';
@@ -10,16 +10,16 @@ import { toExcerpts } from '../../shared/utils/views/valueColumns';
 import { distinct, holdUserEntriesRoom, type ListWithElements, type Screen, type UserViewFrame } from '../userViewShared/userViewFrame';
 
 const PAGE_SIZE = 1000;
-/** Of entries with the few values that a chart reads. */
+/** The page size for entries that contain only the few values that a chart reads. */
 const EXCERPT_PAGE_SIZE = 50_000;
 const RELOAD_DELAY = 300;
 
 export type ElementsByListId = Readonly<Record<number, ListElement[] | undefined>>;
 
-/** Of all that a view reads of the entries of a list. */
+/** Returns the keys of all entry values that a view reads in a list. */
 export type GetValueKeys = (list: ListWithElements) => string[];
 
-/** A list that cannot serve its filter is left out. */
+/** Leaves out lists to which the filter cannot be applied. */
 export function buildSources(
   lists: readonly List[],
   elementsByListId: ElementsByListId,
@@ -39,7 +39,7 @@ export function buildSources(
   });
 }
 
-/** The view's lists with its filter. Null until the fields are known. */
+/** Combines the view's lists with its filter. Null until the fields are loaded. */
 export function followViewSources(
   $scope: angular.IScope,
   frame: UserViewFrame,
@@ -55,10 +55,10 @@ export function followViewSources(
   );
 }
 
-/** A change replaces one entry: what was worked out for all the others still holds. */
+/** Caches results by entry object. A change replaces only one entry, so the results for all others stay valid. */
 export const memoizePerEntry = <Result>(read: (entry: ListEntry) => Result) => Object.assign(memoize(read), { cache: new WeakMap() });
 
-/** An entry with its `sortOrder` as a number; one without goes last. */
+/** An entry with its `sortOrder` as a number. Entries without one are last. */
 interface Placed {
   entry: ListEntry;
   position: number;
@@ -74,8 +74,8 @@ const readsFewValues = (sources: EntrySource[]) => sources.every(({ valueKeys })
 type LoadPage = (sources: EntrySource[], page: { skip: number; limit: number }) => PromiseLike<ListEntry[]>;
 
 /**
- * One request where that is enough. Else the lists are read one by one, since each page over several lists sorts all their entries
- * again. `isWanted` stops the paging of a load that has been overtaken.
+ * Loads everything in one request if possible. Otherwise loads list by list, because each page over several lists would sort all
+ * their entries again. `isWanted` stops loading further pages if a newer request has started.
  */
 export async function loadAllListEntries(sources: EntrySource[], loadPage: LoadPage, isWanted: () => boolean) {
   const limit = readsFewValues(sources) ? EXCERPT_PAGE_SIZE : PAGE_SIZE;
@@ -91,15 +91,15 @@ export async function loadAllListEntries(sources: EntrySource[], loadPage: LoadP
   return uniqBy((await Promise.all(sources.map(loadList))).flat(), 'uuid');
 }
 
-/** Live changes are not tested against the sources' filters: an entry that no longer matches leaves with the next reload. */
+/** Does not apply the sources' filters to live changes, so an entry that no longer matches disappears with the next reload. */
 export function followAllEntries(screen: Screen, sources$: ReadOnlyObservableValue<EntrySource[] | null>) {
   const { $injector, $scope } = screen;
   const TavrinStore = $injector.get('TavrinStore');
-  /** Undefined until the first load has succeeded. */
+  /** Undefined until the entries have been loaded. */
   const listEntries$ = ObservableValue<ListEntry[]>();
   const hasFailed$ = ObservableValue(false);
   let sorted: Placed[] = [];
-  /** What changed while pages were read may be missing from them. Null stands for a removed entry. */
+  /** Changes made while pages are loading, which the pages may not include. Null stands for a removed entry. */
   let changedSinceRequest: Map<Uuid, ListEntry | null> | null = null;
   let latestRequest = 0;
 
@@ -144,7 +144,7 @@ export function followAllEntries(screen: Screen, sources$: ReadOnlyObservableVal
       if (listEntries$.getValue()) publish(new Map(changes));
     });
 
-  // Changes of very many entries come as one request to reload.
+  // Changes to very many entries arrive as a single request to reload.
   let subscriptions: (() => void)[] = [];
   const unsubscribe = () => {
     for (const stop of subscriptions) stop();

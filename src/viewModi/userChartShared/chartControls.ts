@@ -8,7 +8,7 @@ import type { ChartElement, ChartGroup } from './grouping';
 interface OptionBindings {
   label$: ReadOnlyObservableValue<string>;
   options$: ReadOnlyObservableValue<readonly ChartElement[]>;
-  /** Without it, the button adds something. */
+  /** If this is missing, the button adds something. */
   selected$?: ReadOnlyObservableValue<ChartElement | undefined>;
   onSelect(locals: { option: ChartElement }): void;
 }
@@ -20,7 +20,7 @@ interface StatusBindings {
 }
 
 lazyModule('tavrin.viewModi.userChartShared')
-  /** Shows what a chart is grouped, coloured or sized by, and offers the alternatives. */
+  /** Shows by what a chart is grouped, coloured or sized, and offers alternatives. */
   .component('tavrinChartOption', {
     templateUrl: '/templates/viewModi/userChartShared/option',
     controller: inject(
@@ -54,7 +54,7 @@ lazyModule('tavrin.viewModi.userChartShared')
     ),
   })
 
-  /** The picture or icon of a group. Due dates have none. */
+  /** Shows the picture or icon of a group. Due dates have none. */
   .component('tavrinChartGroupIcon', {
     templateUrl: '/templates/viewModi/userChartShared/group-icon',
     controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
@@ -70,7 +70,7 @@ lazyModule('tavrin.viewModi.userChartShared')
     }),
   })
 
-  /** Stands in for figures that are still loading, and says when they could not be loaded. */
+  /** Shown instead of numbers that are still loading or could not be loaded. */
   .component('tavrinChartStatus', {
     templateUrl: '/templates/viewModi/userChartShared/status',
     controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {

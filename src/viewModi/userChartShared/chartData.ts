@@ -1,4 +1,7 @@
-/** Connects the grouping to the store: which fields play which role, the entries in their terms, and the people and lists they name. */
+/**
+ * Provides the data for grouping: the field for each role, the entries with virtual fields, and the people and lists that they refer
+ * to.
+ */
 import { keyBy, memoize, uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
@@ -11,11 +14,11 @@ import type { ListWithElements, Screen, UserViewFrame } from '../userViewShared/
 import { type ElementsByListId, memoizePerEntry } from './allEntries';
 import { type ChartElement, type ChartUser, type GroupingContext, makeGrouping, type Translate, type VirtualEntry } from './grouping';
 
-/** A role without a field is offered nowhere. */
+/** A role without a field is not offered to the user. */
 export type ChartRoles = Record<'list' | 'organization' | 'count', ChartElement> &
   Partial<Record<'stage' | 'tags' | 'persons' | 'workload' | 'dueDate', ChartElement>>;
 
-/** The virtual fields of a chart, unless the edition supplies others. */
+/** The virtual fields of a chart, unless the edition provides others. */
 export const chartFields = ['title', 'categories', 'persons', 'workload'] as const;
 
 export const distinctElements = (elements: readonly (ChartElement | undefined)[]) =>
@@ -62,7 +65,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
 
   const roles$ = computed($scope, [frame.virtualElements$], (elements) => elements && findRoles(frame, elements, translate));
 
-  /** Null while they load. */
+  /** Null while the users are loading. */
   const usersById$ = ObservableValue<Record<number, ChartUser> | null>(null);
   const withCurrentUser = (users: ChartUser[]) => keyBy([$injector.get('AuthenticationService').currentUser as ChartUser, ...users], 'id');
   $injector
@@ -77,7 +80,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
       },
     );
 
-  /** What `getGrouping` needs; undefined until all of it is there. */
+  /** The data that `getGrouping` needs. Undefined until all of it is loaded. */
   const lookups$ = computed(
     $scope,
     [roles$, usersById$, listsById$, workspacesById$, $injector.get('TavrinOrganizationService').organizationsById$],
@@ -86,7 +89,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
   );
   type Lookups = NonNullable<ReturnType<typeof lookups$.getValue>>;
 
-  /** The fields of a list are looked up once, not for each of its entries. */
+  /** Looks up the fields of a list once instead of for each entry. */
   const findReaders = (roles: ChartRoles, source: ListWithElements) =>
     distinctElements([roles.persons, roles.workload, roles.dueDate, roles.tags, roles.stage]).flatMap(({ key, kind, virtualElement }) => {
       const listElement = frame.findListElement(virtualElement, source);
@@ -113,7 +116,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
     roles$,
     lookups$,
     makeVirtualizer,
-    /** What a virtualizer reads of the entries of a list. */
+    /** Returns the keys of the entry values that a virtualizer reads. */
     getValueKeys: (source: ListWithElements): string[] => {
       const roles = roles$.getValue();
       return roles ? findReaders(roles, source).map(({ from }) => from) : [];
@@ -121,7 +124,7 @@ export function followChartData({ $injector, $scope }: Screen, frame: UserViewFr
     getGrouping: ({ roles, ...lookups }: Lookups, aggregateBy: ChartElement, options?: Pick<GroupingContext, 'countsEveryCategory'>) =>
       makeGrouping({ ...lookups, ...options, translate, today, aggregateBy, workloadElement: roles.workload }),
 
-    /** Entries of other lists, which live changes can bring, are left out. */
+    /** Leaves out entries of other lists, which live changes can contain. */
     followVirtualEntries(
       listEntries$: ReadOnlyObservableValue<ListEntry[] | undefined>,
       elementsByListId$: ReadOnlyObservableValue<ElementsByListId | null>,

@@ -1,4 +1,4 @@
-/** What the bar chart and the pie chart do alike: their levels and measure, the selection, and the entries behind it. */
+/** Shared by the bar chart and the pie chart: their levels and measure, the selection, and the entries of the selection. */
 import { uniqBy } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
@@ -79,7 +79,7 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
     return new Set(others.map(({ uuid }) => uuid));
   });
 
-  /** Throws for a list that has none of these entries because it lacks a field or a category. */
+  /** Throws for a list that cannot have such entries, because it lacks a field or a category. */
   function getFilterTreeForSidenpanel(source: ListWithElements) {
     const selected = selectedFilters$
       .getValue()
@@ -130,10 +130,10 @@ export function setUpChartView({ view, defaultLevels, ...screen }: Options) {
     saveLevels,
     getLevelForIndex: (index: number) => translate('CONTROLS.HIERARCHY.FILTER_LEVEL', { level: index + 1 }),
     onAggregateBySelected: ({ key }: ChartElement) => frame.saveSettings({ aggregateByElementKey: key }),
-    /** An index past the end adds a level. */
+    /** An index after the last level adds a level. */
     onGroupByOptionSelected: (index: number, option: ChartElement) =>
       saveLevels(selectedGroupByOptions$.getValue().toSpliced(index, 1, option)),
-    /** Keeps the first group of each element. */
+    /** Selects the groups. If several have the same element, only the first one counts. */
     onGroupsSelected(groups: readonly ChartGroup[], { opensPanel = true } = {}) {
       selectedGroups$.setValue(uniqBy(groups, ({ element }) => element.key));
       if (opensPanel && groups.length > 0) entriesPanelIsOpen$.setValue(true);

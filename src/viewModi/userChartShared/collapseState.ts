@@ -1,4 +1,4 @@
-/** Which rows of a tree are collapsed. A path is the keys from the top level down to a row. */
+/** Tracks which rows of a tree are collapsed. A path contains the keys from the top level down to a row. */
 export interface GroupCollapseState {
   defaultValue: boolean;
   flags: Readonly<Record<string, boolean>>;

@@ -1,2 +1,5 @@
-/** Names of people and labels come from other users, and a spreadsheet would run one that starts like a formula. Negative figures pass. */
+/**
+ * Matches text that a spreadsheet would run as a formula. Names of people and labels come from other users. Negative numbers are
+ * allowed.
+ */
 export const formulaStart = /^[=+@\t\r]|^-(?![\d.,]+h?$)./;

@@ -1,4 +1,4 @@
-/** From a group of a chart back to the entries behind it. */
+/** Builds the filter that finds the entries of a chart's group. */
 import { uniqBy } from 'lodash-es';
 import { dateTimeFilterModi, filterTermModi } from '../../shared/constants/filters';
 import type { Moment } from '../../shared/dateTime';
@@ -18,13 +18,16 @@ export const makeDateTerm = (elementKey: string, dateType: FilterTerm['dateType'
 
 const not = (term: FilterTerm): FilterTerm => ({ ...term, negated: true });
 
-/** `ofCategory`: CONTAINS where an entry counts in each of its categories. `ofNothing`: EMPTY where the user can read and edit the term. */
+/**
+ * `ofCategory`: use CONTAINS if an entry counts in each of its categories. `ofNothing`: use EMPTY if the user can read and edit the
+ * term.
+ */
 interface GroupModi {
   ofCategory: FilterTerm['modus'];
   ofNothing: FilterTerm['modus'];
 }
 
-/** The terms over virtual elements that a group's entries match together. Lists and organizations have none: they choose sources. */
+/** Returns the filter terms for a group. Lists and organizations have none, because they select sources instead. */
 export function getVirtualTermsForGroup(
   { key, element }: ChartGroup,
   today: Moment,
@@ -37,7 +40,7 @@ export function getVirtualTermsForGroup(
   if (element.kind === 'persons') return [{ ...term, modus: isNothing ? ofNothing : CONTAINS, filterPersons: values }];
   if (element.kind !== 'date') return [];
 
-  // An entry counts where it begins, while a date filter also matches what reaches into its time.
+  // An entry counts at its start date, while a date filter also matches entries that extend into its range.
   const { EMPTY, OVERDUE, CUSTOM } = dateTimeFilterModi;
   const makeTerm = (dateType: FilterTerm['dateType'], from?: Moment, to?: Moment) => makeDateTerm(element.key, dateType, from, to);
   const endOfThisWeek = getEndOfThisWeek(today);
@@ -50,8 +53,8 @@ export function getVirtualTermsForGroup(
 }
 
 /**
- * An entry with several categories counts in the group of its first one. Filters know no order, so this one names each set of categories
- * that such an entry of the chart has. An entry with the same set in another order is found as well: see `isCountedIn`.
+ * An entry with several categories counts in the group of its first one. Filters ignore the order, so this one lists each set of
+ * categories that occurs in the group. It also finds entries with the same set in another order, see `isCountedIn`.
  */
 export function getVirtualFilterForGroup(group: ChartGroup, entries: readonly VirtualEntry[], today: Moment): FilterTree {
   const { key, element } = group;
@@ -70,5 +73,5 @@ export function getVirtualFilterForGroup(group: ChartGroup, entries: readonly Vi
 export const isCountedIn = ({ key, element }: ChartGroup, entry: VirtualEntry) =>
   element.kind !== 'categories' || (entry[`${element.key}_categories`]?.[0] ?? NO_VALUE_KEY) === key;
 
-/** Such a group also holds all entries of the lists that lack the field. */
+/** Such a group also contains all entries of lists that lack the field. */
 export const isGroupWithoutValue = ({ key, dateGroup }: ChartGroup) => key === NO_VALUE_KEY || (dateGroup && key === 'UNSCHEDULED');

@@ -122,7 +122,7 @@ test('the sunburst has rings of equal area, the largest group first, and no arc 
 
   const groups = tree(count, [stage, lists]);
   expect(groups.map(({ colorHex }) => colorHex)).toEqual(['hsl(200 80% 40%)', 'hsl(200 80% 60%)', 'hsl(200 80% 80%)']);
-  // a selection from before the entries changed still finds its groups
+  // a selection made before the entries changed still finds its groups
   const [, stale] = tree(count, [stage, lists]);
   expect(getOptionsForGroupBy(groups, [stale], 1).map(({ colorHex }) => colorHex)).toEqual(['hsl(220 80% 40%)']);
   expect(getOptionsForGroupBy(groups, [stale], 2)).toEqual([]);

@@ -1,4 +1,4 @@
-/** Puts the entries of many lists into groups, and groups into trees. Both chart views and the chart widget draw these. */
+/** Groups the entries of many lists, and builds trees of groups. Used by both chart views and by the chart widget. */
 import { memoize, round, orderBy as sortByValue } from 'lodash-es';
 import type { VirtualElement } from '../../collection/contracts';
 import { type Moment, moment } from '../../shared/dateTime';
@@ -13,7 +13,7 @@ export interface ChartCategory {
   colorHex?: string;
 }
 
-/** What a chart can group or measure by: a virtual element, or the entry's list, its organization or the count. */
+/** Something to group or measure by: a virtual element, or the entry's list, its organization or the count. */
 export interface ChartElement {
   key: string;
   name: string;
@@ -23,7 +23,7 @@ export interface ChartElement {
   virtualElement?: VirtualElement;
 }
 
-/** An entry whose values stand under the keys of virtual elements. */
+/** An entry with its values stored under the keys of virtual elements. */
 export type VirtualEntry = Pick<ListEntry, 'uuid' | 'listId'> & {
   [key: `${string}_persons`]: readonly number[] | null | undefined;
   [key: `${string}_number`]: number | null | undefined;
@@ -42,12 +42,12 @@ export type DateGroupKey = keyof typeof dateGroups;
 export type ChartUser = Pick<User, 'id'> & Partial<User>;
 
 export interface ChartTotals {
-  /** The count or the workload, as the chart is set. */
+  /** The count or the workload, depending on the chart's settings. */
   aggregation: number;
   countAggregation: number;
   workloadAggregation: number;
   aggregationDisplayString: string;
-  /** The chosen figure in words, and the other one. */
+  /** The selected number as text. The subtitle contains the other one. */
   titleForSunburst: string;
   subtitleForSunburst: string;
 }
@@ -57,7 +57,7 @@ export interface ChartGroup extends ChartTotals {
   element: ChartElement;
   name: string;
   entries: VirtualEntry[];
-  /** At most one of these five is set. */
+  /** At most one of the following five is set. */
   user?: ChartUser;
   category?: ChartCategory;
   list?: Pick<List, 'name'> & Partial<List>;
@@ -75,7 +75,7 @@ export interface GroupingContext {
   today: Moment;
   aggregateBy: ChartElement;
   workloadElement: ChartElement | undefined;
-  /** An entry counts in the group of each of its categories, not only in that of the first. */
+  /** Counts an entry in the group of each of its categories, and not only in that of the first. */
   countsEveryCategory?: boolean;
   usersById: ById<ChartUser>;
   listsById: ById<List>;
@@ -94,7 +94,7 @@ export function getDateGroupKey(date: string | null | undefined, today: Moment):
 
 export const getWorkloadAggregationDisplayString = (workload: number) => `${round(workload, 2)}h`;
 
-/** Categories as their field has them, dates from none to the future, all else by id. "No value" comes first. */
+/** Sorts categories as in their field, dates from none to the future, and everything else by id. "No value" comes first. */
 export function orderByForBars({ key, element, category, user, dateGroup }: ChartGroup): number {
   if (category) return element.categories?.indexOf(category) ?? -1;
   return user?.id ?? dateGroup?.sortOrder ?? (key === NO_VALUE_KEY ? -1 : Number(key));
@@ -139,7 +139,10 @@ export function makeGrouping(context: GroupingContext) {
     };
   }
 
-  /** Ties are later broken by the order of this record: whole numbers ascending, then the other keys as they were met. */
+  /**
+   * Groups the entries by key. Ties are later broken by the order of keys in this record: integers ascending, then the others as
+   * inserted.
+   */
   function distribute(entries: readonly VirtualEntry[], { key, kind }: ChartElement) {
     const byKey: Record<string, VirtualEntry[]> = Object.create(null);
     const add = (groupKey: string | number, entry: VirtualEntry) => {
@@ -149,7 +152,7 @@ export function makeGrouping(context: GroupingContext) {
     const [personsKey, dateKey, categoriesKey] = [`${key}_persons`, `${key}_date`, `${key}_categories`] as const;
     const numberKey = `${aggregateBy.key}_number` as const;
 
-    /** Each of its groups gets a copy with that value alone, and its share of the workload. */
+    /** Adds a copy to the group of each value, with only that value and an equal share of the workload. */
     function addForEachValue(entry: VirtualEntry, valuesKey: typeof personsKey | typeof categoriesKey) {
       const values = entry[valuesKey] ?? [];
       if (values.length <= 1) return add(values[0] ?? NO_VALUE_KEY, entry);
@@ -209,7 +212,7 @@ export function makeGrouping(context: GroupingContext) {
     return sortByValue(groups, orderBy, direction);
   }
 
-  /** Below a person's group the entries hold that person's share of the workload. */
+  /** Entries below a person's group contain only that person's share of the workload. */
   function getGroupsWithSubgroups(entries: readonly VirtualEntry[], levels: readonly ChartElement[], order = largestFirst): ChartGroup[] {
     if (levels.length === 0) return [];
     return getGroups(entries, levels[0], order).map((group) => ({

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** What the charts, the dashboard and resource planning share: all entries of many lists, their groups, and the entries panel. */
+/** Shared by charts, the dashboard and resource planning: all entries of many lists, their groups, and the entries panel. */
 export default { name: 'tavrin.viewModi.userChartShared', dependencies: ['tavrin.viewModi.userViewShared'] } satisfies LazyModule;

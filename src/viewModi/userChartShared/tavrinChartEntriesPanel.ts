@@ -11,21 +11,21 @@ import type { ChartGroup } from './grouping';
 export interface EntriesPanel {
   isOpen$: Observable<boolean>;
   title$: ReadOnlyObservableValue<string>;
-  /** What the entries were chosen by. */
+  /** The groups or values that select the entries. */
   choices$: ReadOnlyObservableValue<readonly (Pick<ChartGroup, 'name'> & Partial<ChartGroup>)[]>;
   onRemove?(index: number): void;
   lists$: ReadOnlyObservableValue<List[]>;
-  /** A list for which it throws is left out. */
+  /** Returns the filter for a list. Lists for which it throws are left out. */
   getFilter(source: ListWithElements): FilterTree | null;
   isSource(list: List): boolean;
-  /** Entries that match the filter, but do not belong here. */
+  /** Entries that match the filter but belong to another group. */
   countedElsewhere$?: ReadOnlyObservableValue<ReadonlySet<Uuid>>;
-  /** The entries are loaded again when it changes. */
+  /** The entries are reloaded when this changes. */
   dependencies$: ReadOnlyObservableValue<unknown>;
   addItemControlConfig?: AddItemControlConfig;
 }
 
-/** The entries behind what is selected in a chart or in the resource plan, docked beside it. */
+/** Shows the entries of the selection in a chart or in the resource plan, docked beside it. */
 lazyModule('tavrin.viewModi.userChartShared').component('tavrinChartEntriesPanel', {
   templateUrl: '/templates/viewModi/userChartShared/entries-panel',
   controller: inject(
@@ -43,7 +43,7 @@ lazyModule('tavrin.viewModi.userChartShared').component('tavrinChartEntriesPanel
 
       const countedElsewhere$ = panel.countedElsewhere$ ?? ObservableValue<ReadonlySet<Uuid>>(new Set());
 
-      // The dock remembers that the panel was open, but the selection that it showed has gone with the last visit.
+      // The dock remembers that the panel was open, but the selection that it showed is lost.
       let wasAskedFor = false;
       onScopeEnd(
         $scope,
@@ -65,7 +65,7 @@ lazyModule('tavrin.viewModi.userChartShared').component('tavrinChartEntriesPanel
               title$: panel.title$,
               choices$: panel.choices$,
               countedElsewhere$,
-              /** An entry without a group is not shown. */
+              /** Entries without a group are not shown. */
               groupOf: ({ id, name }: List, { uuid }: ListEntry) =>
                 countedElsewhere$.getValue().has(uuid) ? undefined : { id, title: name },
               badgeConfig: { oneLine: false, openAsModal: isOnMobilePhone },

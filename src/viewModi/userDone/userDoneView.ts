@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import type { EntryListConfig } from '../userViewShared/entryList';
 import { setUpTaskView } from '../userViewShared/taskViews';
 
-/** The finished tasks of all lists. */
+/** Shows the finished tasks of all lists. */
 lazyModule('tavrin.viewModi.userDone').controller(
   'UserDoneViewController',
   inject(['$injector', '$scope', 'initialView'], ($injector, $scope, view) => {

@@ -7,7 +7,7 @@ import { userAddons } from '../../shared/constants/addons';
 import { makeFilesOption, uploadIntoList } from '../genericFilesView/filesTools';
 import { distinct, followView, leaveWithAddon, leaveWithView } from '../userViewShared/userViewFrame';
 
-/** The files of all the view's lists. */
+/** Shows the files of all the view's lists. */
 lazyModule('tavrin.viewModi.userFiles').controller(
   'UserFilesViewController',
   inject(
@@ -26,7 +26,7 @@ lazyModule('tavrin.viewModi.userFiles').controller(
       leaveWithAddon({ $injector, $scope }, userAddons.USER_FILES.key);
       leaveWithView({ $injector, $scope }, view);
       onScopeEnd($scope, NavigationBarParameterService.pretendPrimaryScrollerIsActive());
-      // the notes edition does not show its lists as such
+      // the notes edition does not show lists to the user
       const showsLists = globals.appType !== 'quillory';
 
       expose($scope, {

@@ -9,7 +9,7 @@ import { type GroupColors, getPercentage } from './rows';
 interface BarBindings {
   groups$: ReadOnlyObservableValue<ChartGroup[] | undefined>;
   groupKeyToColor$: ReadOnlyObservableValue<GroupColors>;
-  /** The size that fills the whole bar. */
+  /** The value that corresponds to a full bar. */
   totalAggregation$: ReadOnlyObservableValue<number>;
   selectedGroup$?: ReadOnlyObservableValue<ChartGroup | null>;
   showNames: boolean;
@@ -17,7 +17,7 @@ interface BarBindings {
 }
 
 lazyModule('tavrin.viewModi.userGroupedBarChart')
-  /** One bar, with a segment for each group. */
+  /** Shows one bar, with a segment for each group. */
   .component('tavrinGroupedChartBars', {
     templateUrl: '/templates/viewModi/userGroupedBarChart/bars',
     controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
@@ -46,7 +46,7 @@ lazyModule('tavrin.viewModi.userGroupedBarChart')
     }),
   })
 
-  /** The head of a row: icon, name and size. */
+  /** Shows the icon, name and size of a row. */
   .component('tavrinGroupedChartGroup', {
     templateUrl: '/templates/viewModi/userGroupedBarChart/group',
     controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {

@@ -1,7 +1,7 @@
 import type { ChartElement, ChartGroup, ChartTotals, Translate, VirtualEntry } from '../userChartShared/grouping';
 
 export interface BarChartExport {
-  /** The colour groups of these entries, largest first. */
+  /** Returns the colour groups of these entries, largest first. */
   getGroups(parameters: { entries: readonly VirtualEntry[] }): ChartGroup[];
   groupsWithSubgroups: readonly ChartGroup[];
   virtualEntries: readonly VirtualEntry[];
@@ -9,7 +9,7 @@ export interface BarChartExport {
   selectedGroupByOptions: readonly ChartElement[];
 }
 
-/** A row for all entries, then the group tree depth first; count and workload of each row, whole and by colour group. */
+/** Returns a row for all entries, followed by the groups depth first. Each row has its count and workload, in total and by colour group. */
 export function buildBarChartTable(chart: BarChartExport, translate: Translate, locale: string) {
   const { getGroups, groupsWithSubgroups, virtualEntries, dataForAllEntries, selectedGroupByOptions: levels } = chart;
   const formatter = new Intl.NumberFormat(locale, { maximumFractionDigits: 2 });

@@ -4,7 +4,7 @@ import type { ChartGroup } from '../userChartShared/grouping';
 
 export type GroupColors = ReadonlyMap<ChartGroup['key'], string>;
 
-/** Colours follow the groups' order, not their sizes, so a group has the same one in every bar. */
+/** Assigns colours by the order of the groups and not by their size, so that a group has the same colour in every bar. */
 export const getGroupColors = (groups: readonly ChartGroup[]): GroupColors =>
   new Map(
     groups.map(({ key }, index) => [
@@ -19,13 +19,13 @@ export const getPercentage = ({ aggregation }: Pick<ChartGroup, 'aggregation'>, 
 export interface ChartRow {
   key: string;
   group: ChartGroup;
-  /** The group and those above it, nearest first. */
+  /** The group and its ancestors, nearest first. */
   groups: ChartGroup[];
   path: ChartGroup['key'][];
   isCollapsed: boolean;
 }
 
-/** The rows of the tree that are not inside a collapsed one, from top to bottom. */
+/** Returns the rows that are not inside a collapsed one, from top to bottom. */
 export function getVisibleRows(groups: readonly ChartGroup[], collapseState: GroupCollapseState, parent?: ChartRow): ChartRow[] {
   return groups.flatMap((group) => {
     const path = [...(parent?.path ?? []), group.key];

@@ -10,7 +10,7 @@ import { allCollapsed, allExpanded, togglePathCollapsed } from '../userChartShar
 import { type ChartElement, type ChartGroup, isSameGroup, naturalOrder } from '../userChartShared/grouping';
 import { type ChartRow, getGroupColors, getPercentage, getVisibleRows } from './rows';
 
-/** The entries of many lists as a tree of groups, each with a bar that is split by a second grouping. */
+/** Shows the entries of many lists as a tree of groups. Each group has a bar, divided by a second grouping. */
 lazyModule('tavrin.viewModi.userGroupedBarChart').controller(
   'UserGroupedBarChartViewController',
   inject(['$element', '$injector', '$scope', 'initialView'], ($element, $injector, $scope, initialView) => {
@@ -30,7 +30,7 @@ lazyModule('tavrin.viewModi.userGroupedBarChart').controller(
     }
     const groupsForAllEntries$ = computed($scope, [chart$, colorBy$], (chart) => (chart ? getSegments(chart) : []));
 
-    /** A bar is measured against the largest group. */
+    /** The largest group fills the whole bar. */
     const rows$ = computed($scope, [tree$, collapseState$, colorBy$], (tree, collapseState) =>
       getVisibleRows(tree, collapseState).map((row) => ({
         ...row,
@@ -42,7 +42,7 @@ lazyModule('tavrin.viewModi.userGroupedBarChart').controller(
     $element.on('click', '[tavrin-grouped-set-selected-groups-on-click]', ({ currentTarget }) => {
       const clicked = angular.element(currentTarget as Element) as JQLite;
       const holders = [...clicked.parents('[has-group-data]'), ...clicked.filter('[has-group-data]')];
-      // rows are not nested in the page, so each also names the groups above it
+      // rows are not nested in the page, so the label of each also contains its ancestors
       const groups = holders.flatMap((holder) => {
         const { group, groups = [group] } = (angular.element(holder) as JQLite).tavData();
         return groups as ChartGroup[];
@@ -92,7 +92,7 @@ lazyModule('tavrin.viewModi.userGroupedBarChart').controller(
       groupKeyToColor$: computed($scope, [groupsForAllEntries$], getGroupColors),
       rows$,
       shownSelection$: computed($scope, [base.selectedGroups$, base.entriesPanelIsOpen$], (groups, isOpen) => (isOpen ? groups : [])),
-      /** The last of the selected groups, if the others are those of this row. */
+      /** Returns the last selected group if the others are those of this row. */
       getSelectedSegment: (selected: ChartGroup[], rowGroups: ChartGroup[] = []) =>
         selected.length === rowGroups.length + 1 && rowGroups.every((group, index) => isSameGroup(group, selected[index]))
           ? selected.at(-1)

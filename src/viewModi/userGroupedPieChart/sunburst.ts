@@ -1,4 +1,4 @@
-/** The geometry of the sunburst: rings of equal area around an empty centre, in a square of 600 units. */
+/** Computes the geometry of the sunburst: rings of equal area around an empty centre, in a square of 600 units. */
 import { type HierarchyRectangularNode, hierarchy, partition } from 'd3-hierarchy';
 import { arc } from 'd3-shape';
 import { getPathKey } from '../userChartShared/collapseState';
@@ -14,7 +14,7 @@ export interface PieGroup extends ChartGroup {
 
 export const getLevelColor = (level: number, extraLightness = 0) => `hsl(${200 + 20 * level} 80% ${40 + extraLightness}%)`;
 
-/** Each level has its hue; its groups grow lighter in their order. */
+/** Each level has a hue, and its groups get lighter one by one. */
 export function colorByLevel(groups: readonly ChartGroup[], levels: readonly ChartElement[]): PieGroup[] {
   const step = Math.round(60 / groups.length);
   return groups.map((group, index) => ({
@@ -45,18 +45,18 @@ export interface SunburstArc {
   key: string;
   /** From the top level down to the arc's own group. */
   groups: PieGroup[];
-  /** Radians, clockwise from twelve o'clock. */
+  /** In radians, clockwise from twelve o'clock. */
   angles: [number, number];
   radii: [number, number];
   shape: string;
-  /** What catches the pointer: out to the edge, under the targets of deeper levels. */
+  /** The area that reacts to the pointer. It reaches to the outer edge, below the areas of deeper levels. */
   target: string;
 }
 
-/** Level by level, largest first. */
+/** Returns the arcs level by level, largest first. */
 export function layOutSunburst(groups: PieGroup[]): SunburstArc[] {
   const root = hierarchy<Datum>({ subgroups: groups }, ({ subgroups }) => subgroups)
-    // a negative workload has no angle; it would turn its neighbours over each other
+    // a negative workload has no angle and would make its neighbours overlap
     .sum(({ subgroups, aggregation = 0 }) => (subgroups.length > 0 ? 0 : Math.max(0, aggregation)))
     .sort((one, other) => (other.value ?? 0) - (one.value ?? 0));
 
@@ -81,11 +81,11 @@ export function layOutSunburst(groups: PieGroup[]): SunburstArc[] {
     });
 }
 
-/** The arcs of a path, as deep as the path and the drawing reach. */
+/** Returns the arcs of a path, as deep as both the path and the drawing go. */
 export const findArcsOnPath = (arcs: readonly SunburstArc[], path: readonly ChartGroup[]) =>
   arcs.filter(({ groups }) => groups.every((group, level) => isSameGroup(group, path[level])));
 
-/** The groups to pick from at a level: those under the groups that are selected above it. */
+/** Returns the groups that can be selected at a level: those below the selected groups of the previous levels. */
 export function getOptionsForGroupBy(tree: PieGroup[], selectedGroups: readonly ChartGroup[], level: number): PieGroup[] {
   let options = tree;
   for (let above = 0; above < level; above++) {

@@ -10,7 +10,7 @@ import { findArcsOnPath, layOutSunburst, type PieGroup, type SunburstArc } from 
 
 interface Bindings {
   groups$: ReadOnlyObservableValue<PieGroup[] | undefined>;
-  /** Stands in the centre while nothing is highlighted. */
+  /** Shown in the centre while nothing is highlighted. */
   rootData$: ReadOnlyObservableValue<ChartTotals | undefined>;
   selectedGroups$: ReadOnlyObservableValue<ChartGroup[]>;
   onGroupsSelected(locals: { groups: PieGroup[] }): void;
@@ -19,7 +19,7 @@ interface Bindings {
 
 const makeSvgElement = <Name extends 'path' | 'title'>(name: Name) => document.createElementNS('http://www.w3.org/2000/svg', name);
 
-/** A group tree as rings around an empty centre. The selected path is highlighted, else the one under the pointer. */
+/** Shows a tree of groups as rings around an empty centre. Highlights the selected path, or else the one under the pointer. */
 lazyModule('tavrin.viewModi.userGroupedPieChart').component('tavrinSunburstChart', {
   templateUrl: '/templates/viewModi/userGroupedPieChart/sunburst-chart',
   controller: inject(
@@ -43,7 +43,7 @@ lazyModule('tavrin.viewModi.userGroupedPieChart').component('tavrinSunburstChart
         highlightedSequence$.onChange((arcs) => given.onGroupsHighlighted({ groups: arcs.at(-1)?.groups ?? [] })),
       );
 
-      // Hundreds of arcs are drawn by hand: a scope for each would slow down every digest.
+      // Draws the hundreds of arcs without a template, because a scope for each would slow down every digest.
       this.$postLink = () => {
         const [arcLayer, targetLayer] = $element.find('g');
         const drawArcs = makeLayer<SunburstArc>(arcLayer, () => {

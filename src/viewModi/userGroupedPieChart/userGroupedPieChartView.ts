@@ -11,7 +11,7 @@ import { type ChartElement, type ChartGroup, isSameGroup, naturalOrder } from '.
 import { distinct } from '../userViewShared/userViewFrame';
 import { colorByLevel, getLevelColor, getOptionsForGroupBy } from './sunburst';
 
-/** The entries of many lists as a sunburst. Its levels are the legend, and the way to drill down without a pointer. */
+/** Shows the entries of many lists as a sunburst. Its levels serve as the legend, and let keyboard users drill down. */
 lazyModule('tavrin.viewModi.userGroupedPieChart').controller(
   'UserGroupedPieChartViewController',
   inject(['$injector', '$scope', 'initialView'], ($injector, $scope, initialView) => {
@@ -24,7 +24,7 @@ lazyModule('tavrin.viewModi.userGroupedPieChart').controller(
     const highlightedGroups$ = ObservableValue<ChartGroup[]>([]);
     const collapseState$ = ObservableValue(allExpanded);
 
-    // The selection is a path through the levels: it ends where they have changed.
+    // The selection is a path through the levels, so it ends at the first level that has changed.
     const levelKeys$ = computed($scope, [selectedGroupByOptions$], (levels) => levels.map(({ key }) => key), distinct);
     onScopeEnd(
       $scope,
@@ -89,7 +89,7 @@ lazyModule('tavrin.viewModi.userGroupedPieChart').controller(
       addGroupByOption: (option: ChartElement) => saveLevels([...selectedGroupByOptions$.getValue(), option]),
       removeGroupByOption: (removed: ChartElement) =>
         saveLevels(selectedGroupByOptions$.getValue().filter(({ key }) => key !== removed.key)),
-      // on a phone the panel would cover the chart after every tap
+      // on a phone, the panel would cover the chart after every tap
       onGroupsSelected: (groups: ChartGroup[]) => base.onGroupsSelected(groups, { opensPanel: !base.isOnMobilePhone }),
       onGroupSelected: (group: ChartGroup, level: number) =>
         selectedGroups$.setValue([...selectedGroups$.getValue().slice(0, level), group]),

@@ -3,10 +3,10 @@ import { listEntryReorderConfig } from '../../shared/constants/lists';
 import type { ListEntry } from '../../shared/records';
 import type { Column, GroupKey, SecondaryGroup } from './contracts';
 
-/** The column, or secondary group, of entries whose field is empty. */
+/** The column, or secondary group, for entries with an empty field. */
 export const NO_VALUE_KEY = '_NO_VALUE_KEY_';
 
-/** Columns that the stored order does not name follow the others. */
+/** Columns that are missing in the stored order come last. */
 export const getVisibleColumns = (columns: readonly Column[], hiddenKeys: readonly GroupKey[], sortedKeys: readonly GroupKey[]) =>
   sortBy(
     columns.filter(({ key }) => !hiddenKeys.includes(key)),

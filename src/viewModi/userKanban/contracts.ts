@@ -8,10 +8,10 @@ export interface Column {
   colorHex?: string;
 }
 
-/** Entries that stand together within a column. */
+/** A group of entries within a column. */
 export interface SecondaryGroup {
   key: GroupKey | null;
-  /** Null: no title row. */
+  /** Null for a group without a title row. */
   title: string | null;
   sortOrder: number;
   listEntries: ListEntry[];

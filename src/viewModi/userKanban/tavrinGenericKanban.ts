@@ -13,7 +13,7 @@ import type { CardMove, Column, GroupKey, SecondaryGroup } from './contracts';
 
 const COLUMN_WIDTH = 310;
 const MAX_COLUMN_WIDTH_ON_PHONES = 370;
-/** The header and the add-entry line of a column, and the padding below its cards. */
+/** The total height of a column's header and add-entry input, and of the padding below its cards. */
 const COLUMN_CHROME_HEIGHT = 110;
 const columnDrag = 'tavrin-user-kanban-view-group-dnd';
 
@@ -34,7 +34,7 @@ interface Bindings {
   sortGroups(locals: { sortedGroups: Column[] }): void;
 }
 
-/** What the grouped entries keep on each of their rows. */
+/** The data stored on each row of the grouped entries. */
 interface Row {
   type: 'title' | 'listEntry';
   listEntry?: ListEntry;
@@ -71,7 +71,7 @@ function describeMove({ listEntryElement, sourceElement, targetElement }: ListEn
   };
 }
 
-/** Columns of entries from many lists. The host says which entries a column holds, and what a move writes. */
+/** Shows entries of many lists in columns. The host decides which entries a column contains, and what moving a card changes. */
 lazyModule('tavrin.viewModi.userKanban').component('tavrinGenericKanban', {
   templateUrl: '/templates/viewModi/userKanban/tavrin-generic-kanban',
   controller: inject(
@@ -166,7 +166,7 @@ lazyModule('tavrin.viewModi.userKanban').component('tavrinGenericKanban', {
           } catch (error) {
             console.error('tavrinGenericKanban:bindings.moveListEntry', error);
           }
-          // The dropped element still belongs to its old column: both draw what the data says, also when the move is refused.
+          // The dropped element still belongs to its old column. Redraw both from the data, also if the move is rejected.
           for (const column of columns) column?.forceRerender();
         },
         onDragInstanceReady({ dragInstance }) {
@@ -177,7 +177,7 @@ lazyModule('tavrin.viewModi.userKanban').component('tavrinGenericKanban', {
           };
           dragInstance.on('drag', () => setDragging(true)).on('dragend', () => setDragging(false));
           $injector.get('attachDragAndDropScrollingToDrake')(dragInstance);
-          // after the pane's own directives are linked
+          // wait until the pane's own directives are linked
           $scope.$evalAsync(() => {
             for (const selector of ['[list-entry-uuid]', `[${columnDrag}-item-handle]`, 'tavrin-add-item-control']) {
               $scope.$broadcast('tavrin-ui-drag-scrollable:ignore-selector', selector);
@@ -194,7 +194,7 @@ lazyModule('tavrin.viewModi.userKanban').component('tavrinGenericKanban', {
         },
       };
 
-      // iOS resets the scroll position of a pane that becomes scrollable again
+      // iOS resets the scroll position of a pane when it becomes scrollable again
       $element.on('tavrin-ui-drag-and-drop:on-before-in-progress-class-removed', ({ target }) => {
         if (target !== getPane()[0] || !document.body.classList.contains('tavrin-ios')) return;
         const { scrollLeft } = target;
@@ -212,7 +212,7 @@ lazyModule('tavrin.viewModi.userKanban').component('tavrinGenericKanban', {
         kanbanHeight$,
         columnWidth$,
         scroller,
-        /** A copy: the drag kit moves the columns in it. */
+        /** A copy, because the drag-and-drop library moves the columns in it. */
         dragModel$: computed($scope, [host.groups$], (groups) => [...groups]),
         renderedGroups$: computed(
           $scope,

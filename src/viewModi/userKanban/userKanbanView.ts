@@ -24,7 +24,7 @@ interface ColumnEntries {
   listsById: Record<number, List | undefined>;
 }
 
-/** A board over the entries of many lists, with a column for each stage or each person. */
+/** Shows the entries of many lists on a board, with a column for each stage or each person. */
 lazyModule('tavrin.viewModi.userKanban').controller(
   'UserKanbanViewController',
   inject(
@@ -82,7 +82,7 @@ lazyModule('tavrin.viewModi.userKanban').controller(
       const hideGroup = ({ key }: Column) => saveSettings({ hiddenGroupKeys: union(hiddenKeys$.getValue(), [key]) });
       const showGroup = ({ key }: Column) => saveSettings({ hiddenGroupKeys: without(hiddenKeys$.getValue(), key) });
 
-      /** The list's field behind a grouping, and the value that puts an entry into a group. Undefined when the list lacks either. */
+      /** Returns the list's field for a grouping, and the value that puts an entry into the group. Undefined if the list lacks either. */
       function findGroupValue(virtualElement: VirtualElement | undefined, key: GroupKey, source: ListWithElements) {
         const listElement = frame.findListElement(virtualElement, source);
         if (!virtualElement || !listElement) return undefined;
@@ -99,7 +99,7 @@ lazyModule('tavrin.viewModi.userKanban').controller(
         return Number.isFinite(id) ? { listElement, valueKey, ids: [id] } : undefined;
       }
 
-      /** Throws for a list that has no entries in this column, which leaves it out. */
+      /** Throws for a list that has no entries in this column, so that it is left out. */
       function getFilterForGroup({ group, ...source }: ListWithElements & { group: Column }) {
         const found = findGroupValue(groupBy$.getValue(), group.key, source);
         if (!found) throw new Error(`The list ${source.list.id} has no value for the column ${group.key}.`);
@@ -160,7 +160,7 @@ lazyModule('tavrin.viewModi.userKanban').controller(
         throw new Error('CATEGORY_NOT_FOUND_ERROR');
       }
 
-      /** Not async: the board learns of a refused move by an exception. */
+      /** Not async, because the board expects an exception if the move is rejected. */
       function moveListEntry(move: CardMove) {
         const { listEntry, sourceGroupKey, targetGroupKey, secondarySourceGroupKey, secondaryTargetGroupKey } = move;
         const changesSecondaryGroup = secondaryTargetGroupKey !== undefined && secondaryTargetGroupKey !== secondarySourceGroupKey;

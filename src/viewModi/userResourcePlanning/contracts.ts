@@ -5,9 +5,9 @@ import type { Unit } from '../timeAxis/days';
 import type { UserWorkload } from '../timeAxis/workload';
 import type { PlannedUser } from './csvTable';
 
-/** Who has a row in the resource plan. */
+/** Determines which people have a row in the resource plan. */
 export interface UserFilter {
-  /** "denyList": everybody except those named. */
+  /** "denyList" shows everybody except the listed people. */
   mode: 'denyList' | 'allowList';
   userIds: number[];
   groupIds: number[];

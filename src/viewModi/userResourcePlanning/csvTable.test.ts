@@ -5,7 +5,7 @@ import { getWorkloadStatistics } from '../timeAxis/workload';
 import { buildWorkloadTable } from './csvTable';
 
 const rules = { excludeSaturdays: true, excludeSundays: true, maxWorkloadPerDayAndUser: 8 };
-// Friday to the Monday after New Year
+// from Friday to the Monday after New Year
 const timeSpan = { start: toDay(moment('2023-12-29')), end: toDay(moment('2024-01-01')) };
 const build = (unit: Unit, from: string, to: string) =>
   buildWorkloadTable({

@@ -6,7 +6,7 @@ import { UNASSIGNED_USER_ID, type UserWorkload } from '../timeAxis/workload';
 
 export type PlannedUser = Pick<User, 'id'> & Partial<User>;
 
-/** How far the export reaches into the past and the future at first. */
+/** The default number of past and future periods in an export. */
 export const defaultReach: Record<Unit, number> = { day: 31, week: 12, month: 12, quarter: 20, year: 5 };
 
 function getPeriodHeader(start: Moment, unit: Unit) {
@@ -23,7 +23,7 @@ interface Parameters {
   translate(id: string): string;
 }
 
-/** One row for each person, one column for each period of the range. */
+/** Returns a row for each person, with a column for each period of the range. */
 export function buildWorkloadTable({ statistics, users, unit, startDate, endDate, translate }: Parameters) {
   const [start, end] = unit === 'day' ? [startDate, endDate] : [startDate.clone().startOf(unit), endDate.clone().endOf(unit)];
   const count = end.isBefore(start, 'day') ? 0 : end.diff(start, unit) + 1;

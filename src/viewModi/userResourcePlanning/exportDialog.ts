@@ -6,7 +6,7 @@ import { moment } from '../../shared/dateTime';
 import { formulaStart } from '../userChartShared/csvFormulas';
 import { buildWorkloadTable, defaultReach } from './csvTable';
 
-/** The hours of the people in the plan, period by period, as a file or for the clipboard. */
+/** Exports the hours of the people in the plan for each period, as a file or to the clipboard. */
 lazyModule('tavrin.viewModi.userResourcePlanning').factory(
   'UserResourcePlanningCSVExport',
   inject(
@@ -24,7 +24,7 @@ lazyModule('tavrin.viewModi.userResourcePlanning').factory(
               endDate: moment().add(defaultReach[unit], unit),
             });
             const delimiter$ = ObservableValue(TavrinCSVService.getDefaultExportDelimiter());
-            /** The name is that of the range that was exported, also when another one has been chosen since. */
+            /** The filename contains the exported range, even if the user has selected another one since. */
             const exported$ = ObservableValue<{ text: string; filename: string } | null>(null);
             const isRunning$ = ObservableValue(false);
 

@@ -1,4 +1,4 @@
-/** The people of the resource plan and their work. */
+/** Provides the people of the resource plan and their work. */
 import { memoize, noop, sortBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
@@ -21,8 +21,8 @@ interface ListSynchronization {
 }
 
 /**
- * How many of the lists are in their first synchronization, which brings their members; undefined until that is known. Lists that
- * are not kept offline, or whose synchronization has failed, keep nobody waiting.
+ * Counts the lists in their first synchronization, during which their members are still loading. Undefined until that is known. Ignores
+ * lists that are not available offline, and those whose synchronization has failed.
  */
 function followLoadingLists({ $injector, $scope }: Screen, lists$: ReadOnlyObservableValue<List[]>) {
   const TavrinStore = $injector.get('TavrinStore');
@@ -35,7 +35,7 @@ function followLoadingLists({ $injector, $scope }: Screen, lists$: ReadOnlyObser
       if (synchronizations$.getValue()) synchronizations$.setValue({ ...synchronizations$.getValue(), ...changed });
     }),
   );
-  // without them there is nothing to wait for
+  // without this information, don't wait
   void TavrinStore.getActiveListSynchronizations()
     .catch(noop)
     .then((active) => synchronizations$.setValue({ ...active, ...changed }));
@@ -62,7 +62,7 @@ export function followPlanData(screen: Screen, frame: UserViewFrame) {
     { subscribe: (reload) => ObservableValue.onChange([userFilter$, listIds$, loadingListCount$], reload) },
     async () => {
       if (loadingListCount$.getValue() !== 0) return undefined;
-      // by list, since a workspace's view draws only from its organization
+      // by list, because a workspace's view only uses lists of its organization
       const sourceFilter = { mode: 'allowList', listIds: listIds$.getValue(), workspaceIds: [], organizationIds: [] };
       const users = await TavrinStore.users().filter({ userFilter: userFilter$.getValue(), sourceFilter });
       return { users: sortBy(users, 'displayname'), total: await TavrinStore.users().count() };
@@ -86,7 +86,7 @@ export function followPlanData(screen: Screen, frame: UserViewFrame) {
   const getTaskData = (source: ListWithElements) =>
     $injector.get('utils').getTaskData({ ...source, elementcategories: frame.elementcategories });
 
-  /** What the reader below needs. */
+  /** Returns the keys of the entry values that `makeWorkReader` uses. */
   function getValueKeys(source: ListWithElements) {
     const { date, persons, workload } = findFields(source);
     const taskData = getTaskData(source);
@@ -100,7 +100,7 @@ export function followPlanData(screen: Screen, frame: UserViewFrame) {
   const entries = followAllEntries(screen, followViewSources($scope, frame, elementsByListId$, getValueKeys));
 
   const makeTimeSpanReader = memoizePerDate(getTimeSpan);
-  /** Null for a list that says nothing about who works when. */
+  /** Returns null for a list without a date or persons field. */
   function makeWorkReader(source: ListWithElements) {
     const { date, persons, workload } = findFields(source);
     if (!date || !persons) return null;

@@ -1,4 +1,4 @@
-/** The rows of the resource plan. Only those near the viewport are in the page. */
+/** Draws the rows of the resource plan. Only those near the viewport are in the page. */
 import { sumBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed } from '../../binding/screen';
@@ -25,7 +25,7 @@ export interface Selection {
 export const toDateString = (day: Day) => fromDay(day).format(internalDateFormat);
 export const getUserName = ({ fullname, displayname }: PlannedUser) => fullname || displayname || '';
 
-/** A click on it opens the entries panel. */
+/** Makes a button that opens the entries panel. */
 export const makeSelectButton = (className: string, { userId, dateString }: Selection) =>
   setAttributes(drawElement('button', className), {
     type: 'button',
@@ -59,7 +59,7 @@ export function drawPlanRows({ $injector, $scope, container, timeline, data, sta
     function fill(column: TimeSpan) {
       fillCell(node, statistics$.getValue().get(user.id), column);
       const work = node.textContent || $translate.instant('ENTRIES_COUNT', { count: 0, entryType: 'task' });
-      // Tab goes from work to work
+      // Tab moves from one cell with work to the next
       setAttributes(node, {
         'aria-label': `${getUserName(user)}, ${formatPeriod(dateString)}: ${work}`,
         tabindex: node.textContent ? '0' : '-1',
@@ -124,7 +124,7 @@ export function drawPlanRows({ $injector, $scope, container, timeline, data, sta
     $scope,
     [scrollerLogic.viewport$],
     ({ rows: { partiallyVisible } }) => [
-      // the header is row 0
+      // row 0 is the header
       Math.floor(Math.max(0, partiallyVisible.firstIndex - 1) / ROWS_PER_CHUNK) * ROWS_PER_CHUNK,
       Math.ceil((partiallyVisible.lastIndex + 1) / ROWS_PER_CHUNK) * ROWS_PER_CHUNK,
     ],

@@ -10,7 +10,7 @@ const modes: readonly UserFilterMode[] = [
 ];
 export const getDefaultUserFilter = (): UserFilter => ({ mode: 'denyList', userIds: [], groupIds: [] });
 
-/** In the order of the ids. Unknown ids are not shown, but stay in the filter. */
+/** Returns the items in the order of the ids. Unknown ids are not shown, but stay in the filter. */
 const pickByIds = <Item extends { id: number }>(items: readonly Item[], ids: readonly number[]) =>
   ids.flatMap((wanted) => items.find(({ id }) => id === wanted) ?? []);
 

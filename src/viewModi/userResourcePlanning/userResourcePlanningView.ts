@@ -22,10 +22,10 @@ import { followPlanData } from './planData';
 import { drawPlanRows, getUserName, makeSelectButton, ROW_HEIGHT, type Selection, toDateString } from './planRows';
 
 const HOURS_COLUMN_WIDTH = 75;
-/** The columns of hours give way before the timeline gets narrower than this. */
+/** The columns with hours are hidden before the timeline gets narrower than this. */
 const MIN_TIMELINE_WIDTH = 250;
 
-/** How many hours of work lie on each person, period by period, over many lists. */
+/** Shows how many hours of work each person has in each period, over many lists. */
 lazyModule('tavrin.viewModi.userResourcePlanning').controller(
   'UserResourcePlanningViewController',
   inject(
@@ -100,7 +100,7 @@ lazyModule('tavrin.viewModi.userResourcePlanning').controller(
         try {
           ofView = frame.concretizeFilter(source);
         } catch {
-          // a list that cannot serve the view's filter is still offered, so that work can be added to it
+          // offer the list even if the view's filter cannot be applied to it, so that users can add work to it
         }
         return combineFilterTrees({ AND: { TERMS } }, ofView);
       }
@@ -128,7 +128,7 @@ lazyModule('tavrin.viewModi.userResourcePlanning').controller(
       };
 
       $element.on('click', '[select-user-on-click], [select-date-on-click]', ({ currentTarget, originalEvent }) => {
-        // a click by keyboard has no pointer that could have moved
+        // a click by keyboard has no pointer movement to check
         if ((originalEvent as MouseEvent).detail > 0 && $injector.get('TavrinGlobalEventService').didCursorMoveDuringLastClick()) return;
         const [userId, dateString] = ['user', 'date'].map(
           (name) => (currentTarget as Element).getAttribute(`select-${name}-on-click`) ?? undefined,

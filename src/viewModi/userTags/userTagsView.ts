@@ -9,7 +9,7 @@ import { distinct, holdUserEntriesRoom, setUpUserView } from '../userViewShared/
 
 const bodyClass = 'tavrin-is-on-user-tags-view';
 
-/** The entries of all lists that carry the user's own tags, or one of them. */
+/** Shows the entries of all lists that have one of the user's own tags, or a specific one. */
 lazyModule('tavrin.viewModi.userTags').controller(
   'UserTagsViewController',
   inject(

@@ -7,7 +7,7 @@ import { moment } from '../../shared/dateTime';
 import type { EntryListConfig } from '../userViewShared/entryList';
 import { setUpDueTasks } from '../userViewShared/taskViews';
 
-/** The unfinished tasks of all lists that are due today or earlier. */
+/** Shows the unfinished tasks of all lists that are due today or earlier. */
 lazyModule('tavrin.viewModi.userToday').controller(
   'UserTodayViewController',
   inject(['$injector', '$scope', 'initialView'], ($injector, $scope, view) => {

@@ -1,4 +1,4 @@
-/** What the views of assigned and of tagged entries share. */
+/** Shared by the views of assigned and of tagged entries. */
 import { uniq } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
@@ -8,7 +8,7 @@ import type { Screen } from './userViewFrame';
 
 const MAX_RECENT_LISTS = 5;
 
-/** Keeps the lists last chosen in the add-entry control, the latest first. */
+/** Stores the lists that were last selected in the add-entry control, most recent first. */
 export function rememberRecentLists(
   { $injector }: Screen,
   getIds: () => number[] | undefined,
@@ -27,7 +27,7 @@ export function rememberRecentLists(
   };
 }
 
-/** A notice that shows until the user dismisses it. */
+/** A hint that is shown until the user dismisses it. */
 export function makeOnboarding({ $injector }: Screen, setting: 'userAssignmentsInfoDismissed' | 'userTagsInfoDismissed') {
   const TavrinStore = $injector.get('TavrinStore');
   const visible$ = ObservableValue($injector.get('AuthenticationService').getUserSettings()[setting] === false);
@@ -40,7 +40,7 @@ export function makeOnboarding({ $injector }: Screen, setting: 'userAssignmentsI
   };
 }
 
-/** Writes every change into the URL, without a reload. */
+/** Writes every change into the URL without reloading. */
 export function showInUrl(
   { $injector, $scope }: Screen,
   parameter: 'assignedToUserId' | 'filterByTagId',

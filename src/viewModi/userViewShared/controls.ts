@@ -4,7 +4,7 @@ import type { UserViewFilter, VirtualElement } from '../../collection/contracts'
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
-/** One option of `tavrinUserViewChoice`. A virtual field is one, and gets the icon of its kind. */
+/** An option of `tavrinUserViewChoice`. A virtual field is an option too, and gets the icon of its type. */
 export interface Choice {
   key: string | number;
   name: string;
@@ -23,17 +23,17 @@ interface ChoiceBindings {
   icon?: string;
   options$: ReadOnlyObservableValue<readonly Choice[] | undefined>;
   selected$: ReadOnlyObservableValue<Choice | null | undefined>;
-  /** Shown behind the option's name, such as a direction. */
+  /** Shown after the option's name, for example a sort direction. */
   note$?: ReadOnlyObservableValue<string | undefined>;
   nullable: boolean;
-  /** As a row of the view settings; else as a button of the navigation bar. */
+  /** Shows a row of the view settings if true, and otherwise a button for the navigation bar. */
   asRow: boolean;
   isOptionDisabled?(locals: { option: Choice }): boolean;
   onSelect(locals: { option: Choice | null }): void;
 }
 
 lazyModule('tavrin.viewModi.userViewShared')
-  /** Opens the filter over virtual fields, and clears it. */
+  /** Opens and clears the filter over virtual fields. */
   .component('tavrinUserViewFilterButton', {
     templateUrl: '/lazy-modules/tavrin.viewModi.userViewShared/filter-button',
     controller: inject(
@@ -62,7 +62,7 @@ lazyModule('tavrin.viewModi.userViewShared')
     ),
   })
 
-  /** Shows the chosen grouping, order or the like, and offers the others. */
+  /** Shows the selected option, such as a grouping or an order, and offers the others. */
   .component('tavrinUserViewChoice', {
     templateUrl: '/lazy-modules/tavrin.viewModi.userViewShared/choice',
     controller: inject(

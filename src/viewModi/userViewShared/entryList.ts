@@ -11,33 +11,33 @@ import type { ListWithElements, UserViewFrame } from './userViewFrame';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
-/** What a list-like user view says about its entries. */
+/** Configures the entries of a list-like user view. */
 export interface EntryListConfig {
   frame: UserViewFrame;
-  /** In place of the lists of the source filter, whose row is then left out of the settings. */
+  /** Replaces the lists of the source filter, whose row is then missing in the settings. */
   lists$?: Observable<List[]>;
-  /** The view's own terms for a list, beside the user's filter. Null leaves the list out. */
+  /** Returns the view's own terms for a list, which are added to the user's filter. Null leaves the list out. */
   getTerms(source: ListWithElements & { filterBuilder: FilterTreeBuilder }): FilterTerm[] | null;
   /** Adds the terms of the edition. */
   hasEditionTerms?: boolean;
-  /** By default by list, then as the user has sorted each list. */
+  /** By default, entries are ordered by list, and then as the user has sorted each list. */
   getOrderBy?(source: ListWithElements): OrderTerm[];
-  /** What `getTerms` and `getOrderBy` read. */
+  /** The observables that `getTerms` and `getOrderBy` read. */
   dependencies?: Observable<unknown>[];
-  /** By default by list. */
+  /** By default, entries are grouped by list. */
   getGroup?(source: ListWithElements & { listEntry: ListEntry }): EntryGroup;
   groupDependency$?: Observable<unknown>;
-  /** Whether the ids of the groups are list ids; by default unless `getGroup` is given. */
+  /** True if the ids of the groups are list ids. By default, this is so unless `getGroup` is set. */
   isGroupedByList$?: Observable<boolean>;
   splitElementsFilter?(field: { listElement: ListElement; listEntry: ListEntry }): boolean;
   addItemControlConfig$?: Observable<AddItemControlConfig>;
-  /** Translation ids: what is missing, and what to do about it. */
+  /** Two translation ids: what is missing, and what the user can do about it. */
   placeholder?: [string, string?];
-  /** Nothing is loaded before. */
+  /** Nothing is loaded before this is true. */
   isReady$?: Observable<boolean>;
 }
 
-/** The entries of a list-like user view, and its rows in the view settings. */
+/** Shows the entries of a list-like user view, and its rows in the view settings. */
 lazyModule('tavrin.viewModi.userViewShared').component('tavrinUserViewEntryList', {
   templateUrl: '/lazy-modules/tavrin.viewModi.userViewShared/entry-list',
   controller: inject(

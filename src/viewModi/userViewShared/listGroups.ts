@@ -3,7 +3,7 @@ import type { List, OrderTerm } from '../../shared/records';
 export interface EntryGroup {
   id: unknown;
   title: string;
-  /** Without it, groups follow the order of their first entries. */
+  /** Without it, groups are in the order of their first entries. */
   sortOrder?: number;
 }
 
@@ -19,7 +19,7 @@ export interface FieldOrder {
   direction: 'asc' | 'desc';
 }
 
-/** Choosing the field that already orders ascending turns the order round. */
+/** Selecting the current field again reverses an ascending order. */
 export const getNextOrder = (current: FieldOrder | null | undefined, elementKey: string): FieldOrder => ({
   elementKey,
   direction: current?.elementKey === elementKey && current.direction === 'asc' ? 'desc' : 'asc',

@@ -1,4 +1,4 @@
-/** What the views of today's, upcoming and done tasks share. */
+/** Shared by the views of today's, upcoming and done tasks. */
 import { uniq } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
@@ -19,7 +19,7 @@ export function setUpTaskView({ $injector, $scope }: Screen, view: ViewModel, fi
   const utils = $injector.get('utils');
   const frame = setUpUserView({ $injector, $scope, view, fields, isListShown: (list) => utils.isTaskList({ list }) });
 
-  /** Null for a list that has lost the field or the option that tells which tasks are done. */
+  /** Returns null for a list that has lost the field or the option that marks tasks as done. */
   function getDoneTerm({ list, listElements, filterBuilder }: Source, negated: boolean) {
     const taskData = utils.getTaskData({ list, listElements, elementcategories: frame.elementcategories });
     if (!taskData?.done) {
@@ -34,7 +34,7 @@ export function setUpTaskView({ $injector, $scope }: Screen, view: ViewModel, fi
 export const countGrantees = (accesses: readonly Pick<Access, 'userId' | 'groupId'>[]) =>
   new Set(accesses.flatMap(({ userId, groupId }) => (userId ? `user ${userId}` : groupId ? `group ${groupId}` : []))).size;
 
-/** How many users and groups can see each list, by list id. Undefined until it is known. */
+/** Counts the users and groups that can see each list, by list id. Undefined until it is known. */
 function followAccessCounts({ $injector, $scope }: Screen, lists$: ReadOnlyObservableValue<List[]>) {
   const TavrinStore = $injector.get('TavrinStore');
   const isOpenToWorkspace = ({ visibility }: List) => visibility === CODES.listVisibilityTypes.LIST_AND_WORKSPACE_MEMBERS;
@@ -46,7 +46,7 @@ function followAccessCounts({ $injector, $scope }: Screen, lists$: ReadOnlyObser
       const isAllowed = await TavrinStore.currentUser().hasPermissions({ workspaceId, permissions: ['getWorkspaceAccesses'] });
       return isAllowed ? await TavrinStore.workspaceAccesses({ workspaceId }).load() : [];
     } catch {
-      // The counts only decide whether "assigned to me" applies: the list's own members are enough for that.
+      // The counts only decide whether "assigned to me" applies, and the list's own members are enough for that.
       return [];
     }
   }
@@ -75,7 +75,7 @@ export interface DateRange {
   to: Moment;
 }
 
-/** Unfinished tasks that are due by the end of the range: everybody's, or only the user's. */
+/** Shows unfinished tasks that are due by the end of the range, either of everybody or only of the user. */
 export function setUpDueTasks(screen: Screen, view: ViewModel, range$: ReadOnlyObservableValue<DateRange>, fields?: ('title' | 'date')[]) {
   const { $injector, $scope } = screen;
   const { frame, getDoneTerm } = setUpTaskView(screen, view, fields);
@@ -92,7 +92,7 @@ export function setUpDueTasks(screen: Screen, view: ViewModel, range$: ReadOnlyO
     const dateTo = range$.getValue().to.toISOString();
     const terms = [filterBuilder.dateTerm({ elementId: date.id, dateType: dateTimeFilterModi.CUSTOM, dateTo }), isOpen];
     const userId = filterByUserId$.getValue();
-    // nobody assigns the tasks of a list that only they can see
+    // nobody assigns tasks in a list that only they can see
     const isShared = (accessCounts$.getValue()?.[list.id] ?? 0) > 1;
     if (userId && isShared && persons)
       terms.push(filterBuilder.term({ elementId: persons.id, modus: filterTermModi.CONTAINS, value: [userId] }));
@@ -105,7 +105,7 @@ export function setUpDueTasks(screen: Screen, view: ViewModel, range$: ReadOnlyO
     dependencies: [filterByUserId$, accessCounts$, range$],
     isReady$: computed($scope, [accessCounts$], Boolean),
     addItemControlConfig$: ObservableValue({
-      // the last day of the range would satisfy the filter as well
+      // the last day of the range would match the filter as well
       async createListEntryPrototype({ list, text }) {
         const listElements = await $injector.get('TavrinStore').elements({ listId: list.id }).load();
         const date = listElements.find((element) => frame.getCategoryName(element) === 'Date');
@@ -113,7 +113,7 @@ export function setUpDueTasks(screen: Screen, view: ViewModel, range$: ReadOnlyO
         return { ...values, ...(date && { [entryValueKey(date, 'date')]: toDayString(moment()) }) };
       },
     } satisfies AddItemControlConfig),
-    // a date says something new only when it is overdue
+    // only show the date if it is overdue
     splitElementsFilter({ listElement, listEntry }) {
       if (frame.getCategoryName(listElement) !== 'Date') return true;
       const date = getEntryValue(listEntry, listElement, 'date');

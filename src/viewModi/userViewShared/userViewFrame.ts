@@ -1,4 +1,4 @@
-/** What every view over many lists needs. Everything made here ends with the scope. */
+/** Shared by all views over many lists. Everything created here ends with the scope. */
 import { keyBy, noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
@@ -19,7 +19,7 @@ export interface ListWithElements {
   listElements: readonly ListElement[];
 }
 
-/** For `computed`: an equal value is not passed on. */
+/** Option for `computed` that does not pass on equal values. */
 export const distinct = { distinctUntilChanged: true } as const;
 
 const standardElements = {
@@ -30,7 +30,7 @@ const standardElements = {
   workload: ['first-number-element', 'Number', 'WORKLOAD'],
 } as const;
 
-/** The view's record as an observable, and its settings. */
+/** Provides the view's record as an observable, and its settings. */
 export function followView($scope: angular.IScope, view: ViewModel) {
   const view$ = ObservableValue(view);
   onScopeEnd(
@@ -40,10 +40,10 @@ export function followView($scope: angular.IScope, view: ViewModel) {
   return {
     view,
     view$: view$.readOnly(),
-    /** One setting; `fallback` while it is unset or null. */
+    /** Returns the value of a setting, or `fallback` if it is undefined or null. */
     followSetting: <Value>(key: string, fallback: Value) =>
       computed($scope, [view$], (): Value => view.getSettings()[key] ?? fallback, distinct),
-    /** `formerSettings`: what was shown before for those that the view did not have yet. */
+    /** `formerSettings` contains the displayed values of settings that the view did not have yet. */
     saveSettings(settings: Record<string, unknown>, formerSettings?: Record<string, unknown>) {
       view.extendSettings(settings);
       // the action queue reports a failed save
@@ -54,11 +54,11 @@ export function followView($scope: angular.IScope, view: ViewModel) {
 
 interface FrameOptions extends Screen {
   view: ViewModel;
-  /** The view's virtual fields unless the edition supplies others; by default only the title. */
+  /** The view's virtual fields, unless the edition provides others. By default, this is only the title. */
   fields?: (keyof typeof standardElements)[];
-  /** Shown in place of the stored filter when it holds a term. */
+  /** Shown instead of the stored filter, if it contains a term. */
   initialFilterTree?: FilterTree | null;
-  /** Narrows the lists that the source filter admits. */
+  /** Restricts the lists that the source filter includes. */
   isListShown?: (list: List) => boolean;
 }
 
@@ -103,21 +103,21 @@ export function setUpUserView({ $injector, $scope, view, fields, initialFilterTr
     workspaces$,
     lists$,
     listsById$: computed($scope, [lists$], (lists): Record<number, List> => keyBy(lists, 'id')),
-    /** Undefined until they are loaded. */
+    /** Undefined while loading. */
     virtualElements$: virtualElements$.readOnly(),
     virtualElementsLoaded$: computed($scope, [virtualElements$], Array.isArray, distinct),
     getCategoryName,
-    /** The virtual fields of these kinds, in their order. */
+    /** Returns the virtual fields of these types, in their order. */
     followElementsOfKind: (...kinds: ElementCategoryName[]) =>
       computed($scope, [virtualElements$], (elements) => (elements ?? []).filter((element) => kinds.includes(getCategoryName(element)!))),
     getIconClassNamesForVirtualElement(element?: { elementcategory?: number } | null): string {
       const category = TavrinStore.getEcMap()[element?.elementcategory as number];
       return category ? $injector.get('CollectionService').getIconClassNamesForElementcategory(category) : '';
     },
-    /** The list's own field behind a virtual one. */
+    /** Returns the list's own field for a virtual one. */
     findListElement: (virtualElement: VirtualElement | null | undefined, { list, listElements }: ListWithElements) =>
       (virtualElement && VirtualElementsService.concretizeVirtualElement({ list, listElements, virtualElement })) ?? undefined,
-    /** The user's filter, or the given one, for one list. Throws when the list cannot serve it: leave that list out. */
+    /** Converts the user's filter, or the given one, for a list. Throws if the list lacks a field or an option. Leave out that list. */
     concretizeFilter: ({ list, listElements }: ListWithElements, virtualFilterTree = filterLogic.virtualFilterTree$.getValue()) =>
       VirtualElementsService.concretizeVirtualFilterTree({
         virtualFilterTree,
@@ -131,8 +131,8 @@ export function setUpUserView({ $injector, $scope, view, fields, initialFilterTr
 export type UserViewFrame = ReturnType<typeof setUpUserView>;
 
 /**
- * The fields of every list by list id, kept current. Null until all have loaded; while other lists load, the former map stays.
- * A failure is shown as a toast.
+ * Provides the fields of every list by list id, and keeps them up to date. Null until all are loaded. While further lists are loading,
+ * keeps the old value. Shows failures as a toast.
  */
 export function followListElements({ $injector, $scope }: Screen, lists$: ReadOnlyObservableValue<readonly Pick<List, 'id'>[]>) {
   const TavrinStore = $injector.get('TavrinStore');
@@ -145,7 +145,7 @@ export function followListElements({ $injector, $scope }: Screen, lists$: ReadOn
     try {
       return await TavrinStore.elements({ listId }).load();
     } catch (error) {
-      // A list that the user may only add to is not kept offline. No view shows anything of it.
+      // Lists to which the user may only add entries are not available offline. No view shows anything of them.
       if (await TavrinStore.currentUser().hasPermissions({ listId, permissions: ['getListEntries'] })) throw error;
       return [];
     }
@@ -181,11 +181,11 @@ export function reportLoadingFailure({ $injector, $scope }: Screen, error: unkno
     showReloadButton: true,
     uniqueKey: 'tavrin-user-view--loading-failed',
   });
-  // the next view may well have loaded
+  // the next view may load successfully
   onScopeEnd($scope, () => toast.dismiss());
 }
 
-/** While the screen is shown, the server pushes changes of entries in all the user's lists. */
+/** Makes the server push changes of entries in all the user's lists while the screen is shown. */
 export function holdUserEntriesRoom({ $injector, $scope }: Screen) {
   const TavrinStore = $injector.get('TavrinStore');
   const room = `tavrin_room_userlistentries_${$injector.get('AuthenticationService').currentUser$.getValue()?.id}`;
@@ -197,7 +197,7 @@ export function holdUserEntriesRoom({ $injector, $scope }: Screen) {
   });
 }
 
-/** Goes to the home screen when the user add-on with this settings key is turned off, also in another tab. */
+/** Goes to the home screen when the user add-on with this settings key is disabled, also in another tab. */
 export function leaveWithAddon({ $injector, $scope }: Screen, settingsKey: string) {
   const { currentUser$, userSettings$ } = $injector.get('AuthenticationService');
   const isOn$ = computed($scope, [userSettings$], (settings) => Boolean((settings as Record<string, unknown>)[settingsKey]), distinct);
@@ -209,7 +209,7 @@ export function leaveWithAddon({ $injector, $scope }: Screen, settingsKey: strin
   );
 }
 
-/** Goes to the home screen when the user deletes the view, also in another tab. A workspace shows its next view by itself. */
+/** Goes to the home screen when the user deletes the view, also in another tab. Workspaces show their next view by themselves. */
 export function leaveWithView({ $injector, $scope }: Screen, view: ViewModel) {
   onScopeEnd(
     $scope,
@@ -219,6 +219,6 @@ export function leaveWithView({ $injector, $scope }: Screen, view: ViewModel) {
   );
 }
 
-/** For what a view can do without, such as suggested users: undefined until it has loaded, and after a failure. */
+/** Loads optional data, such as suggested users. The value is undefined while loading and after a failure. */
 export const loadOnce = <Value>($scope: angular.IScope, load: () => PromiseLike<Value>) =>
   loadResource($scope, { subscribe: () => noop }, load).value$;

@@ -6,7 +6,7 @@ import type { ChartElement } from '../userChartShared/grouping';
 import type { Place } from './layout';
 
 export interface WidgetSettings {
-  /** Used in place of the dashboard's only with `overrideDefaultSourceFilter`. */
+  /** Only replaces the source filter of the dashboard if `overrideDefaultSourceFilter` is set. */
   sourceFilter?: SourceFilter;
   overrideDefaultSourceFilter?: boolean;
   virtualFilterTree?: FilterTree;
@@ -29,7 +29,7 @@ export interface WidgetsGridApi {
 }
 
 export interface ShowEntriesRequest {
-  /** Over virtual elements. */
+  /** Uses virtual elements. */
   filter: FilterTree | null;
   listIds?: number[] | null;
 }
@@ -41,7 +41,7 @@ interface WidgetDialogData {
   defaultSourceFilter$: ReadOnlyObservableValue<SourceFilter>;
   groupByOptions: ChartElement[];
   aggregateOptions: ChartElement[];
-  /** The widget to edit; without it a new one is made. */
+  /** The widget to edit. Without it, a new one is created. */
   widget?: DashboardWidget;
 }
 

@@ -23,7 +23,7 @@ interface Option {
   iconClassNames?: string;
 }
 
-/** Makes a widget, below the last one, or edits the given one. */
+/** Creates a widget below the last one, or edits the given one. */
 lazyModule('tavrin.viewModi.userWidgets').factory(
   'TavrinCreateWidgetDialog',
   inject(
@@ -135,7 +135,7 @@ lazyModule('tavrin.viewModi.userWidgets').factory(
             const title = title$.getValue().trim();
             if (widget) {
               const changed = { ...widget, title: title || widget.title, settings: type === 'chat' ? widget.settings : all };
-              // Somebody else may have changed it while the dialog was open.
+              // Another user may have changed it while the dialog was open.
               const present = data.widgets$.getValue().find(({ uuid }) => uuid === widget.uuid);
               return mergeWidget(widget, changed, present ?? widget) as DashboardWidget;
             }

@@ -30,8 +30,8 @@ type Row = [
 ];
 
 /**
- * What a dashboard shows until its widgets are first changed. Everybody gets the same uuids, or the first changes of two users would
- * bring each widget twice.
+ * Returns the widgets that a dashboard shows until its widgets are first changed. All users get the same uuids. Otherwise, the first
+ * changes of two users would duplicate each widget.
  */
 export function makeDefaultWidgets(translate: (id: string) => string, viewUuid: string): DashboardWidget[] {
   const legend = { showLegend: true, overrideDefaultSourceFilter: false };

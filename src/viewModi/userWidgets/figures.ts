@@ -1,9 +1,9 @@
-/** The arithmetic of the chart widget and the month overview. */
+/** Computes the numbers for the chart widget and the month overview. */
 import { range, round } from 'lodash-es';
 import type { Day } from '../timeAxis/days';
 import type { WidgetEntry } from './widgetData';
 
-/** The lines of a scale from 0 to at least `largest`: at most five steps of 1, 2 or 5 times a power of ten. */
+/** Returns the lines of a scale from 0 to at least `largest`, in at most five steps of 1, 2 or 5 times a power of ten. */
 export function getScale(largest: number, isWhole: boolean): number[] {
   if (!(largest > 0)) return [0, 1];
   const power = 10 ** Math.floor(Math.log10(largest / 5));
@@ -14,7 +14,7 @@ export function getScale(largest: number, isWhole: boolean): number[] {
 
 type DayFigures = Record<'total' | 'done' | 'overdue', number>;
 
-/** One record for each day from the first on. An entry of several days counts on each. */
+/** Returns one record for each day. An entry of several days counts on each of them. */
 export function countPerDay(entries: readonly WidgetEntry[], firstDay: Day, dayCount: number): DayFigures[] {
   const days = range(dayCount).map(() => ({ total: 0, done: 0, overdue: 0 }));
   for (const {

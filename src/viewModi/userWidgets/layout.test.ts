@@ -11,7 +11,7 @@ const place = (uuid: string, offsetColumns: number, offsetTop: number, columns =
   height,
 });
 const tops = (places: Place[]) => places.map(({ offsetTop }) => offsetTop);
-/** Two above each other on the left, one on the right. */
+/** Two widgets on top of each other on the left, and one on the right. */
 const grid = [place('a', 0, 0), place('b', 0, 300), place('c', 6, 0)];
 const [a, b, c] = grid;
 

@@ -1,8 +1,8 @@
-/** Where widgets lie: twelve columns, and pixels from the top. */
+/** Computes the positions of widgets in a grid with twelve columns. Vertical positions are in pixels from the top. */
 import { clamp, isEqual, sortBy } from 'lodash-es';
 
 export const COLUMN_COUNT = 12;
-/** Dragging and resizing snap to this many pixels. */
+/** Dragging and resizing snap to steps of this many pixels. */
 const ROW_STEP = 30;
 const [MIN_COLUMNS, MIN_HEIGHT] = [2, 180];
 
@@ -29,7 +29,7 @@ const overlap = (one: Place, other: Place) =>
 
 export const inReadingOrder = <Widget extends Place>(widgets: readonly Widget[]) => sortBy(widgets, 'offsetTop', 'offsetColumns');
 
-/** Puts the widgets down one after another, each at the height that `getTop` finds among those before it. */
+/** Positions the widgets one after another, each at the height that `getTop` returns for those before it. */
 function settle<Widget extends Place>(widgets: readonly Widget[], order: Widget[], getTop: (widget: Widget, placed: Widget[]) => number) {
   const placed = new Map<string, Widget>();
   for (const widget of order) {
@@ -41,7 +41,7 @@ function settle<Widget extends Place>(widgets: readonly Widget[], order: Widget[
 
 const getTopBelow = (widget: Place, placed: readonly Place[]) => getGridHeight(placed.filter((other) => shareColumns(widget, other)));
 
-/** Every widget moves up until it touches the one above it. */
+/** Moves every widget up until it touches the one above it. */
 export const compact = <Widget extends Place>(widgets: readonly Widget[]) => settle(widgets, inReadingOrder(widgets), getTopBelow);
 
 function pushDown(widget: Place, placed: readonly Place[]): number {
@@ -49,7 +49,7 @@ function pushDown(widget: Place, placed: readonly Place[]): number {
   return inTheWay.length > 0 ? pushDown({ ...widget, offsetTop: getGridHeight(inTheWay) }, placed) : widget.offsetTop;
 }
 
-/** Two users may have put a widget into the same place. The lower one goes down. */
+/** Moves widgets that overlap apart, by moving the lower one down. Two users may have put a widget into the same place. */
 export const separate = <Widget extends Place>(widgets: readonly Widget[]) => settle(widgets, inReadingOrder(widgets), pushDown);
 
 const snap = (pixels: number) => Math.round(pixels / ROW_STEP) * ROW_STEP;
@@ -67,8 +67,8 @@ export const resize = <Widget extends Place>(widget: Widget, { columns, pixels }
 });
 
 /**
- * The layout with one widget at a new place or size. Those in its way go below it, except that one whose middle it has passed on
- * its way down goes above it: otherwise a compacting grid could never move a widget downwards.
+ * Returns the layout after one widget was moved or resized. Widgets in its way move below it. However, if it was moved down past the
+ * middle of another widget, that one moves above it. Otherwise a compacting grid could never move a widget down.
  */
 export function arrange<Widget extends Place>(widgets: readonly Widget[], changed: Widget, isCompacting: boolean): Widget[] {
   const formerTop = widgets.find(({ uuid }) => uuid === changed.uuid)?.offsetTop ?? changed.offsetTop;
@@ -82,7 +82,10 @@ export function arrange<Widget extends Place>(widgets: readonly Widget[], change
   return settle(widgets, [...others.slice(0, index), changed, ...others.slice(index)], getTopBelow);
 }
 
-/** The layout after one key press: the smallest step in that direction that changes it. A compacting grid undoes smaller ones. */
+/**
+ * Returns the layout after one key press. Uses the smallest step that changes the layout, because a compacting grid reverts smaller
+ * ones.
+ */
 export function nudge<Widget extends Place>(
   widgets: Widget[],
   widget: Widget,

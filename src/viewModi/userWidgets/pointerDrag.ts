@@ -1,14 +1,14 @@
-/** Less than this many pixels is a click. */
+/** A movement of fewer pixels counts as a click. */
 const THRESHOLD = 4;
 
 interface Handlers {
   onStart(): void;
-  /** The distance from where the drag began. */
+  /** Called with the distance from the start of the drag. */
   onMove(x: number, y: number): void;
   onEnd(isDropped: boolean): void;
 }
 
-/** Follows a pressed pointer within `area`, also while that scrolls under it. Escape and the returned function cancel the drag. */
+/** Follows a pressed pointer within `area`, even while that scrolls. Escape and the returned function cancel the drag. */
 export function followPointerDrag(down: PointerEvent, area: Element, { onStart, onMove, onEnd }: Handlers) {
   const listening = new AbortController();
   let [pointer, hasStarted] = [down, false];

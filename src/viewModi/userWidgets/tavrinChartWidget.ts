@@ -17,7 +17,7 @@ function getColor({ key, category, dateGroup }: ChartGroup, index: number) {
   return (category ?? dateGroup)?.colorHex || `var(--palette-${palette[index % palette.length]})`;
 }
 
-/** Stacked bars or a doughnut over one or two groupings. A click on a part shows its entries. */
+/** Shows stacked bars or a doughnut for one or two groupings. Clicking a part shows its entries. */
 lazyModule('tavrin.viewModi.userWidgets').component('tavrinChartWidget', {
   templateUrl: '/templates/viewModi/userWidgets/chart-widget',
   controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
@@ -61,7 +61,7 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinChartWidget', {
           : [describe(group)],
       }));
 
-      // names of lists and organizations need the room beside a bar
+      // names of lists and organizations need the space beside a bar
       const barShape = level1.kind === 'list' || level1.kind === 'organization' ? 'rows' : 'columns';
       const shape = series.length === 0 ? 'empty' : isDoughnut ? 'doughnut' : barShape;
       const [total, unit] = [round(getTotals(entries).aggregation, 2), aggregateBy === roles.count ? 'tasks' : 'hours'];

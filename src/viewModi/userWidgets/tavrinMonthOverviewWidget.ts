@@ -15,7 +15,7 @@ import { type WidgetBindings, widgetBindings } from './widgetData';
 
 const MAX_MARKS = 3;
 
-/** A month with marks for what is due on each day. A click on a day shows its entries. */
+/** Shows a month, and marks days on which something is due. Clicking a day shows its entries. */
 lazyModule('tavrin.viewModi.userWidgets').component('tavrinMonthOverviewWidget', {
   templateUrl: '/templates/viewModi/userWidgets/month-overview-widget',
   controller: inject(

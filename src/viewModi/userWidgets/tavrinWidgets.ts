@@ -20,7 +20,7 @@ interface Bindings {
   readOnlyWidgets$: ReadOnlyObservableValue<boolean>;
   api$: Observable<WidgetsGridApi | null>;
   getEditDialog(locals: { widget: DashboardWidget }): unknown;
-  /** Gets the whole new list. */
+  /** Called with the complete new list. */
   onUpdate(locals: { widgets: DashboardWidget[] }): void;
   onShowEntries(locals: { request: ShowEntriesRequest }): void;
 }
@@ -38,7 +38,7 @@ const toStyle = ({ columns, offsetColumns, offsetTop, height }: Place) => ({
   '--height': `${height}px`,
 });
 
-/** The grid of a dashboard. It stores nothing until the user moves, resizes, edits or removes a widget. */
+/** Shows the grid of a dashboard. Stores nothing until the user moves, resizes, edits or removes a widget. */
 lazyModule('tavrin.viewModi.userWidgets').component('tavrinWidgets', {
   templateUrl: '/templates/viewModi/userWidgets/widgets',
   controller: inject(
@@ -66,7 +66,7 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinWidgets', {
         if (!isEqual(widgets, settled$.getValue())) given.onUpdate({ widgets });
       }
 
-      /** The widget under the pointer: where it would land, and how it is drawn meanwhile. */
+      /** The widget that is being dragged: the place where it would land, and its current style. */
       const dragged$ = ObservableValue<{ target: DashboardWidget; style: object } | null>(null);
       const shown$ = computed($scope, [settled$, dragged$], (widgets, dragged) =>
         dragged ? arrange(widgets, dragged.target, alwaysCompact$.getValue()) : widgets,
@@ -129,11 +129,11 @@ lazyModule('tavrin.viewModi.userWidgets').component('tavrinWidgets', {
           const target = find(dragged$.getValue()?.target.uuid ?? '', widgets);
           return target && toStyle(target);
         }),
-        // the grid does not shrink under the pointer
+        // the grid does not shrink during a drag
         height$: computed($scope, [shown$], (widgets) => `${getGridHeight([...widgets, ...settled$.getValue()])}px`),
         onGripKey,
         getEditDialog: (widget: DashboardWidget) => given.getEditDialog({ widget }),
-        /** The place is taken from the grid: it may have changed while the dialog was open. */
+        /** Takes the position from the grid, because it may have changed while the dialog was open. */
         replace: ({ uuid, title, settings }: DashboardWidget) =>
           storeSettled(settled$.getValue().map((widget) => (widget.uuid === uuid ? { ...widget, title, settings } : widget))),
         remove: ({ uuid }: DashboardWidget) => storeSettled(settled$.getValue().filter((widget) => widget.uuid !== uuid)),

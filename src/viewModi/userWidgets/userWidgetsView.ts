@@ -11,10 +11,10 @@ import type { DashboardWidget, ShowEntriesRequest, WidgetsGridApi } from './cont
 import { makeDefaultWidgets } from './defaultWidgets';
 import { followWidgetData } from './widgetData';
 
-/** Milliseconds in which the grid places a new widget. */
+/** Milliseconds that the grid needs to position a new widget. */
 const PLACING_TIME = 100;
 
-/** A dashboard: a grid of widgets over the entries of many lists, for a user or for a workspace. */
+/** Shows a dashboard: a grid of widgets for the entries of many lists. It belongs to a user or a workspace. */
 lazyModule('tavrin.viewModi.userWidgets').controller(
   'UserWidgetsViewController',
   inject(
@@ -90,7 +90,7 @@ lazyModule('tavrin.viewModi.userWidgets').controller(
       const entriesPanelIsOpen$ = ObservableValue(false);
       const entriesPanelVirtualFilter$ = ObservableValue<FilterTree | null>(null);
       const entriesPanelListIds$ = ObservableValue<number[] | null>(null);
-      // The dock remembers that the panel was open, but what it showed has gone with the last visit.
+      // The dock remembers that the panel was open, but the entries that it showed are lost.
       let wereEntriesAskedFor = false;
 
       expose($scope, {
@@ -112,7 +112,7 @@ lazyModule('tavrin.viewModi.userWidgets').controller(
         getWidgetDialog,
         toggleAlwaysCompact() {
           if (!canUpdateView$.getValue()) return;
-          // Gaps are closed in the stored layout too, so that turning it off later moves nothing.
+          // Gaps are also closed in the stored layout, so that nothing moves when this setting is disabled later.
           if (!alwaysCompact$.getValue()) compact();
           frame.saveSettings({ alwaysCompact: !alwaysCompact$.getValue() });
         },

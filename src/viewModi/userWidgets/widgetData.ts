@@ -1,4 +1,4 @@
-/** The entries of a dashboard. They are loaded once for all widgets; each widget picks and filters its own. */
+/** Provides the entries of a dashboard. They are loaded once for all widgets, and each widget filters its own. */
 import { groupBy, memoize, uniq, uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed } from '../../binding/screen';
@@ -23,7 +23,7 @@ type CompletionStatus = 'done' | 'open' | 'overdue';
 /** Entries of lists without tasks have no status. */
 export type WidgetEntry = VirtualEntry & { completionStatus_categories: CompletionStatus[]; timeSpan?: TimeSpan };
 
-/** A task is overdue once its last day has passed. */
+/** A task is overdue after its last day. */
 function getStatusFilter(status: CompletionStatus, { stage, dueDate }: ChartRoles): FilterTree | null {
   if (!stage) return null;
   const isDone: FilterTerm = {
@@ -74,7 +74,7 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
 
   const getTaskData = (source: ListWithElements) =>
     $injector.get('utils').getTaskData({ ...source, elementcategories: frame.elementcategories });
-  /** What the converter below reads. */
+  /** Returns the keys of the entry values that the converter below reads. */
   function getValueKeys(source: ListWithElements) {
     const [taskData, dateElement] = [getTaskData(source), frame.findListElement(roles$.getValue()?.dueDate?.virtualElement, source)];
     return [
@@ -83,7 +83,7 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
       ...(taskData ? [taskData.listElementKey] : []),
     ];
   }
-  /** The filter of a widget may read any value. */
+  /** The filter of a widget may use any value. */
   const hasFilter$ = computed(
     $scope,
     [widgets$],
@@ -145,13 +145,13 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
     hasFailed$,
     reload,
 
-    /** With the keys under which widgets store them: the people are "assignments". */
+    /** Uses the keys under which widgets store the options. That of people is "assignments". */
     getGroupByOptions: (roles: ChartRoles) =>
       getOptions(roles).map((option) => (option === roles.persons ? { ...option, key: 'assignments' } : option)),
     findGroupBy: (roles: ChartRoles, storedKey?: string | null) =>
       storedKey === 'assignments' ? roles.persons : getOptions(roles).find(({ key }) => key === storedKey),
 
-    /** Undefined while they load. */
+    /** Undefined while loading. */
     followEntries: (scope: angular.IScope, settings$: ReadOnlyObservableValue<WidgetSettings>) =>
       computed(scope, [settings$, entriesByListId$, getConverter$, defaultSourceFilter$], (settings, entriesByListId, getConverter) => {
         const elementsByListId = elementsByListId$.getValue();
@@ -174,7 +174,7 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
         );
       }),
 
-    /** The entries of the last group, which lies in those before it. */
+    /** Returns the request for the entries of the last group, which is nested in the previous ones. */
     getRequestForGroups(groups: readonly ChartGroup[], settings: WidgetSettings): ShowEntriesRequest {
       const { CONTAINS, EMPTY } = filterTermModi;
       const filters = groups.map((group): FilterTree | null => {
@@ -192,7 +192,7 @@ export function followWidgetData(screen: Screen, frame: UserViewFrame, { widgets
 }
 export type WidgetData = ReturnType<typeof followWidgetData>;
 
-/** What the grid hands to each widget. */
+/** The data that the grid passes to each widget. */
 export interface WidgetBindings {
   widget$: ReadOnlyObservableValue<DashboardWidget>;
   widgetData: WidgetData;

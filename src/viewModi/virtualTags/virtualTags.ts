@@ -11,7 +11,7 @@ import { distinct, followListElements, type ListWithElements } from '../userView
 const keyOf = ({ name }: PredefinedCategory) => `name:${name.trim().toLowerCase()}`;
 const tagsOf = ({ elementData }: ListElement) => (elementData?.predefinedCategories ?? []).filter(({ deprecated_at }) => !deprecated_at);
 
-/** Tags of the same name are one, and look like the first of them. */
+/** Merges tags with the same name. They get the colour of the first one. */
 function mergeTags(elements: readonly ListElement[]): VirtualCategory[] {
   const merged = new Map<string, VirtualCategory>();
   for (const element of elements) {
@@ -23,7 +23,10 @@ function mergeTags(elements: readonly ListElement[]): VirtualCategory[] {
   return [...merged.values()];
 }
 
-/** Behind the project edition's hooks of `VirtualElementsService`: beside its stage, a project's first other labels are its tags. */
+/**
+ * Adds the tags of projects to the virtual fields of the project edition. They come from the field marked as "tags", or else from the
+ * first category field other than the stage.
+ */
 lazyModule('tavrin.corvano.virtualTags').factory(
   'VirtualTags',
   inject(

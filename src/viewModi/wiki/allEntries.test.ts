@@ -49,7 +49,7 @@ test('a long list is packed while nobody types, and loses no change that comes b
   document.dispatchEvent(new KeyboardEvent('keydown'));
   await vi.advanceTimersByTimeAsync(9000);
   expect(countPacked()).toBe(0);
-  // One step after the other, so that each change meets another state.
+  // Make one change after the other, so that each applies to a different state.
   for (let step = 2; step < 9; step += 1) {
     await vi.advanceTimersByTimeAsync(step * 150);
     renumber(step);

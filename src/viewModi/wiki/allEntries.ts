@@ -6,12 +6,12 @@ import { renumberInPlace } from '../../shared/utils/entries/renumbering';
 import type { EntriesModel, EntryChanges } from '../../shell/contracts';
 import { makePacker } from '../packing/packedRecords';
 
-/** Every page costs a trip to the data SDK, and nothing shows before the last one. */
+/** Large, because every page is a round trip to the data SDK, and nothing is shown before the last one. */
 const PAGE_SIZE = 5000;
-/** Fewer new records stay as they are. */
+/** Fewer new records are not packed. */
 const FEWEST_TO_PACK = 100;
 
-/** New paths are set in the entries themselves, of which copies would take longer than all else. */
+/** Sets new paths in the entries themselves, because copying them would be too slow. */
 function applyChanges(entries: readonly ListEntry[], { added, changed, removed, renumbered }: EntryChanges) {
   if (renumbered) renumberInPlace(entries, renumbered);
   const touched = new Map<Uuid, ListEntry | undefined>(removed?.map(({ uuid }) => [uuid, undefined]));
@@ -26,12 +26,12 @@ function applyChanges(entries: readonly ListEntry[], { added, changed, removed, 
 export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
   const listEntries$ = ObservableValue<ListEntry[]>([]);
   const loadState$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
-  /** The changes that arrive during the running load, whose pages may be older. */
+  /** Changes that arrive while loading, since the pages may be older. */
   let collected: EntryChanges[] | undefined;
-  /** New paths are set in the entries themselves, also while these are being packed. */
+  /** True if new paths were set in the entries, possibly while these were being packed. */
   let isRenumbered = false;
 
-  /** So that a long list takes little memory. */
+  /** Saves memory for long lists. */
   const packer = makePacker({
     fewest: FEWEST_TO_PACK,
     getRecords() {
@@ -71,7 +71,7 @@ export function followAllEntries(scope: angular.IScope, model: EntriesModel) {
     if (renumbered) isRenumbered = true;
     const entries = applyChanges(listEntries$.getValue(), changes);
     clearTimeout(timer);
-    // The entry for which the others have moved comes right behind their new paths: all is computed once for both.
+    // The moved entry itself is usually reported right after the new paths of the others. Wait for it, to compute everything only once.
     if (renumbered && !added && !changed && !removed) {
       timer = setTimeout(() => scope.$apply(() => listEntries$.setValue([...listEntries$.getValue()])));
       return;

@@ -13,10 +13,10 @@ export interface WikiText {
 export interface WikiViewSettings {
   groupByElementShortId?: string;
   textElementShortId?: string;
-  /** The landing page. */
+  /** The text of the landing page. */
   mainTextData?: WikiText;
   showNavigation?: boolean;
-  /** A CSS width: pixels, or "100%". */
+  /** A CSS width, either in pixels or "100%". */
   mainContentWidth?: string;
   orderBy?: OrderTerm[];
 }
@@ -26,14 +26,14 @@ export interface FilterCounts {
   filtered: number;
 }
 
-/** An entry with its subentries, or a heading over the entries that share a value. */
+/** An entry with its subentries, or a heading for the entries that share a value. */
 export interface WikiGroup {
   id: string;
   groupName: string;
   listEntry?: ListEntry;
   children: ListEntry[];
   sortOrder?: number;
-  /** These two only while a filter is active. */
+  /** The following two are only set while a filter is active. */
   filterCounts?: FilterCounts;
   matchesFilter?: boolean;
 }
@@ -43,7 +43,7 @@ export interface GroupingParameters {
   listElement: ListElement;
   sortingHandler: EntrySortingHandler;
   filterTree?: FilterTree | null;
-  /** In a hierarchy: the entries to make groups of. All of them by default. */
+  /** In a hierarchy, the entries for which groups are made. By default, these are all entries. */
   rootEntries?: readonly ListEntry[] | null;
 }
 
@@ -53,7 +53,7 @@ interface WikiLink {
   href: string;
 }
 
-/** A group as the navigation shows it. Only the group of an entry has a link. */
+/** A group for the navigation. Only groups that represent an entry have a link. */
 export interface WikiLinkGroup {
   id: string;
   title: string;
@@ -65,7 +65,7 @@ export interface TavrinWikiViewModusService {
   groupListEntriesByElement(parameters: GroupingParameters): WikiGroup[];
   getDisplayString(listEntry: ListEntry | null | undefined): string;
   getLink(list: List, listEntry: ListEntry): WikiLink;
-  /** Without the groups that the filter has emptied. */
+  /** Leaves out groups without matching entries. */
   getLinkGroups(list: List, groups: readonly WikiGroup[]): WikiLinkGroup[];
   getHomeHref(): string;
 }

@@ -12,7 +12,7 @@ interface GroupingTexts {
 const read = <Value>(entry: ListEntry, { uuid }: ListElement, suffix: string): Value | undefined =>
   (entry[`${uuid}_${suffix}`] as Value | null) ?? undefined;
 
-/** The entries that a tree key of the entry names, in that order. Those that are not loaded are left out. */
+/** Returns the parents or children of the entry, in their order. Leaves out entries that are not loaded. */
 export const findRelatives = (entry: ListEntry, element: ListElement, key: 'parents' | 'references', byUuid: Map<string, ListEntry>) =>
   (read<string[]>(entry, element, key) ?? []).flatMap((uuid) => byUuid.get(uuid) ?? []);
 
@@ -48,7 +48,7 @@ function groupByKey(entries: ListEntry[], getKey: (entry: ListEntry) => string) 
   return [...groups];
 }
 
-/** Single IDs first, ascending; then the other sets in the order of their first entries. */
+/** Groups with a single ID come first, ascending. The others follow in the order of their first entries. */
 function groupByIds(entries: ListEntry[], element: ListElement, suffix: string) {
   const idsOf = (entry: ListEntry) => read<number[]>(entry, element, suffix) ?? [];
   const groups = groupByKey(entries, (entry) => idsOf(entry).join()).map(([key, children]) => ({ key, children, ids: idsOf(children[0]) }));
@@ -103,7 +103,7 @@ export function groupEntries(parameters: GroupingParameters, categoryName: strin
   return [{ id: 'ungrouped', groupName: '', children: entries }];
 }
 
-/** In a hierarchy with all that lies below an entry, in the order of the tree: what is searched may be at any depth. */
+/** In a hierarchy, includes all descendants in tree order, because a match can be at any depth. */
 export function findCandidates({ listEntry, children }: WikiGroup, element: ListElement, byUuid: Map<string, ListEntry>): ListEntry[] {
   if (!listEntry) return children;
   const found = new Map<string, ListEntry>();
@@ -131,7 +131,7 @@ export function filterGroups(
   });
 }
 
-/** The first links, and all up to the current page. */
+/** Returns the first links up to the limit, and all links up to the current page. */
 export function limitLinks(groups: readonly WikiLinkGroup[], limit: number, currentUuid?: string | null): WikiLinkGroup[] {
   const uuids = groups.flatMap(({ link, children }) => [link?.uuid, ...children.map(({ uuid }) => uuid)]);
   const shown: WikiLinkGroup[] = [];

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** A list as a book: each entry is a page, written in one of its text fields. */
+/** Shows a list as a book, in which each entry is a page, written in one of its text fields. */
 export default { name: 'tavrin.viewModi.wiki', viewTypes: ['WIKI'], dependencies: ['tavrin.controls.richTextEditor'] } satisfies LazyModule;

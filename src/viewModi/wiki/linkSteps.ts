@@ -7,10 +7,10 @@ import { lazyModule } from '../../framework/modules';
 import type { WikiLinkGroup } from './contracts';
 import { countLinks, limitLinks } from './grouping';
 
-/** Thousands of links would take the browser seconds with each page. */
+/** Adding thousands of links at once would take seconds for each page. */
 const LINKS_PER_STEP = 200;
 
-/** For the template: the links that are in the page, and what the end of them needs to bring more. */
+/** Provides the template with the links to show, and with a function that shows more when the user reaches the end. */
 export function showLinksInSteps(
   scope: angular.IScope,
   all$: Observable<WikiLinkGroup[]>,
@@ -25,7 +25,7 @@ export function showLinksInSteps(
   };
 }
 
-/** Stands at the end of a list that grows as it is scrolled. */
+/** Marks the end of a list that grows while the user scrolls. */
 lazyModule('tavrin.viewModi.wiki').directive(
   'tavrinWikiOnReached',
   inject([], () => ({
@@ -35,7 +35,7 @@ lazyModule('tavrin.viewModi.wiki').directive(
         ([{ isIntersecting }]) => {
           if (!isIntersecting) return;
           inDigest(scope, () => scope.$eval(attributes.tavrinWikiOnReached));
-          // It may still be in view: only a new start tells of that.
+          // The element may still be in view, which the observer only reports if it is restarted.
           observer.unobserve(element[0]);
           observer.observe(element[0]);
         },

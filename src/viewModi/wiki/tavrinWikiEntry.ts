@@ -29,7 +29,7 @@ interface Bindings {
   showNavigation$: Observable<boolean>;
 }
 
-/** "Created yesterday 16:20 by Ada", as far as the view shows the fields of these facts. */
+/** Returns a text like "Created yesterday 16:20 by Ada". Only contains facts whose fields are visible in the view. */
 function describeStamp($injector: Injector, listEntry: ListEntry, kind: 'created' | 'updated', shownNames: string[]) {
   const name = shownNames.includes(`${kind}_by`) ? listEntry[`${kind}_by_displayname`] : undefined;
   const hasDate = shownNames.includes(`${kind}_at`);
@@ -40,7 +40,7 @@ function describeStamp($injector: Injector, listEntry: ListEntry, kind: 'created
   return $injector.get('$translate').instant(`WIKI_VIEW.ENTRY_VIEW.INFO.${kind.toUpperCase()}_${facts}`, values);
 }
 
-/** The page of one entry. */
+/** Shows the page of an entry. */
 lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
   templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-entry',
   controller: inject(
@@ -84,7 +84,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
       const ecMap = TavrinStore.getEcMap();
       const categoryOf = ({ elementcategory }: ListElement) => ecMap[elementcategory];
 
-      // The page hears that no entry is selected a moment before it is removed.
+      // The selection is cleared shortly before the page is removed, so keep the last entry.
       const listEntry$ = ObservableValue(bound.listEntry$.getValue() as ListEntry);
       onScopeEnd(
         $scope,

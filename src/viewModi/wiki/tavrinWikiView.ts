@@ -24,7 +24,7 @@ interface Bindings {
   filter?: ListFilter | null;
 }
 
-/** The wiki view: the page of the entry that the URL names, or the landing page, with the navigation beside it. */
+/** Shows the page of the entry given by the URL, or else the landing page, with the navigation beside it. */
 lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-view',
   controller: inject(
@@ -83,7 +83,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
         view.extendSettings(defaults);
         view.saveRepairs();
       }
-      // Not in the middle of the change that it reacts to.
+      // Wait until the change that triggered this is complete.
       onScopeEnd(
         $scope,
         groupByElement$.stream(() => $scope.$evalAsync(storeDefaults)),
@@ -99,7 +99,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
       let latestCount = 0;
       const countFiltered = debounce(async () => {
         const request = ++latestCount;
-        // After a failure the page keeps its last count.
+        // If this fails, keep the last count.
         const totals = await entriesModel.count({ filter: filterTree$.getValue() }).catch(() => undefined);
         if (totals && request === latestCount) CollectionService.setFilteredEntriesCount(totals.filteredTotal);
       }, COUNT_DELAY);
@@ -135,7 +135,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
         [groupByElement$],
         (element): WikiGroupMode => (element && categoryNameOf(element) === 'Subentries' ? 'hierarchy' : 'grouped'),
       );
-      /** Null outside a hierarchy, and on the landing page. */
+      /** Returns null outside a hierarchy, and on the landing page. */
       function findRelativesOfCurrent(key: 'parents' | 'references') {
         const [entry, element] = [currentListEntry$.getValue(), groupByElement$.getValue()];
         if (!entry || !element || categoryNameOf(element) !== 'Subentries') return null;
@@ -179,7 +179,7 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiView', {
         navHeaderEntries$,
         groups$,
         canUpdateListEntries$: followPermission('updateListEntries'),
-        // readers have settings of their own, and the landing page is the same for all
+        // not the right to edit settings, which readers have for themselves, because all users share the landing page
         canEditLandingPage$: followPermission('createListViews'),
         showNavigation$: computed($scope, [settings$], ({ showNavigation }) => showNavigation ?? true),
         availableWidth$: ObservableValue(0),

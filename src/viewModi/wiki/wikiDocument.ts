@@ -21,17 +21,17 @@ interface DocumentSource {
   canEdit$: Observable<boolean>;
   getTitle(): string;
   getDefaultTextType(): TextType;
-  /** Called when an edit starts. The function that it returns saves to that same place, whatever is shown by then. */
+  /** Called when an edit starts. The returned function saves to the same place, even if another page is shown by then. */
   prepareSave(): (changes: Partial<WikiText>) => PromiseLike<unknown>;
   uploadFile?(parameters: { file: File }): PromiseLike<Partial<FileRecord> | undefined>;
 }
 
 export type WikiKeys = ReturnType<typeof holdWikiKeys>;
 
-/** Made once for the view: a page that takes the place of an archived one must not take the keys away from an open dialog. */
+/** Created once for the view. A page that replaces an archived one must not take the keyboard away from an open dialog. */
 export function holdWikiKeys($injector: Injector, scope: angular.IScope) {
   let shown: ShownPage | undefined;
-  // Taken keys are only kept from other shortcuts: inputs and buttons still get them.
+  // This only prevents other shortcuts. Inputs and buttons still receive the keys.
   const keys = $injector.get('TavrinShortcutLogic')(
     'tavrin-wiki-view',
     () => 'modalScope',
@@ -73,19 +73,22 @@ function followRenderedHtml($injector: Injector, scope: angular.IScope, stored$:
 
 export type WikiDocument = ReturnType<typeof makeWikiDocument>;
 
-/** A text that is read as HTML and edited in place: the page of an entry, or the landing page. */
+/** Shows a text as HTML, and lets the user edit it in place. Used for the page of an entry and for the landing page. */
 export function makeWikiDocument($injector: Injector, scope: angular.IScope, source: DocumentSource) {
   const { stored$, canEdit$ } = source;
   const editMode$ = ObservableValue<EditMode>('read');
   const isEditing = () => editMode$.getValue() === 'edit';
   let pending: Partial<WikiText> = {};
-  /** As it was when the edit began. */
+  /** The text as it was when the edit began. */
   let former = stored$.getValue();
   let lastSaved: WikiText | undefined;
   let save = source.prepareSave();
   const hasChanges = () => isEditing() && Object.keys(pending).length > 0;
 
-  /** Rejects while nobody has decided between a text that somebody else has changed meanwhile and the user's own. */
+  /**
+   * Returns whether the user's text may replace the stored one. If another user has changed that, asks, and rejects if the user
+   * cancels.
+   */
   async function mayReplace(own: WikiText, before: WikiText): Promise<boolean> {
     const present = stored$.getValue();
     if ([before, own, lastSaved].some((known) => known?.text === present.text)) return true;
@@ -115,7 +118,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
       try {
         return await saveOver(before, written, saveResult);
       } catch (error) {
-        // the store reports a failure; who has not decided goes on writing
+        // the store reports a failure; users who cancel the question continue to edit
         if (!isCancel(error)) return;
       }
     }
@@ -130,13 +133,13 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     editMode$.setValue('edit');
   }
 
-  /** Returns whether the page is in read mode now. */
+  /** Returns whether the page is now in read mode. */
   async function stopEditing({ discardChanges = false } = {}) {
     if (!isEditing()) return true;
     try {
       if (!discardChanges && hasChanges()) await saveOver(former, pending, save);
     } catch {
-      // The store reports the failure, or the user goes on writing. The text stays in the editor.
+      // The store reports the failure, or the user has decided to continue. The text stays in the editor.
       return false;
     }
     editMode$.setValue('read');
@@ -167,7 +170,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
     source.keys.follow({ isEditing, discard: () => void stopEditing({ discardChanges: true }) }),
     () => {
       jQuery(window).off(namespace);
-      // The page goes without a question when somebody else archives it.
+      // The page closes without a question if another user archives the entry.
       if (hasChanges()) void stopEditing();
     },
   );
@@ -184,7 +187,7 @@ export function makeWikiDocument($injector: Injector, scope: angular.IScope, sou
       getText: () => pending.text ?? former.text,
       getTextType: () => pending.textType ?? former.textType,
       setText(text: string) {
-        // With the type in which it was written, which may be only a default so far.
+        // Include the text type in which it was written, because it may only be a default that is not stored.
         pending = { textType: former.textType, ...pending, text };
       },
       setTextType(textType: TextType) {

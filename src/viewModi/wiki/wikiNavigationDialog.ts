@@ -6,11 +6,11 @@ import { lazyModule } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
 import { countGroups } from './grouping';
 import { showLinksInSteps } from './linkSteps';
-import { getEntryAddress } from './wikiViewModusService';
+import { getEntryStateParams } from './wikiViewModusService';
 
 const SCROLL_DELAY = 200;
 
-/** The search box edits the first term on the title in the filter of the list page. */
+/** Connects the search field to the first filter term for the title on the list page. */
 function followSearch($injector: Injector, scope: angular.IScope) {
   const CollectionService = $injector.get('CollectionService');
   const getPrimary = () => CollectionService.getElements().find(({ isPrimary }) => isPrimary);
@@ -42,7 +42,7 @@ function followSearch($injector: Injector, scope: angular.IScope) {
   return searchQuery$;
 }
 
-/** The panel beside the pages: search, the way back, the groups, and a new page. */
+/** The panel next to the pages. Contains the search, the way back, the groups, and a button for a new page. */
 lazyModule('tavrin.viewModi.wiki').factory(
   'TavrinWikiNavigationDialog',
   inject(
@@ -58,13 +58,13 @@ lazyModule('tavrin.viewModi.wiki').factory(
               document.querySelector('.tavrin-wiki-view__navbar-entry[aria-current="page"]')?.scrollIntoView({ block: 'nearest' });
             }, SCROLL_DELAY);
 
-            /** A new entry can be opened once the server has given it a short ID. */
+            /** The new entry, which can be opened once the server has given it a short ID. */
             let createdUuid: string | undefined;
             function openCreatedEntry() {
               const created = createdUuid && listEntries$.getValue().find(({ uuid, shortId }) => uuid === createdUuid && shortId);
               if (!created) return;
               createdUuid = undefined;
-              TavrinUrlService.goToEntryState(getEntryAddress(list$.getValue(), created));
+              TavrinUrlService.goToEntryState(getEntryStateParams(list$.getValue(), created));
             }
             onScopeEnd($scope, listEntries$.onChange(openCreatedEntry), () => clearTimeout(timer));
 
@@ -78,7 +78,7 @@ lazyModule('tavrin.viewModi.wiki').factory(
               currentLink$: computed($scope, [listEntry$, groupingMode$], (entry, mode) => (mode === 'hierarchy' ? toLink(entry) : null)),
               ...showLinksInSteps($scope, computed($scope, [list$, groups$], wiki.getLinkGroups), currentUuid$),
               navbarEntriesFilterCounts$: computed($scope, [groups$], countGroups),
-              // the form, in a list whose entries come through one
+              // opens the form, if the list takes its entries through one
               getAddEntryDialog: () => EntryService.getCreateEntryDialogForList({ list: list$.getValue() }),
               handleAddEntryDialogResult(created: ListEntry | null | undefined) {
                 createdUuid = created?.uuid;

@@ -32,15 +32,15 @@ const documentController = inject(['$attrs', '$scope', 'tavgularComponentBinding
 });
 
 lazyModule('tavrin.viewModi.wiki')
-  /** The text of a page, or its editor. */
+  /** Shows the text of a page, or its editor. */
   .component('tavrinWikiBody', { templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-body', controller: documentController })
-  /** "Edit", or "Discard" and "Save". */
+  /** Shows the button "Edit", or "Discard" and "Save". */
   .component('tavrinWikiEditButtons', {
     templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-edit-buttons',
     controller: documentController,
   })
 
-  /** The view's own text, shown while no entry is selected. */
+  /** Shows the view's own text while no entry is selected. */
   .component('tavrinWikiViewLandingPage', {
     templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-landing-page',
     controller: inject(
@@ -77,7 +77,7 @@ lazyModule('tavrin.viewModi.wiki')
     ),
   })
 
-  /** The table of contents below a page. */
+  /** Shows the table of contents below a page. */
   .component('tavrinWikiViewNavigation', {
     templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-navigation',
     controller: inject(
@@ -96,7 +96,7 @@ lazyModule('tavrin.viewModi.wiki')
     ),
   })
 
-  /** How many groups pass the filter. */
+  /** Shows the number of groups that match the filter. */
   .component('tavrinWikiFilterBadge', {
     templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-filter-badge',
     controller: inject(

@@ -8,7 +8,7 @@ import type { ViewModel } from '../../workspaces/contracts';
 import type { WikiViewSettings } from './contracts';
 
 export const DEFAULT_WIDTH = '800px';
-/** In the order in which a view without a setting prefers them. */
+/** Ordered by preference for views without a setting. */
 export const GROUPING_CATEGORIES = ['Subentries', 'Categories', 'Persons'];
 const MIN_WIDTH = 500;
 
@@ -22,7 +22,7 @@ interface Bindings {
   availableWidth$: Observable<number>;
 }
 
-/** The wiki's panel in the view settings dialog. */
+/** Shows the settings of the wiki in the view settings dialog. */
 lazyModule('tavrin.viewModi.wiki').component('tavrinWikiViewSettings', {
   templateUrl: '/lazy-modules/tavrin.viewModi.wiki/wiki-view-settings',
   controller: inject(

@@ -5,7 +5,7 @@ import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import type { TavrinWikiViewModusService } from './contracts';
 import { filterGroups, findCandidates, groupEntries, isFilteredOut, keyByUuid } from './grouping';
 
-export const getEntryAddress = (list: List, { shortId, uuid }: ListEntry) => ({
+export const getEntryStateParams = (list: List, { shortId, uuid }: ListEntry) => ({
   listShortId: list.shortId,
   entryAllId: shortId ?? uuid,
   relativeToCurrentState: true,
@@ -28,7 +28,7 @@ lazyModule('tavrin.viewModi.wiki').factory(
       const getLink = (list: List, listEntry: ListEntry) => ({
         uuid: listEntry.uuid,
         title: getDisplayString(listEntry),
-        href: TavrinUrlService.getEntryHref(getEntryAddress(list, listEntry)),
+        href: TavrinUrlService.getEntryHref(getEntryStateParams(list, listEntry)),
       });
 
       return {
