@@ -49,8 +49,8 @@ async function deleteFile($injector: Injector, $dialog: DialogPage, file: FileRe
   } catch (failure) {
     const error = errorOf(failure);
     console.error('File could not be deleted:', file, error);
-    const message = error.description ?? error.message ?? $translate.instant('FILES.PREVIEW.DELETE_FAILED');
-    $injector.get('ToastService').create({ type: 'error', title: error.name, message, showOkayButton: true });
+    const message = error?.description ?? error?.message ?? $translate.instant('FILES.PREVIEW.DELETE_FAILED');
+    $injector.get('ToastService').create({ type: 'error', title: error?.name, message, showOkayButton: true });
   }
 }
 

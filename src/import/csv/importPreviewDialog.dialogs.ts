@@ -91,7 +91,7 @@ const makeController = ({ csvImport: { previewName, csvString }, workspace }: Pa
           parseError$.setValue(false);
         } catch (failure) {
           const error = errorOf(failure);
-          if (error?.code === TavrinErrorCodes.SPREADSHEET_PARSING_ERROR.code) parseError$.setValue(error.description);
+          if (error?.code === TavrinErrorCodes.SPREADSHEET_PARSING_ERROR.code) parseError$.setValue(error.description ?? '');
           else logic.showError(failure);
         }
         preparingPreview$.setValue(false);

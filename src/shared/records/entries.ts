@@ -130,7 +130,7 @@ export type ValueOfPart<Part extends ValuePart> = Extract<EntryValues[keyof Entr
 export type ValuesByKey = { [Part in ValuePart as `${string}_${Part}`]: ValueOfPart<Part> | null | undefined };
 
 /** Fixed columns, then one key per value: see EntryValues. */
-export type ListEntry = EntryColumns & { [valueKey: `${string}_${string}`]: unknown };
+export type ListEntry = Pick<EntryColumns, keyof EntryColumns> & { [valueKey: `${string}_${string}`]: unknown };
 
 /** A new entry as sent: its uuid, what the user entered, nothing computed. */
 export type NewEntry = Partial<Pick<EntryColumns, 'created_at' | 'checklists'>> & {

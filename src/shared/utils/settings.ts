@@ -27,8 +27,8 @@ interface AppSettings {
   navigationBarListsMenuWorkspaceVisibilityMap: Record<string, boolean>;
   recentListShortIds: string[];
   defaultSortOrderForNewEntries: 'highest' | 'lowest';
-  recentListEntries: any[];
-  recentGlobalSearchQueries: any[];
+  recentListEntries: unknown[];
+  recentGlobalSearchQueries: unknown[];
   workspaceActivityFilter: ActivityFilter;
   listActivityFilter: ActivityFilter;
   userActivityFilter: ActivityFilter;
@@ -43,13 +43,13 @@ interface AppSettings {
   userAssignmentsInfoDismissed: boolean;
   userTagsInfoDismissed: boolean;
   recentListsSettings: { navigationBarListsMenu: boolean; homeScreen: boolean } | null;
-  userCalendarSettings: any;
-  userTagsSettings: any;
-  assignmentsViewSettings: any;
-  userFilesSettings: any;
+  userCalendarSettings: unknown;
+  userTagsSettings: unknown;
+  assignmentsViewSettings: unknown;
+  userFilesSettings: unknown;
   /** By type of the view over many lists. */
   smartListsVisibility?: Record<number, SmartListVisibility>;
-  notificationSettingsPerList?: Record<string, any>;
+  notificationSettingsPerList?: Record<string, { muted_at?: string | null } | undefined>;
   chats?: ChatSettings[];
   quilloryLibraryWorkspaceIds?: number[];
   quilloryNewBlockOnEnter?: boolean;
@@ -60,10 +60,11 @@ interface AppSettings {
 }
 
 /** Takes the default for what is absent, also inside nested records. What is present, null included, stays. */
-function fillIn(record: Record<string, any>, defaults: Record<string, any>): void {
+function fillIn(settings: object, defaults: object): void {
+  const record = settings as Record<string, unknown>;
   for (const [key, value] of Object.entries(defaults)) {
     if (record[key] === undefined) record[key] = value;
-    else if (isPlainObject(record[key]) && isPlainObject(value)) fillIn(record[key], value);
+    else if (isPlainObject(record[key]) && isPlainObject(value)) fillIn(record[key] as object, value as object);
   }
 }
 

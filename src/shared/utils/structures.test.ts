@@ -163,7 +163,7 @@ test('matching values are replaced in a copy that shares the rest', async () => 
   const condition = (value: unknown) => value instanceof File;
   const expected = { files: ['a!', { nested: 'b!' }], date: new Date(0), untouched: { x: 1 } };
 
-  const copy: any = replaceValuesThatMatchRecursively({ input, condition, replace: ({ name }) => `${name}!` });
+  const copy: any = replaceValuesThatMatchRecursively({ input, condition, replace: ({ name }: any) => `${name}!` });
   expect(copy).toEqual(expected);
   expect(copy.untouched).toBe(input.untouched);
   expect(Object.isFrozen(copy) || Object.isFrozen(copy.untouched)).toBe(false);

@@ -210,7 +210,7 @@ const singleSignOn = inject(
         if (address) TavrinOrganizationService.authenticateWithSAMLUrl(address);
       } catch (error) {
         const { code } = errorOf(error) ?? {};
-        errorMessage$.setValue($translate.instant(singleSignOnErrors[code] ?? 'ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+        errorMessage$.setValue($translate.instant(singleSignOnErrors[code ?? ''] ?? 'ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
       }
       return undefined;
     });

@@ -60,10 +60,10 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
       return goOn();
     }
 
-    if ([TIMESTAMP_INVALID.code, HASH_INVALID.code].includes(error?.code)) {
+    if ([TIMESTAMP_INVALID.code, HASH_INVALID.code].includes(error?.code ?? '')) {
       const maySendAgain = Boolean(emailShortId) && authentication.isRegistered();
       const goesBack = await questions.confirmAsBoolean({
-        title: error.name,
+        title: error?.name,
         text: text('EMAIL_VERIFICATION_FAILED.RESTART_INSTRUCTIONS'),
         okButtonText: text('BUTTONS.BACK'),
         showCancelButton: maySendAgain,
@@ -78,7 +78,7 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
       return goOn();
     }
 
-    await $injector.get('ErrorDialogService').openErrorDialog({ error });
+    await $injector.get('ErrorDialogService').openErrorDialog({ error: error ?? {} });
     return;
   }
 

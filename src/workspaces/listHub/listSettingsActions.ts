@@ -68,7 +68,7 @@ export function exposeListActions(scope: angular.IScope, $injector: Injector, li
       });
     } catch (error) {
       if (isCancel(error)) return;
-      const message = errorOf(error).description ?? $translate.instant('EXPORT_FAILED');
+      const message = errorOf(error)?.description ?? $translate.instant('EXPORT_FAILED');
       $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
     }
   }

@@ -5,8 +5,14 @@ import type { ActionObject, BuildConstants } from '../../types';
 
 const fileKeys = ['name', 'size', 'type', 'lastModified', 'lastModifiedDate', 'webkitRelativePath'];
 
-const isFile = (value: any): boolean => value instanceof Blob && value.constructor.name === 'File';
-const isFileRecord = (value: any): boolean => value?._SafariIndexedDbFileFix === true;
+interface FileRecord {
+  arrayBuffer: ArrayBuffer;
+  fileValues: Partial<File>;
+  _SafariIndexedDbFileFix: boolean;
+}
+
+const isFile = (value: unknown): boolean => value instanceof Blob && value.constructor.name === 'File';
+const isFileRecord = (value: unknown): boolean => (value as Partial<FileRecord> | null | undefined)?._SafariIndexedDbFileFix === true;
 const mayHoldFiles = ({ action }: ActionObject) => Boolean(tavrinSDKConstants.actionPayloadMayContainFiles[action]);
 
 async function toRecord(file: File) {
@@ -47,7 +53,7 @@ export function makeStoredFiles({ isMobileApp }: Pick<BuildConstants, 'isMobileA
         const payload = replaceValuesThatMatchRecursively({
           input: action.payload,
           condition: isFileRecord,
-          replace: ({ arrayBuffer, fileValues: { name, ...options } }) => new FileMaker([arrayBuffer], name, options),
+          replace: ({ arrayBuffer, fileValues: { name = '', ...options } }: FileRecord) => new FileMaker([arrayBuffer], name, options),
         });
         return { ...action, payload };
       }),

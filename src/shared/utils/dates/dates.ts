@@ -22,13 +22,13 @@ interface DateValue {
 }
 
 function getDateValue({ listEntry, listElement: { uuid } }: DateOfEntry): DateValue {
-  const values = listEntry as Record<string, any>;
+  const values = listEntry as Record<string, unknown>;
   return {
     date: values[`${uuid}_date`],
     endDate: values[`${uuid}_endDate`],
     duration: values[`${uuid}_duration`],
     hasTime: values[`${uuid}_hasTime`],
-  };
+  } as DateValue;
 }
 
 /* -------------------------------------------------------------------- days */

@@ -13,14 +13,14 @@ interface Renumbered {
 }
 
 /** Undefined when the entry keeps its path. */
-function findPath(entry: Readonly<Record<string, any>>, { keys, paths }: Renumbering): string | undefined {
-  const own = paths[entry.uuid];
+function findPath(entry: Readonly<Record<string, unknown>>, { keys, paths }: Renumbering): string | undefined {
+  const own = paths[entry.uuid as Uuid];
   if (own !== undefined) return own;
-  const parents: readonly Uuid[] = entry[keys.parents] ?? [];
+  const parents = (entry[keys.parents] ?? []) as readonly Uuid[];
   for (let depth = parents.length - 1; depth >= 0; depth -= 1) {
     const above = paths[parents[depth]];
     // all segments have the same length
-    if (above !== undefined) return above + (entry[keys.path] ?? '').slice(above.length);
+    if (above !== undefined) return above + ((entry[keys.path] ?? '') as string).slice(above.length);
   }
   return undefined;
 }
@@ -34,7 +34,7 @@ export function renumber(entry: ListEntry, renumbering: Renumbering): ListEntry 
 /** For whoever holds a whole tree, of which copies would take longer than all else. Cards are told by themselves. */
 export function renumberInPlace(entries: Iterable<ListEntry>, renumbering: Renumbering): void {
   const { keys, updated_at } = renumbering;
-  for (const entry of entries as Iterable<Record<string, any>>) {
+  for (const entry of entries as Iterable<Record<string, unknown>>) {
     const path = findPath(entry, renumbering);
     if (path === undefined) continue;
     entry[keys.path] = path;

@@ -4,7 +4,7 @@ import { getUniversalMoment } from '../dates/universalMoment';
 import { getPrimaryKey } from '../filters/entryMatchers';
 import { type DoneCriterion, isTaskDone } from './tasks';
 
-type Values = Readonly<Record<string, any>>;
+type Values = Readonly<Record<string, unknown>>;
 type SortKey = string | number | boolean | null | undefined;
 
 /** One key of an entry and one direction ("desc", or anything else for ascending) for each usable order record. */
@@ -103,10 +103,10 @@ function makeElementKey(element: ListElement, category: ElementCategory, isDesce
   };
 }
 
-function makeListConversion(name: ElementCategoryName, column: string, element: ListElement): (value: any, entry: Values) => unknown {
+function makeListConversion(name: ElementCategoryName, column: string, element: ListElement): (value: unknown, entry: Values) => unknown {
   if (name === 'Categories') {
     const positions = new Map(element.elementData?.predefinedCategories?.map(({ id }, index) => [id, index]));
-    return (ids: number[]) => ids.map((id) => positions.get(id) ?? -1);
+    return (ids) => (ids as number[]).map((id) => positions.get(id) ?? -1);
   }
   if (name === 'References' || name === 'Dependencies') {
     return (_, entry) => ((entry[`${column}_sort`] ?? []) as Values[]).map(({ displayString }) => displayString).join(' ');
@@ -128,7 +128,8 @@ function makeColumnKey(column: string | undefined, { taskData, sourceIndex }: So
     }
     return () => sourceIndex;
   }
-  if (column === 'sortOrder') return ({ sortOrder }) => (typeof sortOrder === 'string' ? Number.parseFloat(sortOrder) : sortOrder);
+  if (column === 'sortOrder')
+    return ({ sortOrder }) => (typeof sortOrder === 'string' ? Number.parseFloat(sortOrder) : (sortOrder as SortKey));
   return (entry) => toSortKey(entry[column as string]);
 }
 
@@ -209,11 +210,11 @@ function getRank(key: unknown): number {
 }
 
 /** Ascending: false, true, numbers, texts by code units, nothing. */
-export function compareSortKeys(one: any, other: any): number {
+export function compareSortKeys(one: SortKey, other: SortKey): number {
   if (one === other) return 0;
   if (typeof one === typeof other) {
-    if (one < other) return -1;
-    if (one > other) return 1;
+    if (one! < other!) return -1;
+    if (one! > other!) return 1;
   }
   return getRank(one) - getRank(other);
 }

@@ -1,11 +1,12 @@
 import { sortBy, sumBy } from 'lodash-es';
 import { baseLengthOfHierarchyValue } from '../../constants/filters';
-import type { ListElement, ListEntry, Uuid } from '../../records';
+import type { EntryColumns, ListElement, ListEntry, Uuid, ValuesByKey } from '../../records';
 
 /** Tells how an entry changed when its position in the tree was recomputed. */
 type SubentryPublishType = 'ADDED' | 'CHANGED' | 'REMOVED';
 
-type Values = Record<string, any>;
+/** An entry, of which some columns may be missing. */
+type Values = Partial<EntryColumns> & Pick<EntryColumns, 'uuid'> & ValuesByKey & Record<string, unknown>;
 
 const segments: string[] = [];
 function toSegment(index: number): string {
@@ -19,8 +20,8 @@ const rankOf = (connected: unknown) => (connected === true ? 1 : connected === f
 const toNumber = (value: unknown) => (value === undefined || value === null || Number.isNaN(Number(value)) ? Infinity : Number(value));
 
 interface TopKeys {
-  connected: string;
-  sortOrder: string;
+  connected: `${Uuid}_connected`;
+  sortOrder: `${Uuid}_sortOrder`;
 }
 /** By the place that an entry gets below, else the next evaluation would move it once more. */
 const orderAtTop = (entry: Values, keys: TopKeys) =>
@@ -42,10 +43,10 @@ export interface TopLevel {
 
 /** Undefined when the tree has not been evaluated yet. */
 export function findTopLevel({ uuid }: Pick<ListElement, 'uuid'>, entries: Iterable<Partial<ListEntry>>): TopLevel | undefined {
-  const keys = { connected: `${uuid}_connected`, sortOrder: `${uuid}_sortOrder` };
+  const keys = { connected: `${uuid}_connected`, sortOrder: `${uuid}_sortOrder` } as const;
   const orders = new Map<Uuid, Order>();
   let count = 0;
-  for (const entry of entries as Iterable<Values>) {
+  for (const entry of entries as Iterable<object> as Iterable<Values>) {
     if (entry.deprecated_at) continue;
     const parents = entry[`${uuid}_parents`];
     if (!parents) return undefined;
@@ -71,8 +72,8 @@ export function findPathAtTop(
   others: { topLevel: TopLevel | undefined; changed: TopLevel | undefined; isChanged(uuid: Uuid): boolean },
   least: number,
 ): string | undefined {
-  const keys = { connected: `${uuid}_connected`, sortOrder: `${uuid}_sortOrder` };
-  const added = entry as Values;
+  const keys = { connected: `${uuid}_connected`, sortOrder: `${uuid}_sortOrder` } as const;
+  const added = entry as object as Values;
   if (added[keys.connected] !== true || !added[keys.sortOrder] || added[`${uuid}_references`]?.length) return undefined;
   const { topLevel, changed, isChanged } = others;
   if (!topLevel || !changed) return undefined;
@@ -83,8 +84,11 @@ export function findPathAtTop(
   return topLevel.count - before < least ? undefined : toSegment(before);
 }
 
+/** The values that say where an entry stands. */
+type Place = Record<string, unknown>;
+
 /** Compares texts, numbers, and lists of them. */
-const isSame = (one: any, other: any): boolean =>
+const isSame = (one: unknown, other: unknown): boolean =>
   one === other ||
   (Array.isArray(one) && Array.isArray(other) && one.length === other.length && one.every((value, index) => value === other[index]));
 
@@ -121,12 +125,12 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
     path: `${uuid}_path`,
     connected: `${uuid}_connected`,
     sortOrder: `${uuid}_sortOrder`,
-  };
-  const entries: Values[] = Object.values(listEntriesByUuid).filter(isPartOfTree);
+  } as const;
+  const entries = Object.values(listEntriesByUuid).filter(isPartOfTree) as object[] as Values[];
   const partsOfTree = new Set(entries.map((entry) => entry.uuid));
   const visited = new Set<Uuid>();
 
-  function placeBelow(parent: Values, ancestors: Uuid[], entry: Values, segment: string): [Values, SubentryPublishType] {
+  function placeBelow(parent: Values, ancestors: Uuid[], entry: Values, segment: string): [Place, SubentryPublishType] {
     const place = {
       [keys.path]: `${parent[keys.path]}.${segment}`,
       [keys.connected]: parent[keys.connected],
@@ -137,7 +141,7 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
     return entry.deprecated_at ? [{ ...place, deprecated_at: null }, 'ADDED'] : [place, 'CHANGED'];
   }
 
-  function placeAtTop(entry: Values, index: number): [Values, SubentryPublishType] {
+  function placeAtTop(entry: Values, index: number): [Place, SubentryPublishType] {
     if (!topLevelOrderWasAffected) return [{}, 'CHANGED'];
     const sortOrder = entry[keys.sortOrder] || (entry.id ?? 1_000_000 + index);
     return [{ [keys.path]: toSegment(index), [keys.parents]: [], [keys.sortOrder]: sortOrder }, 'CHANGED'];
@@ -165,24 +169,24 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
       isRenumbered = path !== entry[keys.path];
       if (isRenumbered) {
         const keepsSegment = isParentRenumbered && entry[keys.path]?.endsWith(`.${segment}`);
-        placed = copyBeforeChange(entry as Entry) as Values;
+        placed = copyBeforeChange(entry as object as Entry) as object as Values;
         placed[keys.path] = path;
-        markListEntryAsUpdated(placed as Entry, 'CHANGED', keepsSegment ? 'with parent' : 'itself');
+        markListEntryAsUpdated(placed as object as Entry, 'CHANGED', keepsSegment ? 'with parent' : 'itself');
       }
     } else if (markListEntryAsUpdated) {
       const [place, publishType] = parent ? placeBelow(parent, ancestors, entry, toSegment(index)) : placeAtTop(entry, index);
       const changedKeys = Object.keys(place).filter((key) => !isSame(place[key], entry[key]));
       isRenumbered = changedKeys.length === 1 && changedKeys[0] === keys.path;
       if (changedKeys.length > 0) {
-        placed = Object.assign(copyBeforeChange(entry as Entry), place);
-        markListEntryAsUpdated(placed as Entry, publishType, isRenumbered ? 'itself' : undefined);
+        placed = Object.assign(copyBeforeChange(entry as object as Entry), place) as object as Values;
+        markListEntryAsUpdated(placed as object as Entry, publishType, isRenumbered ? 'itself' : undefined);
       }
     }
     const children: Uuid[] = entry[keys.children] ?? [];
     if (children.length === 0) return;
     const ancestorsOfChildren = [...(placed[keys.parents] ?? []), placed.uuid];
     for (const [childIndex, childUuid] of children.entries()) {
-      const child = listEntriesByUuid[childUuid];
+      const child = listEntriesByUuid[childUuid] as object as Values | undefined;
       if (child && partsOfTree.has(childUuid)) visit(child, childIndex, placed, ancestorsOfChildren, isRenumbered);
     }
   }
@@ -198,4 +202,4 @@ export function evaluateSubentryPathsForElement<Entry extends Partial<ListEntry>
 
 /** In this order, entries that are removed or restored together stay together: what is below one goes with it. */
 export const putParentsFirst = <Entry extends object>(entries: readonly Entry[], trees: readonly Pick<ListElement, 'uuid'>[]): Entry[] =>
-  sortBy(entries, (entry) => sumBy(trees, ({ uuid }) => (entry as Values)[`${uuid}_parents`]?.length ?? 0));
+  sortBy(entries, (entry) => sumBy(trees, ({ uuid }) => (entry as object as Values)[`${uuid}_parents`]?.length ?? 0));

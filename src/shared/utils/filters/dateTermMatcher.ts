@@ -6,7 +6,7 @@ import { buildDateRange } from '../dates/dateRanges';
 import { getEndDate } from '../dates/dates';
 import { getUniversalMoment } from '../dates/universalMoment';
 
-type Values = Readonly<Record<string, any>>;
+type Values = Readonly<Record<string, unknown>>;
 type InstantTest = (date: string) => boolean;
 
 const isStamp = (date: unknown) => typeof date === 'string' && date.length === 24 && date[4] === '-' && date[23] === 'Z';
@@ -41,8 +41,8 @@ function makeBoundTest(bound: Moment, side: 'notBefore' | 'notAfter', timezone?:
 function makeEndTest(element: Pick<ListElement, 'uuid'>, isNotBefore: InstantTest, timezone?: string | null) {
   const [endKey, durationKey] = [`${element.uuid}_endDate`, `${element.uuid}_duration`];
   return (entry: Values, start: string): boolean => {
-    const duration: string | null | undefined = entry[durationKey];
-    if (!duration) return isNotBefore(entry[endKey] || start);
+    const duration = entry[durationKey] as string | null | undefined;
+    if (!duration) return isNotBefore((entry[endKey] as string | null) || start);
     // computing an end costs a thousand comparisons
     if (/^[1-9]/.test(duration) && isNotBefore(start)) return true;
     const end = getEndDate({ listEntry: entry, listElement: element, timezone });
@@ -80,7 +80,7 @@ export function makeDateTest({
   const endsInTime =
     isNotBefore && (element ? makeEndTest(element, isNotBefore, timezone) : (_: Values, start: string) => isNotBefore(start));
   return (entry) => {
-    const start: string | null | undefined = entry[valueKey];
+    const start = entry[valueKey] as string | null | undefined;
     if (!start) return false;
     return (!isNotAfter || isNotAfter(start)) && (!endsInTime || endsInTime(entry, start));
   };

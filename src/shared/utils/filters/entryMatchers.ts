@@ -12,6 +12,7 @@ import type {
   ListElement,
   ListEntry,
   TagAssignment,
+  Uuid,
 } from '../../records';
 import { subentryPathToDepth } from '../entries/subentryPaths';
 import { makeDateTest } from './dateTermMatcher';
@@ -26,7 +27,7 @@ export type EntryTest = (entry: ListEntry) => boolean;
 
 /** Without a result (undefined) a term does not match, negated or not. */
 type TermTest = (entry: Values) => boolean | undefined;
-type Values = Readonly<Record<string, any>>;
+type Values = Readonly<Record<string, unknown>>;
 
 export interface FilterContext {
   listElementsByUuid: Readonly<Record<string, ListElement>>;
@@ -69,7 +70,7 @@ export function makeSearchTest(
     const valueKey = `${element.uuid}_${suffix}`;
     if (!keys) return (entry) => matchesText(String(entry[valueKey] ?? ''));
     return (entry) => {
-      const records: Values[] = entry[valueKey] ?? [];
+      const records = (entry[valueKey] ?? []) as Values[];
       return records.some((record) => keys.some((key) => typeof record?.[key] === 'string' && matchesText(record[key])));
     };
   });
@@ -87,10 +88,13 @@ function makeSubentriesTest(term: FilterTerm, { uuid }: ListElement): TermTest {
 
   return (entry) => {
     if (typeof connected === 'boolean' && entry[connectedKey] !== connected) return false;
-    const depth = subentryPathToDepth(entry[pathKey]);
+    const depth = subentryPathToDepth(entry[pathKey] as string | null | undefined);
     if (depth < lower || depth > upper) return false;
     if (typeof ancestorUuid === 'string') {
-      return (includeAncestor === true && entry.uuid === ancestorUuid) || Boolean(entry[parentsKey]?.includes(ancestorUuid));
+      return (
+        (includeAncestor === true && entry.uuid === ancestorUuid) ||
+        Boolean((entry[parentsKey] as Uuid[] | null | undefined)?.includes(ancestorUuid))
+      );
     }
     return isPathRight ? isPathRight(entry[pathKey]) : true;
   };
@@ -115,7 +119,7 @@ function makeHierarchyTest(term: FilterTerm, valueKey: string): TermTest {
   }
   const length = baseLengthOfHierarchyValue * (level + 1) + Math.max(0, level);
   const matches = makeModusTest({ query: length, primaryType: 'float', modusServerName: modus, treatNilAsZero: false });
-  return (entry) => matches(entry[valueKey]?.length ?? 0);
+  return (entry) => matches((entry[valueKey] as string | null | undefined)?.length ?? 0);
 }
 
 const modusOf = (term: FilterTerm): FilterTermModus => term.modus || filterTermModi.EQUALS;
@@ -154,7 +158,7 @@ function makeElementTest(
     case 'Hierarchy':
       return makeHierarchyTest(term, valueKey);
     case 'Checkbox':
-      if (query === 'selected') return (entry) => entry[valueKey] ?? undefined;
+      if (query === 'selected') return (entry) => (entry[valueKey] as boolean | null) ?? undefined;
       return (entry) => entry[valueKey] !== true;
     case 'Created_by':
     case 'Updated_by':
@@ -185,7 +189,7 @@ function makeUserTagsTest(term: FilterTerm, assignments: FilterContext['userTagA
   const assignmentsByEntryId = groupBy(assignments, 'listEntryId');
   const matches = makeModusTest({ query: term.tagIds, primaryType: 'array', modusServerName: modusOf(term) });
   return ({ id, listId }) => {
-    const assignment = assignmentsByEntryId[id]?.find((candidate) => candidate.listId === listId && candidate.listEntryId === id);
+    const assignment = assignmentsByEntryId[id as number]?.find((candidate) => candidate.listId === listId && candidate.listEntryId === id);
     return matches(assignment?.tagIds ?? []);
   };
 }

@@ -60,9 +60,9 @@ export function getScoreForEntry({
   for (const { uuid, isPrimary, elementcategory } of elements) {
     const [suffix, keys] = (!isPrimary && scoredValues[elementcategoriesById[elementcategory]?.name]) || [];
     if (!suffix) continue;
-    const value = (entry as Record<string, any>)[`${uuid}_${suffix}`];
+    const value = entry[`${uuid}_${suffix}`];
     if (!keys) score += scoreOf(value);
-    else for (const record of value ?? []) for (const key of keys) score += scoreOf(record?.[key]);
+    else for (const record of (value ?? []) as Record<string, unknown>[]) for (const key of keys) score += scoreOf(record?.[key]);
   }
   return score;
 }

@@ -1,7 +1,7 @@
 import { isEqual } from 'lodash-es';
 
 interface WithSettings {
-  settings?: Record<string, any> | null;
+  settings?: Record<string, unknown> | null;
 }
 
 /**
