@@ -1,4 +1,4 @@
-/** The contracts of add-ons and integrations: what other areas may use. */
+/** The contracts of add-ons and integrations, for use by other areas. */
 export type * from './contracts/addons';
 export type * from './contracts/apps';
 export type * from './contracts/calendarSync';

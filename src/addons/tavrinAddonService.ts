@@ -10,7 +10,7 @@ import { readUserAddons } from './userAddonState';
 const { THEMES, TASKS, CALENDAR_SYNC, ICAL_LINK, COLORFUL_ENTRIES, EMAILS } = listAddons;
 const { RECENT_LISTS, USER_CALENDAR, USER_TAGS, USER_ASSIGNMENTS, USER_FILES, TWO_FACTOR_AUTHENTICATION } = userAddons;
 
-/** In the order of the overview, each with the flag by which an edition offers it. */
+/** In the order of the overview. Each add-on has the flag with which an edition enables it. */
 const offers = [
   [THEMES, 'supportsListAddon.themes'],
   [TASKS, 'supportsListAddon.tasks'],
@@ -86,7 +86,7 @@ module('tavrin.addons').factory(
           [RECENT_LISTS, USER_CALENDAR, USER_TAGS, USER_ASSIGNMENTS, USER_FILES].map(({ id }) => userState.getUserAddon(id)),
         getSettingsDialogForUserAddon,
         openSettingsForUserAddon: (addon, containerKey) => open(getSettingsDialogForUserAddon(addon), containerKey),
-        // null, since the edition's default would fill a missing key again
+        // use null, because a missing key would get the edition's default again
         disableUserAddon: (_user, { key }) =>
           AuthenticationService.updateUserSettings({ [key]: null }).catch(() => {
             ToastService.create({ type: 'error', message: $translate.instant('ADD_ONS.ERRORS.DISABLE_FAILED'), showOkayButton: true });

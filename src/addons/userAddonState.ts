@@ -8,7 +8,7 @@ export interface RecentListsSettings {
   homeScreen?: boolean;
 }
 
-/** What the first screen asks about the user's add-ons. */
+/** Returns the state of the user's add-ons that the first screen needs. */
 export function readUserAddons(AuthenticationService: Injectables['AuthenticationService'], appType: string) {
   const recentLists = () => AuthenticationService.getUserSettings()[userAddons.RECENT_LISTS.key] as RecentListsSettings | null | undefined;
   return {

@@ -2,7 +2,7 @@ import { ObservableValue } from '../binding/observableValue';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
-// one cell each for the whole page: the views, their headers and their filters share them
+// one observable each for the whole page, which the views, their headers and their filters share
 module('tavrin.addons.user')
   .factory(
     'tavrinUserTagsFilterByTagId$',

@@ -10,7 +10,7 @@ import { chartOptions, followCanvas } from './charts';
 import { newestOnly, showError } from './parts';
 import '/templates/admin/admin-automations.html';
 
-/** How far the default start lies before the period of the end date. */
+/** The default time between the start and the period of the end date. */
 const defaultWindows = { hour: { days: 2 }, day: { months: 1 }, week: { months: 6 }, month: { years: 2 }, year: { years: 12 } };
 type Unit = keyof typeof defaultWindows;
 

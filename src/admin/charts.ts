@@ -8,7 +8,7 @@ import type { AdminChartService } from './contracts';
 
 export const chartOptions = { responsive: true, maintainAspectRatio: false, animation: false } as const;
 
-/** For charts whose configuration the server composes. The returned function waits for the chart. */
+/** Makes a chart whose configuration comes from the server. The returned function waits for the chart. */
 export function makeServerChart(scope: angular.IScope, service: AdminChartService, canvas$: ObservableValue<HTMLCanvasElement | null>) {
   const ready = service.initializeAdminChart(canvas$);
   onScopeEnd(scope, () => void ready.then((chart) => chart.destroy(), logChartFailure));
@@ -19,10 +19,10 @@ export function makeServerChart(scope: angular.IScope, service: AdminChartServic
   };
 }
 
-/** The loader has told the user; a page that was left meanwhile has no canvas. */
+/** The loader has reported the failure. A page that was closed meanwhile has no canvas. */
 const logChartFailure = (error: unknown) => console.warn('The chart was not created.', error);
 
-/** Keeps `chart$` at a chart on the present canvas. */
+/** Recreates the chart in `chart$` whenever the canvas changes. */
 export function followCanvas(
   scope: angular.IScope,
   service: AdminChartService,

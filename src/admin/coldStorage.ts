@@ -45,7 +45,7 @@ lazyModule('tavrin.admin').controller(
       const report = (error: unknown) => showError(ToastService, { message: errorOf(error)?.message });
 
       function reload() {
-        // the chart stays as it was
+        // keep the last chart
         showChart(TavrinRestInternal.get('admin/cold-storage-data')).catch(console.warn);
       }
 

@@ -1,4 +1,4 @@
-/** The contracts of the operators' console and the developer pages: what other areas may use. */
+/** The contracts of the operators' console and the developer pages, for use by other areas. */
 import type { Chart } from 'chart.js';
 import type { ObservableValue, ReadOnlyObservableValue } from '../binding/contracts';
 import type { AdminOrganization, Background, CurrentUser, Workspace } from '../shared/records';
@@ -6,11 +6,11 @@ import type { DialogHandle } from '../ui/contracts';
 
 export interface AdminChartService {
   loadChartLibrary(): angular.IPromise<typeof Chart>;
-  /** A placeholder bar chart on the canvas that the observable holds once the library has loaded. */
+  /** Creates a placeholder bar chart on the canvas once the library has loaded. */
   initializeAdminChart(canvas$: ReadOnlyObservableValue<HTMLCanvasElement | null>): PromiseLike<Chart>;
 }
 
-/** The operations that change something show their progress and outcome in a toast. */
+/** Operations that change something show their progress and result in a toast. */
 export interface AdminOrganizationService {
   getOrganizations(query: { skip: number; email?: string }): PromiseLike<{ total: number; organizations: AdminOrganization[] }>;
   getOrganization(organizationId: number | string): PromiseLike<AdminOrganization>;
@@ -30,7 +30,7 @@ export interface DebugNames {
 
 declare module '../framework/injectables' {
   interface Injectables {
-    // of the lazy module "tavrin.admin"
+    // in the lazy module "tavrin.admin"
     AdminChartService: AdminChartService;
     AdminOrganizationService: AdminOrganizationService;
     AdminOrganizationsDialog: () => DialogHandle;
@@ -38,10 +38,10 @@ declare module '../framework/injectables' {
     AdminOrganizationGeneralDialog: (parameters: { organization$: ObservableValue<AdminOrganization> }) => DialogHandle;
     AdminOrganizationUsersDialog: (parameters: { organization$: ObservableValue<AdminOrganization> }) => DialogHandle;
     AdminRegistrationsDialog: () => DialogHandle;
-    /** Without an `id` it creates one. Resolves with the server's response. */
+    /** Creates a background if there is no `id`. Resolves with the server's response. */
     AdminBackgroundEditDialog: (parameters: { background: Partial<Background> }) => DialogHandle<unknown>;
 
-    // of the lazy module "tavrin.debug"
+    // in the lazy module "tavrin.debug"
     DebugTavrinIconsDialog: () => DialogHandle;
     DebugConnectionDialog: () => DialogHandle;
     DebugRoutesDialog: () => DialogHandle;

@@ -1,4 +1,4 @@
-/** What the console's pages are made of: tables, choices, charts and toasts. */
+/** The components of the console's pages: tables, choices, charts and toasts. */
 import type { ObservableValue, ReadOnlyObservableValue } from '../binding/contracts';
 import { expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
@@ -18,7 +18,7 @@ export function toTable(headers: string[], rows: unknown[][]): AdminTable {
   return { headers: toCells(headers), rows: rows.map((values, key) => ({ key, cells: toCells(values) })) };
 }
 
-/** A button that shows what is chosen and opens a select dialog. */
+/** A button that shows the selected option and opens a dialog to change it. */
 export interface AdminChoice<Option = unknown> {
   label$: ReadOnlyObservableValue<string>;
   getDialog(): unknown;
@@ -30,7 +30,7 @@ export const showError = (toasts: ToastService, options: ToastOptions) =>
 
 export const describeError = (failure: unknown): string | undefined => errorOf(failure)?.description ?? errorOf(failure)?.message;
 
-/** Wraps a request so that only the response to the newest call is applied, and none after the scope has ended. */
+/** Wraps a request so that only the response to the latest call is applied, and none after the scope has ended. */
 export function newestOnly<Response>(scope: angular.IScope, apply: (response: Response) => unknown) {
   let newest = 0;
   onScopeEnd(scope, () => newest++);

@@ -36,7 +36,7 @@ const controller = inject(
 
     async function loadRegistrations() {
       if (loading$.getValue()) return;
-      // corrected here and not while typing, where an emptied input would jump to 1
+      // correct the value here and not while the user types, because an empty input would change to 1
       const sinceDays = Math.max(Math.trunc(Number(sinceDays$.getValue())) || 0, 1);
       sinceDays$.setValue(sinceDays);
       limit$.setValue(pageSize);
@@ -55,7 +55,7 @@ const controller = inject(
       if (users$.getValue().length === 0 || exporting$.getValue()) return;
       exporting$.setValue(true);
       try {
-        // names are chosen by strangers: a spreadsheet must not run them as formulas
+        // names are chosen by strangers, so make sure that a spreadsheet does not run them as formulas
         const csv = await TavrinCSVService.stringify(
           { fields: headers, data: users$.getValue().map(cellsOf) },
           { escapeFormulae: /^[=+@\t\r]|^-./ },

@@ -8,7 +8,7 @@ import '/templates/admin/admin-statistics.html';
 
 type Row = Record<string, string | number>;
 
-/** Path, heading, what the error toast calls it, and whether it loads when the page opens. */
+/** Path, heading, name in the error toast, and whether the section loads when the page opens. */
 const sectionTable = [
   ['emails-grouped-by-domain', 'Emails by domain', 'the emails grouped by domain', true],
   ['lists-grouped-by-member-count', 'Collections by members', 'the collections grouped by the number of members', true],
@@ -21,7 +21,7 @@ const sectionTable = [
   ['workspaces-sorted-by-entry-count', 'Teams by items', 'the teams sorted by item counts', false],
 ] as const;
 
-/** Records are shown with their members as they come; a single one as a row per member. */
+/** Shows records with their properties as columns, and a single record as one row per property. */
 function tableOf(response: Row | Row[]): AdminTable {
   if (!Array.isArray(response))
     return toTable(
@@ -49,7 +49,7 @@ lazyModule('tavrin.admin').controller(
   inject(
     ['$scope', 'ObservableValue', 'TavrinCSVService', 'TavrinFileService', 'TavrinRestInternal', 'ToastService'],
     ($scope, ObservableValue, TavrinCSVService, TavrinFileService, TavrinRestInternal, ToastService) => {
-      /** Runs a section's request with its loading flag and its error toast. */
+      /** Makes a function that runs a section's request, with a loading flag and an error toast. */
       function makeRunner(message: string) {
         const loading$ = ObservableValue(false);
         async function run(work: () => Promise<void>) {

@@ -18,7 +18,7 @@ lazyModule('tavrin.admin')
       const show = newestOnly<{ users: number }>($scope, ({ users }) => userCount$.setValue(users));
       async function load() {
         summaryIsLoading$.setValue(true);
-        // the last count stays, and the next request follows soon
+        // keep the last count, because the next request follows soon
         await show(TavrinRestInternal.get('admin/summary')).catch(console.warn);
         setTimeout(() => summaryIsLoading$.setValue(false), 500);
       }
@@ -51,7 +51,7 @@ lazyModule('tavrin.admin')
         );
         function reload() {
           const query = { days: days$.getValue(), includeHotTableCount: includeHotTableCount$.getValue() };
-          // chart and counts stay as they were
+          // keep the last chart and counts
           show(TavrinRestInternal.get('admin/active-user-data', query)).catch(console.warn);
         }
         reload();

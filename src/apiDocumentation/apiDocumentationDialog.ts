@@ -31,7 +31,7 @@ const controller = inject(
 
     if (tavrinIsOnMobilePhone) return;
     let timer: ReturnType<typeof setTimeout> | undefined;
-    /** Tries again while the menu is still being drawn. */
+    /** Retries while the menu is still being drawn. */
     function scrollToActiveRow() {
       clearTimeout(timer);
       timer = setTimeout(() => {

@@ -1,4 +1,4 @@
-/** The contracts of the API documentation: what other areas may use. All of it comes with the lazy module "tavrin.apiDocumentation". */
+/** The contracts of the API documentation, for use by other areas. Everything is in the lazy module "tavrin.apiDocumentation". */
 import type { DialogHandle } from '../ui/contracts';
 
 export interface ApiDocumentationPage {
@@ -6,7 +6,7 @@ export interface ApiDocumentationPage {
   title: string;
 }
 
-/** Describes one JSON value. The body of a request or response also has its example as highlighted HTML. */
+/** Describes a JSON value. For the body of a request or response, it also contains an example as highlighted HTML. */
 export type ApiDocumentationDefinition = (
   | { type: 'object'; content: ApiDocumentationField[] }
   | { type: 'array'; content: ApiDocumentationDefinition }
@@ -54,11 +54,11 @@ export interface ApiDocumentationRequest {
   method: string;
   headers?: ApiDocumentationHeader[];
   data?: ApiDocumentationDefinition;
-  /** HTML, for a body that is not JSON. */
+  /** HTML for a body that is not JSON. */
   body?: string;
 }
 
-/** A response that is empty or not JSON has a `body` that says so, in place of `schema` and `data`. */
+/** A response. If it is empty or not JSON, it has a `body` with a description, instead of `schema` and `data`. */
 export interface ApiDocumentationResponse {
   statusCode: string;
   headers: ApiDocumentationHeader[];
@@ -68,7 +68,7 @@ export interface ApiDocumentationResponse {
 }
 
 export interface ApiDocumentationRoute {
-  /** URI parameters stand in braces. */
+  /** URI parameters are in braces. */
   href: string;
   description: string;
   responses: ApiDocumentationResponse[];
@@ -89,17 +89,17 @@ export interface ApiDocumentationData {
   title: string;
   groups: ApiDocumentationGroup[];
   types: ApiDocumentationType[];
-  /** Index into `types`, by a type's name as written and in lower case. */
+  /** Index into `types`, keyed by the name of a type, both as written and in lower case. */
   typeLookup: Record<string, number | undefined>;
 }
 
 declare module '../framework/injectables' {
   interface Injectables {
-    /** The first one opens by default. */
+    /** The first page opens by default. */
     apiDocumentationOverviewPages: ApiDocumentationPage[];
     apiDocumentationData: ApiDocumentationData;
     ApiDocumentationDialog: () => DialogHandle;
-    // null: the URL names something that is not documented
+    // null if the URL refers to something that is not documented
     ApiDocumentationIntroductionDialog: (parameters: { page: string }) => DialogHandle | null;
     ApiDocumentationIntroductionSubPageDialog: (parameters: ApiDocumentationPage) => DialogHandle;
     ApiDocumentationTypeDialog: (parameters: { typeId: string }) => DialogHandle | null;

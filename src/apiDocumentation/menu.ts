@@ -5,14 +5,14 @@ interface MenuSection {
   rows: { title: string; state: string; params: Record<string, string> }[];
 }
 
-/** A search that begins with "!" finds the titles that do not contain the rest. */
+/** A search that begins with "!" finds titles that do not contain the rest. */
 function makeMatcher(query: string) {
   const isNegated = query.startsWith('!');
   const wanted = query.slice(isNegated ? 1 : 0).toLowerCase();
   return ({ title = '' }: { title?: string }) => title.toLowerCase().includes(wanted) !== isNegated;
 }
 
-/** The sections of the menu that have a match, with their matching rows. */
+/** Returns the sections of the menu that contain matches, with their matching rows. */
 export function searchMenu(pages: ApiDocumentationPage[], { groups, types }: ApiDocumentationData, query: string): MenuSection[] {
   const matches = makeMatcher(query);
   const sections: MenuSection[] = [

@@ -1,4 +1,4 @@
-/** The contracts of accounts, sign-in and onboarding: what other areas may use. */
+/** The contracts of accounts, sign-in and onboarding, for use by other areas. */
 export type * from './contracts/oAuth';
 export type * from './contracts/onboarding';
 export type * from './contracts/profile';

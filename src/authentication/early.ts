@@ -5,7 +5,7 @@ import { secondPart } from '../framework/secondPart';
 export default {
   UserFeedbackService: () => ({ isChatSupported: () => false, isChatVisible$: ObservableValue(false) }),
   TavrinUserTrackingService: ($injector) => ({
-    // The sign-up screen must not share its bandwidth with the second part.
+    // Wait, so that this does not compete with the sign-up screen for bandwidth.
     async startStatCounter() {
       await $injector.get('TavrinUrlService').awaitCurrentStateTransition();
       await secondPart($injector);

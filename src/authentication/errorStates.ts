@@ -2,7 +2,7 @@ import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
-/** Both come from the address bar: they are shown as text. */
+/** Both values come from the URL, so they are only shown as text. */
 const describeError = ($scope: angular.IScope, { name, description }: Record<string, any>) =>
   Object.assign($scope, { errorName: name, errorDescription: description });
 

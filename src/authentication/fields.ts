@@ -3,7 +3,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
 module('kelbro.authentication')
-  /** A click anywhere in the surrounding element that the attribute names goes to the field. */
+  /** Focuses the field when the user clicks anywhere in the parent element that the attribute specifies. */
   .directive(
     'focusInputField',
     inject([], () => ({
@@ -21,7 +21,7 @@ module('kelbro.authentication')
     })),
   )
 
-  /** What was wrong with the text before does not matter any more once it changes. */
+  /** Clears the errors of the field when its text changes. */
   .directive(
     'hideErrorsOnInput',
     inject([], () => ({

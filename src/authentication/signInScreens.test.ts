@@ -11,7 +11,7 @@ interface Options {
   provide?: Record<string, any>;
 }
 
-/** The controller of a sign-in screen with everything around it doubled. */
+/** Creates the controller of a sign-in screen with mocked dependencies. */
 function makeScreen({ name, passedUrlParams = {}, provide = {} }: Options) {
   const opened: { dialog: string; parameters: unknown; options?: unknown }[] = [];
   const went: unknown[] = [];
@@ -98,7 +98,7 @@ test('a refusal that asks for a code or for single sign-on leads on without a me
   refusal = null;
   expect(await submit()).toBe('Something went wrong, sorry about that.');
 
-  // browsers keep the name themselves; nobody leaves the screen but by going elsewhere
+  // browsers remember the name themselves, and the user can only leave the screen by going to another one
   expect(stored).toEqual({});
   close({ isCancel: true, reasonToClose: 'esc' });
   expect(outcome.reject).not.toHaveBeenCalled();

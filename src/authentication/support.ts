@@ -4,7 +4,7 @@ import { module } from '../framework/modules';
 import { runBlock } from '../framework/runBlocks';
 
 module('kelbro.authentication')
-  /** In the phone app: a rating in the store, or a word to us. */
+  /** Lets users of the phone app rate it in the store or contact us. */
   .component('tavrinMobileUserFeedback', {
     templateUrl: '/templates/apps/tavrin-mobile-user-feedback',
     controller: inject(
@@ -19,7 +19,7 @@ module('kelbro.authentication')
     ),
   })
 
-  /** The support chat where there is one, else the way to the support page. */
+  /** Opens the support chat if there is one, or else the support page. */
   .component('tavrinSupportChatToggleRow', {
     templateUrl: '/templates/apps/tavrin-support-chat-toggle-row',
     controller: inject(['$scope', 'UserFeedbackService'], ($scope, { isChatSupported, isChatVisible$, toggleChat, openSupportPage }) => {

@@ -4,7 +4,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ThirdPartyProvider } from '../shell/contracts';
 
-/** One button for each service whose account can be used here. */
+/** Shows a button for each service with whose account the user can sign in. */
 module('kelbro.authentication').directive(
   'tavrinThirdPartyLogin',
   inject(['ThirdPartyAuthenticationService'], (ThirdPartyAuthenticationService) => ({

@@ -52,7 +52,7 @@ async function editComment(message: AutomationExpression) {
 test('the template editor keeps the caret across reports, undoes, and hands over the last characters', async () => {
   const { editor, save } = await editComment(template('ad'));
   await userEvent.keyboard('{End}{ArrowLeft}b');
-  // longer than the debounce of the report and the grouping of undo steps
+  // longer than the debounce of the change event and the grouping of undo steps
   await new Promise((resolve) => setTimeout(resolve, 600));
   await userEvent.keyboard('X{Control>}z{/Control}c{Escape}');
   await expect.element(editor).not.toHaveFocus();

@@ -1,4 +1,4 @@
-/** The contracts of the lazy module "tavrin.automations". Building and validating steps is in `src/shared/automations`. */
+/** The contracts of the lazy module "tavrin.automations". Functions that build and validate steps are in `src/shared/automations`. */
 import type { ExpressionContext, Step } from '../shared/automations/steps';
 import type {
   Activity,
@@ -15,9 +15,9 @@ import type {
 } from '../shared/records';
 import type { DialogHandle } from '../ui/contracts';
 
-/** What is needed to start a step from the list that is open and from the user's settings. */
+/** Provides the default values of a new step from the open list and from the user's settings. */
 export interface AutomationPrototypes {
-  /** The list on the list page, if it belongs to the organization. */
+  /** Returns the list of the list page if it belongs to the organization. */
   getCurrentListIdForOrganization(parameters: { organizationId: number | undefined }): number | null;
   buildTriggerPrototype(parameters: { organizationId: number; triggerType: string }): Step;
   buildActionPrototype(parameters: { organizationId: number; actionType: string; context?: ExpressionContext }): Step;
@@ -33,19 +33,19 @@ export interface AutomationTexts {
   getActionTitle(action: Step): string;
   getActionIconClassNames(action: Step): string;
   getActionDescription(action: Step): string | null;
-  /** Names the list that the step works on. */
+  /** Returns the name of the list to which the step applies. */
   getListContextForStep(parameters: { step: Step | null | undefined; context?: ExpressionContext }): string | null;
   getAutomationDescription(automation: Partial<Automation> | null | undefined): string | null;
   getAutomationActivityIconClassNames(run: Activity): string;
   getAutomationActivityTitle(run: Activity): string;
 }
 
-/** Data of an earlier step. Without `expression` it stands for an expression that is no longer valid. */
+/** Data of an earlier step. If `expression` is missing, the stored expression is no longer valid. */
 export interface Placeholder {
   title: string;
   icon: string;
   expression?: AutomationExpression;
-  /** Only says that nothing is chosen yet. */
+  /** True if nothing is selected yet. */
   isUnset?: boolean;
 }
 
@@ -74,7 +74,7 @@ type InOrganization = { organizationId: number };
 type OfAutomation = InOrganization & { automationUUID: Uuid };
 type Paging = { limit?: number; skip?: number };
 
-/** A failed request shows a toast and rejects with the response; `getAutomation` only rejects. */
+/** A failed request shows a toast and rejects with the response. Only `getAutomation` shows no toast. */
 export interface AutomationRequests {
   getAutomations(parameters: InOrganization): Promise<Automation[]>;
   getAutomation(parameters: InOrganization & { uuid: Uuid }): Promise<Automation>;
@@ -84,7 +84,7 @@ export interface AutomationRequests {
   getAutomationActivities(parameters: OfAutomation & Paging): Promise<AutomationRuns>;
   getAutomationActivitiesForOrganization(parameters: InOrganization & Paging): Promise<AutomationRuns>;
   resetConsecutiveAutomationErrorCount(parameters: OfAutomation): Promise<null>;
-  /** Those whose trigger or one of whose actions works on the list. */
+  /** Returns the automations with a trigger or an action for the list. */
   getAutomationsForList(parameters: InOrganization & { listId: number }): Promise<Automation[]>;
   getSuggestionsForList(parameters: { listId: number }): Promise<AutomationSuggestion[]>;
 }
@@ -103,17 +103,17 @@ declare module '../framework/injectables' {
   interface Injectables {
     AutomationService: AutomationService;
 
-    /** Null when the list belongs to no organization. */
+    /** Null if the list belongs to no organization. */
     ListAutomationsDialog: (parameters: { listId: number }) => DialogHandle | null;
     OrganizationAutomationsDialog: (parameters: InOrganization) => DialogHandle;
     AutomationSuggestionsDialog: (parameters: InOrganization & { suggestions: readonly AutomationSuggestion[] }) => DialogHandle;
-    /** A new automation that runs when an entry comes to match the filter. */
+    /** Creates an automation that runs when an entry starts to match the filter. */
     CreateAutomationWithMatchedEntryTriggerDialog: (parameters: {
       listId: number;
       toFilter?: FilterTree | null;
       fromFilter?: FilterTree | null;
     }) => DialogHandle<Automation | null> | null;
-    /** Creates one when the automation has no uuid. Resolves with null after deleting it. */
+    /** Creates an automation if there is no uuid. Resolves with null if the user deletes it. */
     AutomationDetailsDialog: (parameters: InOrganization & { automation?: Partial<Automation> }) => DialogHandle<Automation | null>;
 
     AutomationActivitiesDialog: (parameters: {
@@ -130,7 +130,7 @@ declare module '../framework/injectables' {
     }) => angular.IPromise<DialogHandle<List | null>> | null;
 
     SelectAutomationActionTypeDialog: (parameters?: { actionType?: string }) => angular.IPromise<DialogHandle<TypeOption | null>>;
-    /** A new action comes back without a uuid. */
+    /** Resolves with an action without a uuid if it is new. */
     AutomationActionDialog: (
       parameters: InOrganization & { expressionContext: ExpressionContext; action?: Step },
     ) => DialogHandle<AutomationAction>;

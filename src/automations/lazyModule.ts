@@ -1,4 +1,4 @@
 import type { LazyModule } from '../framework/lazyModules';
 
-/** Rules of an organization: their lists, editors and runs. */
+/** The automations of an organization: their lists, editors and runs. */
 export default { name: 'tavrin.automations' } satisfies LazyModule;

@@ -42,7 +42,7 @@ function split(text: string, strategy: string): string[] {
       return split(text, listIndicator.test(text) ? splittingStrategies.listIndicator : splittingStrategies.doubleNewline);
     default:
       // spelled as callers know it
-      throw new Error(`splitTextIntoBlocks: Unkown Strategy (${strategy})`);
+      throw new Error(`splitTextIntoBlocks: Unknown strategy (${strategy})`);
   }
 }
 

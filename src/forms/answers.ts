@@ -1,4 +1,4 @@
-/** What follows from the answers so far: progress, conditional logic and the search for duplicates. */
+/** Functions that evaluate the answers: progress, conditional logic and the search for duplicates. */
 
 import { keyBy } from 'lodash-es';
 import { dateTimeFilterModi, filterTermModi } from '../shared/constants/filters';
@@ -21,7 +21,7 @@ const categoryOf = ({ elementcategory }: ListElement) => ELEMENT_CATEGORIES.find
 
 const primaryKeyOf = (element: ListElement) => `${element.uuid}_${getPrimaryKey(categoryOf(element) ?? { businessDataDefinition: {} })}`;
 
-/** False and 0 are answers. */
+/** False and 0 count as answers. */
 const isAnswer = (value: unknown) => value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && value.length === 0);
 
 export const elementsOfPages = (pages: readonly FormPage[]): ListElement[] =>
@@ -68,7 +68,7 @@ export function buildFilterForDuplicateCheck(
   return terms.length > 0 ? builder.filterTree({ terms }) : null;
 }
 
-/** The actions of the page's blocks whose filter matches the answers, in the order of the blocks. */
+/** Returns the actions of all blocks on the page whose filter matches the answers, in the order of the blocks. */
 export function findMatchingActions(
   page: FormPage,
   resultEntry: ResultEntry,
@@ -80,7 +80,7 @@ export function findMatchingActions(
   return (page.conditionalLogic ?? []).filter(matches).map(({ action }) => action);
 }
 
-/** The target of a show block needs one of them to match, and a matching hide block always wins. */
+/** The target of a "show" block is only visible if at least one such block matches. A matching "hide" block always takes precedence. */
 export function getVisibleControls(
   { controls, conditionalLogic = [] }: FormPage,
   matching: readonly ConditionalLogicAction[],
@@ -96,7 +96,7 @@ export function getVisibleControls(
 export const isSubmitPage = (page: FormPage, matching: readonly ConditionalLogicAction[]) =>
   Boolean(page.isSubmitPage) || matching.some(({ type }) => type === 'submitForm');
 
-/** Where the button of a page leads: the index of another page, or null when it submits the form. */
+/** Returns the index of the next page, or null if the button submits the form. */
 export function getNextPageIndex(pages: readonly FormPage[], index: number, matching: readonly ConditionalLogicAction[]): number | null {
   const page = pages[index];
   if (isSubmitPage(page, matching)) return null;

@@ -1,4 +1,4 @@
-/** The contracts of forms: what other areas may use. All of it comes with the lazy module "tavrin.forms". */
+/** The contracts of forms, for use by other areas. Everything is in the lazy module "tavrin.forms". */
 import type { ReadOnlyObservableValue, Unsubscribe } from '../binding/contracts';
 import type { FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../shared/records';
 import type { ConfirmationEmailTemplate } from '../shared/utils/html';
@@ -7,22 +7,22 @@ import type { DialogHandle } from '../ui/contracts';
 export interface ChoiceOption {
   key: string;
   title: string;
-  /** What is written into the answer. */
+  /** The value that is stored in the answer. */
   value: string;
 }
 
 export type ControlVisibility = 'visible' | 'hidden' | 'confirmationEmailOnly' | 'formOnly';
 
-/** A field of the list. In the designer it can be one that is still to be created. */
+/** A field of the list. In the designer, it may not have been created yet. */
 export type ControlElement = ListElement & { createNew?: true };
 
-/** A question or a text of a form. Beyond the common keys, each type reads only its own. */
+/** A question or a text in a form. Each type uses the common properties and its own ones. */
 export interface FormControl {
   key: string;
   type: string;
   title?: string;
   elementId?: number;
-  /** Attached when the pages are loaded, never stored. Null when the list has no field with `elementId`. */
+  /** Added when the pages are loaded, and never stored. Null if the list has no field with `elementId`. */
   element?: ControlElement | null;
   required?: boolean;
   description?: string | null;
@@ -30,7 +30,7 @@ export interface FormControl {
   visibility?: ControlVisibility;
   multiple?: boolean;
   readOnly?: boolean;
-  /** Checkbox: whether it starts ticked. Categories: the uuids that start chosen. */
+  /** The initial state of a checkbox, or the uuids of the categories that are selected at first. */
   defaultValue?: boolean | Uuid[];
 
   // texts
@@ -92,7 +92,7 @@ export interface FormPage {
   text?: string | null;
   submitButtonText?: string | null;
   controls: FormControl[];
-  /** Its button submits the form, whatever pages follow. */
+  /** The button of this page submits the form, even if there are more pages. */
   isSubmitPage?: boolean;
   nextPageKey?: string | null;
   conditionalLogic?: ConditionalLogicBlock[];
@@ -109,10 +109,10 @@ export interface FormSuccessPage {
 
 export type CaptchaKind = 'tavrin' | 'recaptcha' | 'none';
 
-/** The settings of a form view that shape one filling. */
+/** The settings of a form view that affect how it is filled in. */
 interface FillingSettings {
   findDuplicates?: boolean;
-  /** Null: every field that a control fills. */
+  /** Null checks all fields that have a control. */
   elementIdsForDuplicateCheck?: number[] | null;
   showProgress?: boolean;
   showNumberingForControls?: boolean;
@@ -131,12 +131,12 @@ export interface FormControlDefinition {
   type: string;
   sortOrder: number;
   component: string;
-  /** Comes with the lazy module "tavrin.forms.settings", which visitors never load. */
+  /** In the lazy module "tavrin.forms.settings", which visitors never load. */
   settingsComponent: string;
   translateId: string;
   descriptionTranslateId: string;
   iconClassNames: string;
-  /** Of the field that an input control fills. */
+  /** The category of the field that an input control fills. */
   elementcategory?: number;
   defaults: Partial<FormControl>;
   hiddenInCreateFormDialog?: boolean;
@@ -152,7 +152,7 @@ export interface FormProgress {
   requiredControls: Count;
 }
 
-/** The answers so far, by value key. */
+/** The answers so far, keyed by the keys of entry values. */
 export type ResultEntry = Readonly<Record<string, unknown>>;
 
 type FormViewLike = { settings: FormViewSettings };
@@ -170,14 +170,14 @@ export interface FormService {
   isOutputControlType(type: string): boolean;
 
   buildPage(page?: Partial<FormPage>): FormPage;
-  /** With the defaults in the place of what is missing. */
+  /** Fills in defaults for missing properties. */
   buildSuccessPage(successPage?: Partial<FormSuccessPage> | null): FormSuccessPage;
-  /** Throws for a type that is not registered. */
+  /** Throws if the type is not registered. */
   buildControlPrototype(type: string): FormControl;
   buildControl(control: Partial<FormControl>): FormControl;
-  /** A stored control with its field and its type's defaults. Throws for a type that is not registered. */
+  /** Adds the field and the defaults of its type to a stored control. Throws if the type is not registered. */
   completeControl(control: FormControl, listElements: readonly ListElement[]): FormControl;
-  /** Copies of the stored pages with complete controls, or one generated page. */
+  /** Returns copies of the stored pages with complete controls, or a single generated page. */
   getPagesForView(parameters: { view: FormViewLike; listElements: readonly ListElement[]; list: List }): FormPage[];
   getFillingSettings(view: FormViewLike): FillingSettings;
 
@@ -195,9 +195,9 @@ export interface FormService {
   getOtherPagesThatReferencePage(parameters: { page: FormPage; pages: readonly FormPage[] }): FormPage[];
   isControlUsedInConditionalLogic(parameters: { page: FormPage; control: FormControl }): boolean;
 
-  /** The source of the list's cover image. Null without one, or when it does not load. */
+  /** Returns the URL of the list's cover image. Null if there is none or it cannot be loaded. */
   loadCoverImage(list: List, size?: { width: number; height: number }): PromiseLike<string | null>;
-  /** Shows a way back to the editor while the preview is open. */
+  /** Offers a way back to the editor while the preview is open. */
   setupFullscreenPreviewDialog(dialog$: ReadOnlyObservableValue<DialogHandle | null>): Unsubscribe;
 }
 
@@ -205,14 +205,14 @@ export interface FormDialogOptions extends FillingSettings {
   list: List;
   pages: FormPage[];
   index?: number | null;
-  /** With it the entry is sent as an answer to that form, and unfinished answers survive a reload. */
+  /** Submits the entry as an answer to that form, and keeps unfinished answers after a reload. */
   formViewId?: number | null;
-  /** Values that a restored answer replaces, and values that replace it. */
+  /** Default values, which a restored answer replaces, and fixed values, which replace any answer. */
   entryDefaults?: ResultEntry | null;
   entryOverwrites?: ResultEntry | null;
   cancelable?: boolean;
   isPreview?: boolean;
-  /** The transaction of the form around a subform. */
+  /** The transaction of the outer form, for a form inside another form. */
   transactionId?: string | null;
   waitForServerResponse?: boolean;
 }
@@ -228,7 +228,7 @@ declare module '../framework/injectables' {
       cancelable?: boolean;
       restartForm?: () => unknown;
     }) => DialogHandle<void>;
-    /** Of the lazy module "tavrin.forms.onboarding". */
+    /** In the lazy module "tavrin.forms.onboarding". */
     FormsOnboardingFlow: (parameters: { list: List }) => PromiseLike<unknown>;
   }
 }

@@ -127,7 +127,10 @@ const rows: Row[] = [
   },
 ];
 
-/** The type "textInput" is drawn by `tavrinFormViewTextInputControl` and edited by `tavrinFormViewTextInputControlSettings`. */
+/**
+ * The names of components follow from the type: `tavrinFormViewTextInputControl` shows "textInput", and
+ * `tavrinFormViewTextInputControlSettings` edits it.
+ */
 export const getBuiltInControlTypes = (appType: string): FormControlDefinition[] =>
   rows.map(({ category, ...row }) => {
     const component = `tavrinFormView${row.type[0].toUpperCase()}${row.type.slice(1)}Control`;

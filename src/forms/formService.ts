@@ -38,7 +38,7 @@ lazyModule('tavrin.forms')
           getInputControlDefinitions: () => sorted(inputs.values()),
           getOutputControlDefinitions: () => sorted(outputs.values()),
           getControlDefinition: (type) => inputs.get(type) ?? outputs.get(type),
-          getComponentForControlType: (type) => service.getControlDefinition(type)?.component ?? 'tavrinFormViewUnkownControl',
+          getComponentForControlType: (type) => service.getControlDefinition(type)?.component ?? 'tavrinFormViewUnknownControl',
           getSettingsComponentForControlType: (type) => service.getControlDefinition(type)?.settingsComponent ?? null,
           isInputControlType: (type) => inputs.has(type),
           isOutputControlType: (type) => outputs.has(type),
@@ -158,7 +158,7 @@ lazyModule('tavrin.forms')
                 cacheResult: true,
               });
             } catch (error) {
-              // the form works without its picture
+              // the form also works without its image
               console.warn('The cover image of a form could not be loaded.', error);
               return null;
             }

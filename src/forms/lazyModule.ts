@@ -1,4 +1,4 @@
 import type { LazyModule } from '../framework/lazyModules';
 
-/** What it takes to fill in a form. Everything that only its author needs lies in other modules. */
+/** The parts needed to fill in a form. Parts that only its author needs are in separate modules. */
 export default { name: 'tavrin.forms' } satisfies LazyModule;

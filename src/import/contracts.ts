@@ -1,4 +1,4 @@
-/** The contracts of the importers: what other areas may use. */
+/** The contracts of the importers, for use by other areas. */
 import type { List, TodoImportGroup, TrelloImportData, Uuid, Workspace } from '../shared/records';
 import type { DialogHandle } from '../ui/contracts';
 
@@ -7,7 +7,7 @@ export interface ListImporter {
   name: string;
   iconClassNames: string;
   sortOrder: number;
-  /** The importer needs no workspace to import into. */
+  /** True if the importer needs no target workspace. */
   skipWorkspaceSelection?: boolean;
   getDialogFactory(): (parameters: { workspace: Workspace }) => DialogHandle | PromiseLike<DialogHandle | null>;
 }
@@ -20,7 +20,7 @@ export interface TrelloService {
   checkTrelloToken(): PromiseLike<boolean>;
   /** Resolves once the new token is stored. */
   openTrelloPopup(): PromiseLike<unknown>;
-  /** Reports a failure itself, and then resolves with nothing. */
+  /** Reports a failure itself, and resolves with nothing. */
   getTrelloBoards(): PromiseLike<TrelloBoard[] | undefined>;
   /** Reports a failure, and rejects. */
   importTrello(workspaceAllId: number | string, boards: readonly TrelloBoard[]): PromiseLike<unknown>;
@@ -41,7 +41,7 @@ export interface AsanaService {
   checkAsanaToken(): PromiseLike<boolean>;
   /** Resolves with the new token once it is stored. */
   openAsanaPopup(): PromiseLike<string>;
-  /** Those with projects. Reports a failure, and rejects. */
+  /** Returns the workspaces that contain projects. Reports a failure, and rejects. */
   getAsanaWorkspaces(): PromiseLike<AsanaWorkspace[]>;
   importAsana(parameters: {
     asanaProjects: readonly { gid: string; uuid: Uuid }[];
@@ -54,7 +54,7 @@ interface TodoImport {
   includeCompletedTasks: boolean;
 }
 
-/** The first two report a failure, and reject; the imports only reject. */
+/** The first two functions report a failure and reject. The imports only reject. */
 export interface MSTodoService {
   getAccessToken(): PromiseLike<string>;
   getImportData(parameters: { token: string }): PromiseLike<TodoImportGroup[]>;
@@ -62,23 +62,23 @@ export interface MSTodoService {
   importGroups(parameters: TodoImport & { groups: readonly (TodoImportGroup & { uuid: Uuid })[] }): PromiseLike<Workspace[]>;
 }
 
-/** Null when the edition or the device does not offer the importer. */
+/** Returns null if the importer is not available in this edition or on this device. */
 type ImporterDialog = (parameters?: { workspace?: Workspace | null }) => DialogHandle | null;
 type WorkspaceImporterDialog = (parameters: { workspace: Workspace }) => DialogHandle | null;
 
 declare module '../framework/injectables' {
   interface Injectables {
-    // of the lazy module "tavrin.dialogs"
-    /** Those that the running edition offers on this device. */
+    // in the lazy module "tavrin.dialogs"
+    /** The importers that are available in this edition and on this device. */
     TavrinListImporters: Partial<Record<ListImporterKey, ListImporter>>;
-    /** Shows a toast that counts the lists until the server has filled them all. */
+    /** Shows a toast with the number of finished lists until the server has imported all of them. */
     showSpinnerForListImport: (parameters: { title: string; uuidsToWaitFor: readonly Uuid[] }) => void;
     TrelloService: TrelloService;
     AsanaService: AsanaService;
     MSTodoService: MSTodoService;
 
     ListImportDialog: (parameters?: { workspace?: Workspace | null }) => DialogHandle;
-    /** For those who brought tasks into the general edition. */
+    /** Shown to users who have imported tasks into the general edition. */
     PitchPemmoAppDialog: () => DialogHandle;
     CreateListFromTrelloDialog: WorkspaceImporterDialog;
     CreateListFromAsanaDialog: WorkspaceImporterDialog;

@@ -16,7 +16,7 @@ afterEach(() => {
   for (const toast of toasts()) toast.dismiss();
 });
 
-/** The next popup is answered with the token that its page's button "Allow" holds. */
+/** Responds to the next pop-up with the token that the button "Allow" on its page contains. */
 function allowNextPopup() {
   vi.spyOn(app.get('utils'), 'openPostMessagePopup').mockImplementationOnce(({ url }) => {
     const { pathname } = new URL(url);

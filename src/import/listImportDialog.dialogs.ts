@@ -22,7 +22,7 @@ lazyModule('tavrin.dialogs').factory(
                 workspace || importer.skipWorkspaceSelection
                   ? workspace
                   : await $injector.get('SelectWorkspaceDialog')().open({ showHeader: true });
-              // only importers that skip the selection get none, and they read none
+              // only importers that skip the selection get no workspace, and they do not use it
               const dialog = await makeDialog({ workspace: target as Workspace });
               if (!dialog) return;
               $dialog.submit();
@@ -32,7 +32,7 @@ lazyModule('tavrin.dialogs').factory(
               importers: sortBy(Object.values(TavrinListImporters), 'sortOrder'),
               select: (importer: ListImporter) =>
                 open(importer).catch((error) => {
-                  // a cancelled choice of the workspace is no mistake
+                  // cancelling the selection of a workspace is not an error
                   if (error instanceof Error) console.error(error);
                 }),
             });

@@ -5,7 +5,7 @@ import { TavrinControlsShared } from '../shared/constants';
 
 const { pemmo } = TavrinControlsShared.apps;
 
-/** Whoever brought tasks along learns that there is an edition for them. */
+/** Tells users who have imported tasks that there is an edition for tasks. */
 lazyModule('tavrin.dialogs').factory(
   'PitchPemmoAppDialog',
   inject(

@@ -1,14 +1,14 @@
 import { uniq } from 'lodash-es';
 import type { OrganizationGroup } from '../shared/records';
 
-/** The groups that hold one of the given ones, directly or through other groups: the given ones' own holders first. */
+/** Returns the groups that contain one of the given groups, directly or through other groups. Direct parents come first. */
 function findHolders(groupIds: readonly number[], groups: readonly OrganizationGroup[]): number[] {
   const known = new Map<number, number[]>();
 
   function holdersOf(groupId: number): number[] {
     const found = known.get(groupId);
     if (found) return found;
-    // also ends a circle, which the service should never send
+    // also ends a circular membership, which the server should never send
     known.set(groupId, []);
     const direct = groups.filter(({ subgroupIds }) => subgroupIds?.includes(groupId)).map(({ id }) => id);
     const holders = uniq([...direct, ...direct.flatMap(holdersOf)]);

@@ -5,7 +5,7 @@ import { module } from '../framework/modules';
 import type { Permission } from '../shared/roles';
 import type { PermissionQuery } from '../shell/contracts';
 
-/** The question of an element: read once, when it is linked. */
+/** Reads the permission query from an element, once when it is linked. */
 function readQuery(scope: angular.IScope, attributes: angular.IAttributes): Omit<PermissionQuery, 'permissions'> {
   return {
     listId: scope.$eval(attributes.listId),
@@ -24,11 +24,11 @@ module('kelbro.access.management')
       ($animate, $compile, TavrinStore, AuthenticationService, utils) => ({
         restrict: 'A',
         transclude: 'element',
-        // right after `tav-if` on the same element: what that leaves out is never asked for
+        // run right after `tav-if` on the same element, so that hidden elements send no permission query
         priority: 599,
         terminal: true,
         multiElement: true,
-        // may share its element with `tav-if` and the repeats
+        // may be on the same element as `tav-if` and repeats
         $$tlb: true,
 
         link(scope, anchor, attributes, _controller, transclude) {

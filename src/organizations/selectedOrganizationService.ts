@@ -5,11 +5,11 @@ import { module } from '../framework/modules';
 import type { Organization, WorkspaceWithLists } from '../shared/records';
 import type { ById, WorkspaceOrSharedLists } from '../workspaces/contracts';
 
-/** The workspaces that belong to the organization; all of them when it is null. */
+/** Returns the workspaces of the organization, or all of them if it is null. */
 const narrow = (workspaces: readonly WorkspaceWithLists[], organizationId: number | null) =>
   organizationId === null ? [...workspaces] : workspaces.filter((workspace) => workspace.organizationId === organizationId);
 
-/** What remains of the navigation's workspaces, and of the lists shared from elsewhere, in the given workspaces. */
+/** Reduces the workspaces of the navigation, and the lists shared from elsewhere, to the given workspaces. */
 const narrowSharedLists = (workspaces: readonly WorkspaceOrSharedLists[], workspacesById: ById<WorkspaceWithLists>) =>
   workspaces.flatMap((workspace): WorkspaceOrSharedLists[] => {
     if (!workspace.isSharedListsWorkspace) return workspacesById[workspace.id] ? [workspace] : [];
@@ -48,7 +48,7 @@ module('tavrin.organizations').factory(
       // the start of that day in the browser's time zone
       const legacyModeEndsAt = legacyDate ? new Date(`${legacyDate}T00:00`).getTime() : 0;
 
-      /** A wish: it decides only while it names an organization that can be selected. */
+      /** The user's choice. It only applies if the organization can still be selected. */
       const storedChoice$ = $rootScope.PersistedObservableValue<number | null>({ key: 'tavrin-selected-organization', value: null });
 
       const isLegacyModeAvailable$ = computed(
@@ -75,7 +75,7 @@ module('tavrin.organizations').factory(
           const isSelectable = (wanted: number | null | undefined) => organizations.some(({ id }) => id === wanted);
           if (isSelectable(storedChoice)) return storedChoice;
           if (isLegacyModeAvailable && organizations.length > 1) return null;
-          // The own organization comes first. It is empty for people who only work in those of others.
+          // Prefer the user's own organization, unless it is empty, as for people who only work in other organizations.
           const withWorkspaces = organizations.find(({ id }) => workspaces.some(({ organizationId }) => organizationId === id));
           return (withWorkspaces ?? organizations[0])?.id ?? null;
         },

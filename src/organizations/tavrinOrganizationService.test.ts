@@ -60,7 +60,7 @@ beforeEach(() => {
 afterEach(() => {
   vi.useRealTimers();
 });
-/** Lets promises settle without any time going by. */
+/** Settles pending promises without advancing the time. */
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
 test('after another sign-in the organizations of the former user are gone and do not come back', async () => {

@@ -55,7 +55,7 @@ module('tavrin.organizations').factory(
 
       // ---- loading
 
-      /** The load started last. A new object for each sign-in tells the answers of the former one. */
+      /** The latest load. It is a new object for each sign-in, so that responses for the previous user can be ignored. */
       let session: { latestLoad?: Promise<void> } = {};
 
       async function load() {
@@ -67,7 +67,7 @@ module('tavrin.organizations').factory(
         organizationsById$.setValue(keyBy(organizations, 'id'));
       }
 
-      /** Between two starts lies a second. Who asks meanwhile gets the load started last; one more follows at the end. */
+      /** Starts at most one load per second. Calls in between return the latest load, and a further load follows at the end. */
       const requestLoad = throttle((): Promise<void> => {
         const own = session;
         const started = load();
@@ -79,7 +79,7 @@ module('tavrin.organizations').factory(
       }, 1000);
 
       AuthenticationService.isAuthenticated$.stream((isAuthenticated) => {
-        // a user must not find, or wait for, anything of the one before him: nor what a visitor has asked for who then signs in
+        // the next user must not get any data of the previous one, nor the response to a request made before signing in
         session = {};
         requestLoad.cancel();
         primaryOrganizationId$.setValue(null);
@@ -90,7 +90,7 @@ module('tavrin.organizations').factory(
         requestLoad();
       });
 
-      /** Waits for the organizations as far as they are on their way. Never fails. */
+      /** Waits for a pending load of the organizations. Never rejects. */
       async function ensureLoaded() {
         const own = session;
         const load = own.latestLoad ?? (AuthenticationService.isAuthenticated() ? undefined : requestLoad());
@@ -109,7 +109,7 @@ module('tavrin.organizations').factory(
           await ensureLoaded();
           return (organizationId != null && organizationsById$.getValue()[organizationId]) || null;
         } catch {
-          // a workspace that the user cannot see has no organization for him
+          // a workspace that the user cannot see has no organization
           return null;
         }
       }
@@ -119,8 +119,8 @@ module('tavrin.organizations').factory(
       type Failure = { data?: { error?: { message?: string } } } | undefined;
 
       const withoutDialog = { showsFailure: true };
-      /** The failure is shown until the user has read it. */
-      const withToast = <Answer>(request: angular.IPromise<Answer>, titleId?: string): angular.IPromise<Answer> =>
+      /** Shows a failure until the user has read it. */
+      const withToast = <Result>(request: angular.IPromise<Result>, titleId?: string): angular.IPromise<Result> =>
         request.catch((response: Failure) => {
           ToastService.create({
             type: ToastService.ERROR,
@@ -131,18 +131,18 @@ module('tavrin.organizations').factory(
           throw response;
         });
 
-      /** Rejected with the service's error alone; whoever asks shows it. */
-      const withError = <Answer>(request: angular.IPromise<Answer>): angular.IPromise<Answer> =>
+      /** Rejects with the server's error only. The caller shows it. */
+      const withError = <Result>(request: angular.IPromise<Result>): angular.IPromise<Result> =>
         request.catch((response: Failure) => {
           throw response?.data?.error ?? TavrinErrorCodes.UNKNOWN_ERROR;
         });
 
-      /** Without his accesses the signed-in user may have lost organizations. */
-      const removeAccesses = (userId: number, address: string) =>
-        withToast(TavrinRest.delete(address, undefined, undefined, withoutDialog), 'ORGANIZATIONS.ERRORS.USER_COULD_NOT_BE_REMOVED').then(
-          (answer) => {
+      /** Reloads the organizations if users have removed their own access, because they may have lost some. */
+      const removeAccesses = (userId: number, url: string) =>
+        withToast(TavrinRest.delete(url, undefined, undefined, withoutDialog), 'ORGANIZATIONS.ERRORS.USER_COULD_NOT_BE_REMOVED').then(
+          (response) => {
             if (userId === AuthenticationService.currentUser?.id) requestLoad();
-            return answer;
+            return response;
           },
         );
 
@@ -155,7 +155,7 @@ module('tavrin.organizations').factory(
         return (await makeDialog({ organizationId, initialTab })).open();
       }
 
-      /** A count of zero is left out of the text's parameters. */
+      /** Leaves counts of zero out of the parameters of the text. */
       const countText = (counts: Record<string, number>, textIds: readonly [both: string, first: string, second: string, none: string]) => {
         const [first, second] = Object.values(counts);
         const textId = textIds[first ? (second ? 0 : 1) : second ? 2 : 3];
@@ -307,8 +307,8 @@ module('tavrin.organizations').factory(
         getSAMLUrlsForUser: ({ emailOrUsername }) => withError(TavrinRest.get('auth/saml', { emailOrUsername })),
 
         authenticateWithSAMLUrl({ samlUrl }) {
-          // whoever manages an organization chooses the address
-          if (!isSafeLink(samlUrl)) throw new Error('The address of the identity provider is not safe to open.');
+          // the URL comes from whoever manages the organization
+          if (!isSafeLink(samlUrl)) throw new Error('The URL of the identity provider is not safe to open.');
           if (isMobileApp) return TavrinMobileService.authenticateThirdParty({ url: samlUrl });
           if (TavrinDesktopService.oAuthSupported()) return TavrinDesktopService.authenticateThirdParty({ url: samlUrl });
           $window.location.href = samlUrl;

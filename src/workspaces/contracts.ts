@@ -1,4 +1,4 @@
-/** The contracts of workspaces and list setup: what other areas may use. */
+/** The contracts of workspaces and list setup, for use by other areas. */
 export type * from './contracts/dialogs';
 export type * from './contracts/listServices';
 export type * from './contracts/liveCache';

@@ -6,13 +6,13 @@ interface EditableText {
   text$: Observable<string>;
   /** Saves the text if the user has changed it. */
   commit(): void;
-  /** Drops what was typed. */
+  /** Discards the typed text. */
   reset(): void;
 }
 
 /**
- * A text field for one property of a live record. Only a change of that very property replaces what is being typed, and a
- * dialog that closes while the field has the focus still saves. `save` returns null to refuse the text.
+ * A text field for one property of a live record. Only a change of the same property replaces the typed text. The text is also saved if
+ * a dialog closes while the field has the focus. `save` returns null to reject the text.
  */
 export function editableText<Resource>(
   scope: angular.IScope,
@@ -22,9 +22,9 @@ export function editableText<Resource>(
 ): EditableText {
   const readStored = () => read(resource$.getValue()) ?? '';
   let stored = readStored();
-  /** Runs ahead of `stored` until the SDK has published the change. */
+  /** The last saved text. Differs from `stored` until the SDK has published the change. */
   let saved = stored;
-  /** On their way to the SDK, which tells of each: the user may have typed on. */
+  /** Texts that are being saved. The SDK publishes each of them, while the user may continue typing. */
   const sent: string[] = [];
   const text$ = ObservableValue<string>(stored);
   const reset = () => text$.setValue(saved);
@@ -39,7 +39,7 @@ export function editableText<Resource>(
     const forget = () => void sent.splice(sent.indexOf(text), 1);
     saving.then(forget, () => {
       forget();
-      // The SDK has shown the failure. The text stays in the field, and leaving the field again retries.
+      // The SDK has reported the failure. Keep the text, so that leaving the field again retries.
       saved = stored;
     });
   }

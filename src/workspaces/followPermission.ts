@@ -2,7 +2,7 @@ import type { ReadOnlyObservableValue } from '../binding/contracts';
 import type { Permission } from '../shared/roles';
 import type { PermissionQuery, TavrinStore } from '../shell/contracts';
 
-/** Whether the user holds a permission, kept current until the scope ends. Undefined until the first answer. */
+/** Follows one of the user's permissions until the scope ends. Undefined until it is known. */
 export const followPermission = (
   scope: angular.IScope,
   store: Pick<TavrinStore, 'currentUser'>,

@@ -25,7 +25,7 @@ module('tavrin.collection').factory(
                     await ListActionsService.deleteList(list);
                     $dialog.submit();
                   } catch {
-                    // the user said no, or has been told why: he can try again
+                    // the user has cancelled or has been told the reason, and can try again
                     isDeleting$.setValue(false);
                   }
                 },

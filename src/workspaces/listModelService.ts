@@ -91,10 +91,10 @@ module('kelbro.models').factory(
 
       exportListSimple(parameters: SimpleListExportRequest) {
         const { listAllId, ...query } = validateParameters(parameters, simpleExportParameters);
-        const address = path`lists/${listAllId}/simple-export`;
+        const url = path`lists/${listAllId}/simple-export`;
         return query.exportFormat === 'plain'
-          ? exportAs<{ plain: string }>(query.exportFormat, address, query).then(({ plain }) => plain)
-          : exportAs(query.exportFormat, address, query);
+          ? exportAs<{ plain: string }>(query.exportFormat, url, query).then(({ plain }) => plain)
+          : exportAs(query.exportFormat, url, query);
       },
 
       getDeprecatedLists: () =>

@@ -2,9 +2,9 @@ import { differenceBy, isEqual, omitBy, sortBy, unionBy } from 'lodash-es';
 import type { List, User, Workspace, WorkspaceWithLists } from '../shared/records';
 import type { ById, FindParameters, SharedList, SharedListsWorkspace, WorkspaceOrSharedLists } from './contracts';
 
-// What each event makes of the cached workspaces. Nothing is changed in place: what an event doesn't touch stays the same record.
+// Functions that apply events to the cached workspaces. They mutate nothing, and keep records that an event does not change.
 
-/** A workspace that comes without lists keeps those that are cached. Its lists leave every other workspace. */
+/** If the changed workspace has no lists, keeps the cached ones. Removes its lists from all other workspaces. */
 export function putWorkspace(workspaces: readonly WorkspaceWithLists[], changed: Workspace): WorkspaceWithLists[] {
   const index = workspaces.findIndex(({ id }) => id === changed.id);
   const complete = { ...changed, lists: changed.lists ?? workspaces[index]?.lists ?? [] };
@@ -18,13 +18,13 @@ export function putWorkspace(workspaces: readonly WorkspaceWithLists[], changed:
 export const removeWorkspace = (workspaces: readonly WorkspaceWithLists[], removed: Pick<Workspace, 'id'>) =>
   workspaces.filter(({ id }) => id !== removed.id);
 
-/** The list enters its workspace and leaves every other one. */
+/** Adds the list to its workspace, and removes it from all others. */
 export function putList(workspaces: readonly WorkspaceWithLists[], list: List): WorkspaceWithLists[] {
   return workspaces.map((workspace) => {
     const { lists } = workspace;
     const changed =
       workspace.id === list.workspaceId
-        ? // first, so that it takes the place of the cached record and stands before others of the same order
+        ? // first, so that it replaces the cached record and precedes others with the same sort order
           sortBy(unionBy([list], lists, 'uuid'), 'sortOrder')
         : lists.filter(({ uuid }) => uuid !== list.uuid);
     return isEqual(changed, lists) ? workspace : { ...workspace, lists: changed };
@@ -38,15 +38,15 @@ export const removeList = (workspaces: readonly WorkspaceWithLists[], list: Pick
       : workspace,
   );
 
-/** The first record that matches every key given; none when no key has a value. */
+/** Returns the first record that matches all given keys. Undefined if no key has a value. */
 export function findRecord<Item extends FindParameters>(items: readonly Item[], find: FindParameters): Item | undefined {
   const wanted = Object.entries(omitBy(find, (value) => value == null)) as [keyof FindParameters, unknown][];
   return wanted.length ? items.find((item) => wanted.every(([key, value]) => item[key] === value)) : undefined;
 }
 
 /**
- * Lists that reach the user from workspaces in which he has no role stand together in a workspace of their own, where the
- * user has put it (-1 in his order), else first.
+ * Moves lists from workspaces in which the user has no role into a separate workspace. That is where the user has put it (-1 in their
+ * order), or else first.
  */
 export function gatherSharedLists({
   workspaces,
@@ -56,7 +56,7 @@ export function gatherSharedLists({
   name,
 }: {
   workspaces: readonly WorkspaceWithLists[];
-  /** The user's roles by workspace; null while they are not known. Who was invited to single lists holds none. */
+  /** The user's roles by workspace. Null until they are known. Users who were invited to single lists have none. */
   roles: ById<string> | null;
   owners: ById<User>;
   sortedWorkspaceIds: readonly number[] | null | undefined;

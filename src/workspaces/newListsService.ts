@@ -6,7 +6,7 @@ import type { List } from '../shared/records';
 module('kelbro.list').factory(
   'TavrinNewListsService',
   inject(['$rootScope', 'SessionStorageService', 'TavrinUrlService'], ($rootScope, SessionStorageService, TavrinUrlService) => {
-    /** Short ids of new lists. Each browser tab has its own; they survive a reload. */
+    /** The short ids of new lists. Each browser tab has its own, and keeps them after a reload. */
     const newLists$ = $rootScope.PersistedObservableValue<Record<string, true>>({
       key: 'tavrin-new-lists-service-store',
       value: {},
@@ -29,7 +29,7 @@ module('kelbro.list').factory(
           // the placeholder of an import has no short id yet
           if (payload?.list?.shortId) setIsNew(payload.list.shortId, true);
         });
-        // opening the list, one of its views or entries
+        // called when the user opens the list, one of its views or an entry
         TavrinUrlService.state$.onChange((state) => {
           if (/^list(\.|$)/.test(state?.name ?? '')) setIsNew(state?.params?.listShortId, false);
         });

@@ -3,7 +3,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { View, Workspace } from '../shared/records';
 
-/** What a workspace of the project edition shows before it has a dashboard. */
+/** Shown for a workspace of the project edition that has no dashboard yet. */
 module('tavrin.workspaces').component('tavrinEmptyDashboard', {
   templateUrl: '/templates/workspaces/tavrin-empty-dashboard',
   controller: inject(

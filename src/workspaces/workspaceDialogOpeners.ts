@@ -29,7 +29,7 @@ module('tavrin.workspaces')
           .makeDialog('tavrin.dialogs', 'CreateWorkspaceDialog')()
           .then((dialog) => dialog.open())
           .then((workspace) => {
-            // the new one may stand below all others
+            // the new workspace may be below all others
             $state.go('index', { scrollDownToWorkspaceById: workspace.id });
             return workspace;
           }),

@@ -19,7 +19,7 @@ function makeDeferred() {
   return { promise, resolve, reject };
 }
 
-/** Loads answer only when the test says so. */
+/** Loads resolve only when the test resolves them. */
 function setUp({ roles = {} as Record<number, string>, listRoles = {} as Record<number, string>, settings = {} } = {}) {
   const loads: ReturnType<typeof makeDeferred>[] = [];
   const isAuthenticated$ = ObservableValue(false);
@@ -121,7 +121,7 @@ test('after another sign-in nothing of the former user comes back', async () => 
   await vi.waitFor(() => expect(shown()).toBe('2:'));
   loads[0].resolve([workspace(1)]);
   loads[1].reject(new Error('signed out'));
-  // who asked before gets the answer of the user who is here now
+  // the earlier request resolves with the workspace of the current user
   expect((await asked).id).toBe(2);
   expect(shown()).toBe('2:');
   expect(cache.isLoading$.getValue()).toBe(false);

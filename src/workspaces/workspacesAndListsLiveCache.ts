@@ -11,17 +11,17 @@ import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
 import type { ById, FindParameters } from './contracts';
 import { findRecord, gatherSharedLists, putList, putWorkspace, removeList, removeWorkspace } from './liveCacheState';
 
-/** What is cached from one change of the sign-in state to the next. Answers that come after that change find it abandoned. */
+/** The cached data until the sign-in state changes. Responses that arrive after that are ignored. */
 interface Session {
   workspaces: WorkspaceWithLists[];
-  /** Opened by link, from outside the user's own. */
+  /** Workspaces outside the user's own, which were opened by link. */
   publicWorkspaces: WorkspaceWithLists[];
   publicLists: List[];
   firstLoad?: Promise<void>;
 }
 const newSession = (): Session => ({ workspaces: [], publicWorkspaces: [], publicLists: [] });
 
-/** A role that nobody knows holds nothing. */
+/** Unknown roles have no permissions. */
 function holds(roleId: string | undefined, permissions: Role['permissions']): boolean {
   const role = (roles as Record<string, Role | undefined>)[roleId ?? ''];
   return role !== undefined && permissions.every((permission) => role.permissions.includes(permission));
@@ -78,12 +78,12 @@ module('kelbro.models').factory(
         try {
           own.workspaces = (await TavrinStore.getWorkspacesWithListsForMe()) ?? [];
         } catch {
-          // an empty cache until the next sign-in; events still fill it
+          // keep an empty cache until the next sign-in, which events can still fill
           own.workspaces = [];
         }
       }
 
-      /** The session with its workspaces loaded. Whoever waits while the user changes gets those of the new one. */
+      /** Resolves with the session once its workspaces are loaded. If the user changes meanwhile, resolves with the new session. */
       async function loaded(): Promise<Session> {
         const own = session;
         own.firstLoad ??= loadInto(own);
@@ -91,7 +91,10 @@ module('kelbro.models').factory(
         return own === session ? own : loaded();
       }
 
-      /** Applies an event, after the first load and in the order of arrival. Before anybody has asked for it, events say nothing new. */
+      /**
+       * Applies an event after the first load and in the order of arrival. Ignores events before the first request, because the load
+       * includes them.
+       */
       function onEvent<Name extends RootScopeEventName>(
         names: readonly Name[],
         apply: (workspaces: WorkspaceWithLists[], ...payload: RootScopeEvents[Name]) => void,
@@ -130,7 +133,7 @@ module('kelbro.models').factory(
         triggerChange();
       });
 
-      /** Brings the observables up to date. What cannot be loaded stays as it was. */
+      /** Updates the observables. They keep their last value if a load fails. */
       async function refresh() {
         const own = session;
         const update = async <Value>(value: PromiseLike<Value>, set: (value: Value) => void) => {
@@ -155,7 +158,7 @@ module('kelbro.models').factory(
         ]);
       }
 
-      /** Many events arrive at once, after a synchronization for example: they share one refresh. */
+      /** Many events can arrive at once, for example after a synchronization. They share one refresh. */
       let isRefreshRequested = false;
       function requestRefresh() {
         if (isRefreshRequested) return;

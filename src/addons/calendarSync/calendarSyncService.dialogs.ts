@@ -65,7 +65,7 @@ lazyModule('tavrin.dialogs').factory(
         (code !== UNKNOWN_ERROR.code && description) || $translate.instant(fallbackId);
 
       function reportCreationFailure(failure: unknown) {
-        // the data store rejects with the bare error
+        // the data store rejects with the error itself, and not with a response
         const error = (failure as ServerError | undefined)?.code ? (failure as ServerError) : serverErrorOf(failure);
         return report(
           error,

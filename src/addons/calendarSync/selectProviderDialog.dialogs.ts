@@ -55,7 +55,7 @@ lazyModule('tavrin.dialogs').factory(
                   authorization = await calendarSync.oAuthCalendars({ provider: provider.id, accessScope: ['read', 'write'] });
                 }
               } catch {
-                // The error is not logged: its URL holds the token.
+                // Don't log the error, because its URL contains the token.
                 hasAuthorizationFailed$.setValue(true);
                 return;
               } finally {

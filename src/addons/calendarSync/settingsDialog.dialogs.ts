@@ -18,7 +18,7 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-calendar-sync-addon-settings-dialog',
           resolve,
           controller: inject(['$dialog', '$scope', local(resolve, 'listElements')], ($dialog, $scope, listElements) => {
-            // A list that has lost its text or date field still shows its account and calendar.
+            // Show the account and calendar even if the list has lost its text or date field.
             const settings = list.settings?.calendarSync;
             const data = calendarSync.getCalendarSyncData({ list, listElements, elementcategories: Object.values(TavrinStore.getEcMap()) });
             const fields = [data?.titleElement, data?.dateElement, data?.descriptionElement].flatMap((element) => element?.name ?? []);

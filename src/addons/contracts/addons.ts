@@ -3,9 +3,9 @@ import type { Addon as CatalogueEntry } from '../../shared/constants/addons';
 import type { CurrentUser, List, ListElement, ListEntry } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
-/** Something that a user or a list can switch on, as it was when the record was asked for. */
+/** A feature that can be enabled for a user or a list. The record does not change when the add-on is enabled later. */
 export interface Addon extends CatalogueEntry {
-  /** False for what is announced and has no settings yet. */
+  /** False for an add-on that is announced but has no settings yet. */
   available: boolean;
   enabled: boolean;
 }
@@ -14,7 +14,7 @@ type AddonDialog = PromiseLike<DialogHandle> | null;
 
 export interface TavrinAddonService {
   getUserAddon(id: string): Addon;
-  /** Without two-factor authentication, which the profile opens. */
+  /** Does not include two-factor authentication, which is part of the profile. */
   getUserAddons(): Addon[];
   getSettingsDialogForUserAddon(addon: Addon): AddonDialog;
   openSettingsForUserAddon(addon: Addon, containerKey?: string): PromiseLike<unknown>;
@@ -25,7 +25,7 @@ export interface TavrinAddonService {
   getSettingsDialogForListAddon(list: List, addon: Addon): AddonDialog;
   openSettingsForListAddon(list: List, addon: Addon, containerKey?: string): PromiseLike<unknown>;
   disableListAddon(list: List, addon: Pick<Addon, 'id' | 'key'>): PromiseLike<unknown>;
-  /** The list's connected calendar. */
+  /** Returns the add-on of the calendar to which the list is connected. */
   getEnabledSynchronizationAddonForList(list: List | null | undefined): Addon | undefined;
   areRecentListsVisibleOnHomeScreen(): boolean;
   areRecentListsVisibleInNavigationBarListsMenu(): boolean;
@@ -35,7 +35,7 @@ type ListAddonDialog = (parameters: { list: List; addon: Addon }) => DialogHandl
 type UserAddonDialog = (parameters: { addon: Addon }) => DialogHandle;
 
 export interface TavrinColorfulEntriesService {
-  /** Give the colours back with the returned function. */
+  /** Call the returned function to release the colours. */
   requestColorsForList(list: List): Unsubscribe;
   releaseColorsForList(list: List): void;
   getColorfulCategoryId(parameters: { list: List; listElements: readonly ListElement[]; listEntry: ListEntry }): number | null;
@@ -44,11 +44,11 @@ export interface TavrinColorfulEntriesService {
 declare module '../../framework/injectables' {
   interface Injectables {
     TavrinAddonService: TavrinAddonService;
-    /** Keeps the style sheet of a list's colours up to date until the returned function is called. */
+    /** Keeps the style sheet with a list's colours up to date until the returned function is called. */
     TavrinColorfulEntries: (parameters: { list: List }) => Unsubscribe;
     TavrinColorfulEntriesService: TavrinColorfulEntriesService;
 
-    // of the lazy module "tavrin.dialogs"
+    // in the lazy module "tavrin.dialogs"
     TavrinListAddonsDialog: (parameters: { list: List }) => DialogHandle;
     TavrinUserAddonsDialog: () => DialogHandle;
     TavrinThemesAddonDialog: ListAddonDialog;

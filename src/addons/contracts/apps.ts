@@ -2,7 +2,7 @@ import type { DialogHandle } from '../../ui/contracts';
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    // of the lazy module "tavrin.dialogs"
+    // in the lazy module "tavrin.dialogs"
     UninstallAppDialog: () => DialogHandle;
     TavrinAppSelectDialog: () => DialogHandle;
   }

@@ -16,14 +16,14 @@ export interface CalendarSyncMode {
   translateId: string;
 }
 
-/** A calendar of the account, or without an id one that is still to be created. */
+/** A calendar of the account. Without an id, it is yet to be created. */
 export interface CalendarChoice {
   id?: string;
   name?: string;
   connectedListUUID?: Uuid | null;
 }
 
-/** What the settings show of a connected list. A field that the list has lost is absent. */
+/** The data of a connected list for its settings. Fields that the list has lost are missing. */
 interface CalendarSyncData {
   provider?: CalendarSyncProvider;
   profile: { id: string; name: string };
@@ -33,7 +33,7 @@ interface CalendarSyncData {
   descriptionElement?: ListElement;
 }
 
-/** Of `calendarId` and `calendarName` one is given: a name has the server create the calendar. */
+/** Contains either `calendarId` or `calendarName`. With a name, the server creates the calendar. */
 type Connection = { provider: string; refreshToken: string; calendarId?: string; calendarName?: string; fromDate?: string | null };
 type ElementsOfList = { elementcategories: readonly ElementCategory[]; listElements: readonly ListElement[] };
 
@@ -60,11 +60,11 @@ export interface TavrinCalendarSyncAddonService {
   isCalendarSyncList(list: List): boolean;
   getPossibleDateElements(parameters: ElementsOfList): ListElement[];
   getPossibleTexfieldElements(parameters: ElementsOfList): ListElement[];
-  /** Null for a list that is not connected, or has no text field or no date field. */
+  /** Returns null for a list that is not connected, or that has no text field or no date field. */
   getCalendarSyncData(parameters: ElementsOfList & { list: List }): CalendarSyncData | null;
 }
 
-/** From when on events are synchronized; `<tavrin-calendar-sync-start>` lets the user choose. */
+/** The date from which events are synchronized. `<tavrin-calendar-sync-start>` lets the user select it. */
 export interface CalendarSyncStart {
   selectedSyncMode$: ObservableValue<CalendarSyncMode>;
   selectedCustomDate$: ObservableValue<Date>;
@@ -75,9 +75,9 @@ declare module '../../framework/injectables' {
   interface Injectables {
     TavrinCalendarSyncAddonService: TavrinCalendarSyncAddonService;
 
-    // of the lazy module "tavrin.dialogs"
+    // in the lazy module "tavrin.dialogs"
     makeCalendarSyncStart: () => CalendarSyncStart;
-    /** Connects the list; without one it creates a list in the workspace. */
+    /** Connects the list, or creates a list in the workspace if none is given. */
     CalendarSyncSelectProviderDialog: (parameters: { list?: List | null; workspace?: Workspace | null }) => DialogHandle;
     CalendarSyncAddonSettingsDialog: (parameters: { list: List; addon: Addon }) => DialogHandle;
   }

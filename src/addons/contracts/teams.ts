@@ -1,13 +1,13 @@
 import type { DialogHandle } from '../../ui/contracts';
 
-/** What Teams keeps for one tab or connector. */
+/** The settings that Teams stores for a tab or connector. */
 export interface TeamsPageConfig {
   /** The id of the tab's list, or of the connector's webhook. */
   entityId?: number | string;
   contentUrl?: string;
   suggestedDisplayName?: string;
   configName?: string;
-  /** The channel's incoming webhook; Teams sets it. */
+  /** The channel's incoming webhook, which Teams provides. */
   webhookUrl?: string;
 }
 
@@ -22,15 +22,15 @@ export interface BotLogoutResult {
 }
 
 export interface MSTeamsService {
-  /** Once per page; a failure is final. */
+  /** Loads the SDK once per page. If that fails, it is not retried. */
   loadMSTeamsSDK(): PromiseLike<unknown>;
   getContext(): PromiseLike<TeamsContext>;
   getSettings(): PromiseLike<TeamsPageConfig | null | undefined>;
-  /** Signs the page in with the token that the authentication window hands over. */
+  /** Signs the page in with the token from the authentication window. */
   authenticateUser(): PromiseLike<unknown>;
-  /** In the authentication window: reports the error, or else the access token. */
+  /** Called in the authentication window. Reports the error, or else the access token. */
   notifyAuthentication(error?: unknown, callbackUrl?: string): PromiseLike<unknown>;
-  /** The provider is asked for the settings to store when the user saves. */
+  /** The provider is called when the user saves, and returns the settings to store. */
   registerSettingsProvider(provider: () => TeamsPageConfig | PromiseLike<TeamsPageConfig>): PromiseLike<unknown>;
   updateReadyState(isReady: boolean): PromiseLike<unknown>;
   getListTabContentUrl(parameters: { listShortId: string }): string;
@@ -39,7 +39,7 @@ export interface MSTeamsService {
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    // of the lazy module "tavrin.integrations.msteams"
+    // in the lazy module "tavrin.integrations.msteams"
     MSTeamsService: MSTeamsService;
     MSTeamsAuthenticateDialog: () => DialogHandle;
     MSTeamsTabConfigDialog: () => DialogHandle;

@@ -3,11 +3,11 @@ import type { ListEntry, TagAssignment, User, UserTag } from '../../shared/recor
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 
-/** The user's own tags on entries of any list. */
+/** Manages the user's own tags, which can be added to entries of any list. */
 export interface TavrinUserTagsService {
-  /** Without deleted tags. */
+  /** Does not contain deleted tags. */
   tags$: ReadOnlyObservableValue<UserTag[]>;
-  /** In the user's order. */
+  /** Returns the tags in the order set by the user. */
   getTags(): UserTag[];
   tagAssignments$: ReadOnlyObservableValue<TagAssignment[]>;
   getTagsForListEntry(entry: Partial<ListEntry> | null | undefined): UserTag[];
@@ -21,12 +21,12 @@ export interface TavrinUserTagsService {
 declare module '../../framework/injectables' {
   interface Injectables {
     TavrinUserTagsService: TavrinUserTagsService;
-    /** The tag by which the view of tagged entries is filtered. */
+    /** The tag that filters the view of tagged entries. */
     tavrinUserTagsFilterByTagId$: ObservableValue<number | null | undefined>;
-    /** The user whose assigned entries the view of assignments shows. */
+    /** The user whose assigned entries are shown in the view of assignments. */
     tavrinAssignedToUserId$: ObservableValue<number | null | undefined>;
 
-    // of the lazy module "tavrin.dialogs"
+    // in the lazy module "tavrin.dialogs"
     UserTagsDialog: (parameters: {
       listEntry: ListEntry;
       showAddonOptionsButton?: boolean;

@@ -37,7 +37,7 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-app-select-dialog',
           isForm: false,
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-            /** The open list if the edition can show it. */
+            /** Returns the URL of the open list if the edition can show it. */
             function getStartUrl({ type }: Edition) {
               const list = list$.getValue();
               if (!list?.resourceTags?.some((tag) => tag.appType === type)) return serverUrl;

@@ -55,7 +55,7 @@ lazyModule('tavrin.dialogs').factory(
               if (isDisabled$.getValue() || inProgress$.getValue()) return;
               inProgress$.setValue(true);
               try {
-                // a refused removal would offer to try again with the same password
+                // verify the password first, because a rejected removal would only offer to retry with the same password
                 if (!currentUser$.getValue()?.isPasswordGenerated) await UserModelService.verifyPasswordForMe(password$.getValue());
               } catch (error) {
                 error$.setValue(errorOf(error)?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description);
@@ -64,12 +64,12 @@ lazyModule('tavrin.dialogs').factory(
               }
               try {
                 await TavrinStore.dispatch(TavrinStore.currentUser().uninstallApp({ appType, password: password$.getValue() }));
-                // not before: a wrong password must not cost the changes that wait in the queue
+                // not earlier, because a wrong password must not delete the queued changes
                 await TavrinStore.clearOfflineStorage();
                 $window.location.href = $state.href('index');
                 if (TavrinMobileService.isMobileApp()) $window.location.reload();
               } catch (error) {
-                // the store has told the user
+                // the store has reported the failure
                 console.warn('The edition was not uninstalled.', error);
               }
               inProgress$.setValue(false);

@@ -6,7 +6,7 @@ import { getDarkerColor, getTextColorOn } from '../../shared/utils/colors';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { TavrinColorfulEntriesService } from '../contracts';
 
-/** Other members store these colours: nothing but a colour may get into the style sheet. */
+/** Other members store these colours, so make sure that nothing else gets into the style sheet. */
 const isColor = (text: string) => /^(#[\da-f]{6}|rgba?\([\d., ]+\))$/.test(text);
 
 export function getColorRules({ elementData }: Pick<ListElement, 'elementData'>): string {
@@ -53,7 +53,7 @@ module('tavrin.addons.list')
         watched = current;
         element.load().then(
           (loaded) => watched === current && loaded && render(loaded),
-          // the field is gone, and no card asks for its colours
+          // the field is gone, and no card needs its colours
           () => {},
         );
       }

@@ -4,11 +4,11 @@ import type { AppType, ListElement } from '../../shared/records';
 import { findByResourceTag } from '../../shared/utils/entries/tasks';
 
 export type EmailField = (typeof emailFields)[keyof typeof emailFields];
-/** By mail field. A missing key: nobody has chosen yet. */
+/** Keyed by mail field. Fields for which the user has not selected anything are missing. */
 export type ElementIds = Record<string, number>;
 type CategoryOf = (element: ListElement) => string | undefined;
 
-/** The id that stands for a field that is left out on purpose. */
+/** Stands for a mail field that the user has left out on purpose. */
 export const UNASSIGNED = -1;
 
 const acceptedCategories: Record<EmailField, readonly unknown[]> = {
@@ -20,7 +20,7 @@ const acceptedCategories: Record<EmailField, readonly unknown[]> = {
   assignTo: ['Persons'],
 };
 
-/** The elements of a fitting category that no other mail field has. */
+/** Returns the fields with a matching category that no other mail field uses. */
 export function getPossibleElementsForEmailField(
   field: EmailField,
   elementIds: ElementIds,

@@ -68,7 +68,7 @@ lazyModule('tavrin.dialogs').factory(
                 .catch(() => [])
             : [],
         ]);
-        // who is only invited has no user name yet
+        // people who are only invited have no user name yet
         return uniqBy(users.flat(), 'id').filter(({ username }) => username);
       }
 
@@ -108,7 +108,7 @@ lazyModule('tavrin.dialogs').factory(
         });
       }
 
-      /** Edits the mapping of the settings page, which saves it. */
+      /** Edits the mapping. The settings page saves it. */
       const MappingsDialog = (elements: readonly ListElement[], elementIds$: Cell<ElementIds>) =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant('LIST_ADD_ONS.EMAIL_TO_LIST.ELEMENT_MAPPING_HEADING'),

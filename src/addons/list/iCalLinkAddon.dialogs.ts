@@ -90,7 +90,7 @@ lazyModule('tavrin.dialogs').factory(
                 if (!stored) return role.required ? elements[0] : undefined;
                 const id = stored[role.key];
                 if (!id) return undefined;
-                // a deleted field can be restored, so its id is kept
+                // keep the id of a deleted field, because it can be restored
                 return (
                   elements.find((element) => element.id === id) ?? {
                     id,

@@ -9,7 +9,7 @@ import { findByResourceTag, getPossibleTaskElements, getTaskData } from '../../s
 import type { Addon } from '../contracts';
 
 const { LIST, LIST_ELEMENT, CATEGORY } = CODES.resourceTypes;
-/** The add-on writes the tags of the general edition. */
+/** The add-on uses the resource tags of the general edition. */
 const tagged = (tag: string) => ({ appType: 'fendra' as const, tag });
 const options = [
   ['NEW_LIST_TEMPLATE.STAGE_CATEGORIES.TODO', 'taskAddonTodoColor'],
@@ -54,7 +54,7 @@ lazyModule('tavrin.dialogs').factory(
           const todo$ = ObservableValue<PredefinedCategory>();
           const done$ = ObservableValue<PredefinedCategory>();
           const errorMessage$ = ObservableValue<string | null>(null);
-          /** The list has no field with two labels, so there is nothing to choose from. */
+          /** True if the list has no field with two labels to select from. */
           const lacksElement$ = ObservableValue<boolean>(false);
           const savingInProgress$ = ObservableValue<boolean>(false);
           const isAmbiguous$ = computed($scope, [todo$, done$], (todo, done) => Boolean(todo) && todo?.id === done?.id);
@@ -99,7 +99,7 @@ lazyModule('tavrin.dialogs').factory(
               deprecated_at: null,
             }));
             const elementData = { ...element.elementData, multiple: false, predefinedCategories };
-            // the labels are tagged by the ids that the server gives them; a failure is told by whoever sends the changes
+            // the labels are tagged by the ids that the server assigns; a failure is reported by the global handler
             await TavrinStore.dispatch<ListElement>(elements.create({ ...element, elementData }), { waitForServerResponse: true }).then(
               chooseElement,
               () => {},
@@ -109,7 +109,7 @@ lazyModule('tavrin.dialogs').factory(
 
           $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
             if (isCancel) return reject();
-            // with one category for both, no entry could ever be ticked
+            // with the same category for both, entries could never be marked as done
             if (savingInProgress$.getValue() || isAmbiguous$.getValue()) return;
             const [element, todo, done] = [element$.getValue(), todo$.getValue(), done$.getValue()];
             if (!element || !todo || !done) return reject();
@@ -163,7 +163,7 @@ lazyModule('tavrin.dialogs').factory(
             async disable() {
               if (!(await logic.confirmRemoval(addon))) return;
               savingInProgress$.setValue(true);
-              // field and categories keep their tags, and are offered again next time
+              // the field and its categories keep their tags, and are suggested again next time
               await TavrinStore.removeResourceTags([{ resourceType: LIST, tag: 'tasks', listId }]).catch(() =>
                 logic.showError('ADD_ONS.ERRORS.DISABLE_FAILED'),
               );

@@ -15,7 +15,7 @@ lazyModule('tavrin.dialogs').factory(
         TavrinUiDialogService.createDialog({
           title: $translate.instant(addon.name),
           templateUrl: '/templates/addons/tavrin-themes-addon-settings',
-          // every choice counts at once
+          // every choice is applied immediately
           isForm: false,
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const list$ = followResource($scope, TavrinStore.list({ id: list.id }), list);

@@ -27,7 +27,7 @@ const signInController = inject(
       const lastState = history.getLastState();
       const name = typeof lastState === 'string' ? lastState : lastState?.name;
       if (name && name !== 'msteams.authenticate') return history.goBackToLastState();
-      // without a configuration there is nowhere to go, and the page stays
+      // without a configuration there is no page to go to, so stay here
       const config = await MSTeamsService.getSettings().then(undefined, () => null);
       if (config?.contentUrl?.startsWith(TavrinUrlService.getAbsolutePath('msteams/'))) $window.location.href = config.contentUrl;
     }

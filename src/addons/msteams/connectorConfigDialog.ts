@@ -38,7 +38,7 @@ const controller = inject(
     const selectedTrigger$ = ObservableValue<ConnectorTriggerOption>(triggers[0]);
     const selectedLanguage$ = ObservableValue<Language | undefined>(getSelectedLanguage());
     const isReady$ = computed($scope, [initialized$, selectedList$, selectedLanguage$], (...values) => values.every(Boolean));
-    /** Those that the next save replaces. One whose save failed halfway is among them. */
+    /** The webhooks that the next save replaces. They include one whose save failed halfway. */
     let webhookIds: number[] = [];
 
     async function loadWebhook(id: number) {
@@ -46,7 +46,7 @@ const controller = inject(
       webhookIds = [webhook.id];
       selectedTrigger$.setValue(triggers.find(({ type }) => type === webhook.triggerType) ?? triggers[0]);
       selectedLanguage$.setValue(availableLanguages.find(({ key }) => key === webhook.locale) ?? getSelectedLanguage());
-      // a list that is gone is chosen anew
+      // if the list no longer exists, the user selects another one
       selectedList$.setValue(
         await TavrinStore.list({ id: webhook.listId })
           .load()
@@ -66,7 +66,7 @@ const controller = inject(
       initialized$.setValue(true);
     }
 
-    /** The new webhook comes first, so that a failure leaves the channel with the one it had. */
+    /** Creates the new webhook first, so that the channel keeps the old one if this fails. */
     async function save(): Promise<TeamsPageConfig> {
       const [list, language] = [selectedList$.getValue(), selectedLanguage$.getValue()];
       const url = config$.getValue()?.webhookUrl;

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** The pages that Microsoft Teams opens. */
+/** The pages that are shown inside Microsoft Teams. */
 export default { name: 'tavrin.integrations.msteams' } satisfies LazyModule;

@@ -19,7 +19,7 @@ const controller = inject(
     async function readChannelName() {
       ({ channelName } = await MSTeamsService.getContext());
     }
-    // after a reading that failed, the page starts empty
+    // if reading fails, the page starts empty
     $q.when(Promise.allSettled([readList(), readChannelName()])).then(() => initialized$.setValue(true));
 
     MSTeamsService.registerSettingsProvider(() => {

@@ -7,7 +7,7 @@ interface SaveEvent {
   notifyFailure(reason: unknown): void;
 }
 
-/** What the client uses of the Microsoft Teams client SDK. */
+/** The parts of the Microsoft Teams client SDK that we use. */
 export interface TeamsSdk {
   app: { initialize(): Promise<unknown>; getContext(): Promise<TeamsContext> };
   pages: {
@@ -25,7 +25,7 @@ export interface TeamsSdk {
   };
 }
 
-/** A script from another origin runs with all the page's rights, so it has to be the known version and match its hash. */
+/** Restricts the script to a known version with a matching hash, because a script from another origin gets full access to the page. */
 export function getScriptAttributes(url: string, integrity: string): Record<string, string> {
   const { origin, pathname } = new URL(url, location.origin);
   if (origin === location.origin) return {};

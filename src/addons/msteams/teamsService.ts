@@ -22,7 +22,7 @@ lazyModule('tavrin.integrations.msteams').factory(
       async function logOut(): Promise<BotLogoutResult> {
         if (!AuthenticationService.currentUser) return { logout: true, noClientLoginDetected: true };
         await AuthenticationService.logout({ iframesource: 'msteams' });
-        // A sign-out keeps the current user for a page that is about to leave. This page stays.
+        // Signing out keeps the current user, since the page normally reloads. This page does not.
         if (await AuthenticationService.updateCurrentUser()) throw new Error('Logout failed.');
         return { logout: true };
       }

@@ -24,7 +24,7 @@ lazyModule('tavrin.dialogs')
             const refresh = () =>
               void liveCache.getList({ id: parameters.list.id }, { loadIfNotInCache: true }).then(
                 (list) => list && list$.setValue(list),
-                // the rows stay as they are
+                // keep the current rows
                 () => {},
               );
             onScopeEnd($scope, liveCache.onChange(refresh));

@@ -5,20 +5,20 @@ import type { List } from '../../shared/records';
 import type { DialogContainerController, DialogPage } from '../../ui/contracts';
 import type { Addon } from '../contracts';
 
-/** A save that the leaving page starts comes first. */
+/** Milliseconds to wait for a save that the closing page starts. */
 const DISABLE_DELAY = 500;
 
 type Named = Pick<Addon, 'id' | 'key' | 'name'>;
 
-/** What the settings pages of all add-ons share. */
+/** Shared by the settings pages of all add-ons. */
 export interface AddonSettingsLogic {
-  /** False for every answer but the remove button. */
+  /** Resolves with true only if the user clicks the remove button. */
   confirmRemoval(addon: Named): PromiseLike<boolean>;
-  /** Asks, leaves the page and switches the add-on off: that of the list, or without one the user's. */
+  /** Asks for confirmation, leaves the page and disables the add-on. Without a list, this is the user's add-on. */
   remove(page: { $scope: angular.IScope; $dialog: DialogPage; addon: Addon; list?: List; onConfirmed?: () => void }): Promise<void>;
-  /** Replaces the add-on's value in the settings that the list has now. */
+  /** Replaces the add-on's value in the current settings of the list. */
   saveListSettings(list: List, addon: Named, value: object): Promise<unknown>;
-  /** With the server's description of the failure if there is one. */
+  /** Shows the server's description of the failure if there is one. */
   showError(fallbackId: string, error?: unknown): void;
 }
 
@@ -82,7 +82,7 @@ lazyModule('tavrin.dialogs').factory(
         async remove({ $scope, $dialog, addon, list, onConfirmed }) {
           if (!(await confirmRemoval(addon))) return;
           onConfirmed?.();
-          // the overview may load slowly, and the page saves when it is replaced: the delay counts from its end
+          // the overview may load slowly, and the page saves when it is replaced, so the delay starts when the page is destroyed
           const hasLeft = new Promise((resolve) => $scope.$on('$destroy', resolve));
           const container = $scope.$eval('dialogContainerController') as DialogContainerController;
           if (container.masterDialog$.getValue()) showOverview($dialog, list).catch((reason) => isCancel(reason) || $dialog.cancel());
@@ -102,7 +102,7 @@ lazyModule('tavrin.dialogs').factory(
   ),
 );
 
-/** Icon, name and submit button of a page that has `addon` and `savingInProgress$` on its scope. */
+/** Shows the icon, the name and the submit button of a page that has `addon` and `savingInProgress$` on its scope. */
 lazyModule('tavrin.dialogs').directive(
   'tavrinAddonSettingsHeader',
   inject([], () => ({

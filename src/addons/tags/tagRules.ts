@@ -5,7 +5,7 @@ import type { UserSettings, UserTag } from '../../shared/records';
 
 export const sortTags = (tags: readonly UserTag[]) => sortBy(tags, 'sortOrder', 'id');
 
-/** Otherwise the user works with the primary tag alone. */
+/** Returns whether the user works with several tags, and not only with the primary one. */
 export const hasMultipleTags = (settings: UserSettings) =>
   (settings[userAddons.USER_TAGS.key] as { multiple?: unknown } | null)?.multiple === true;
 

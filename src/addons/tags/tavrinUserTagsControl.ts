@@ -12,7 +12,7 @@ const ANIMATION = 'tavrin-user-tags--tag-assigned-animation';
 const MAX_WIDTH_OF_NAMES = 150;
 const estimateWidth = (tags: readonly UserTag[]) => tags.reduce((sum, { name }) => sum + 8 * name.length + 12, 0);
 
-/** The star on an entry. */
+/** Shows the star of an entry. */
 module('tavrin.addons.user').component('tavrinUserTagsControl', {
   templateUrl: '/templates/addons/tavrin-user-tags-control',
   controller: inject(
@@ -76,7 +76,7 @@ module('tavrin.addons.user').component('tavrinUserTagsControl', {
             : []),
         ]),
         async onClick(event: JQuery.ClickEvent) {
-          // the star may lie inside the entry's link
+          // the star may be inside the entry's link
           event.preventDefault();
           const listEntry = listEntry$.getValue();
           if (!hasMultipleTags(userSettings$.getValue())) return toggleSingleModeTag(listEntry);

@@ -10,7 +10,7 @@ interface Model<Item> {
   subscribe(callback: (items: Item[]) => void): unknown;
 }
 
-/** Hands on every publication of a model. The returned function loads it, and a publication wins over that answer. */
+/** Passes on everything that a model publishes. The returned function loads the model, unless something is published in the meantime. */
 function follow<Item>(model: Model<Item>, take: (items: Item[]) => void) {
   let version = 0;
   model.subscribe((items) => {

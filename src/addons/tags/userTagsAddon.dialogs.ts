@@ -10,7 +10,7 @@ import type { Addon } from '../contracts';
 import { isDiscarded } from '../settings/isDiscarded';
 import { pickTagColor } from './tagRules';
 
-/** A tag that is not saved yet has no id. */
+/** A tag without an id is not saved yet. */
 type EditedTag = Partial<UserTag> & Pick<UserTag, 'uuid' | 'name'>;
 
 lazyModule('tavrin.dialogs').factory(
@@ -34,7 +34,7 @@ lazyModule('tavrin.dialogs').factory(
           const newName$ = ObservableValue<string>('');
           const savingInProgress$ = ObservableValue<boolean>(false);
           let reference = service.getTags();
-          // a drop sorts this array in its place
+          // dropping a tag sorts this array in place
           const tags$ = ObservableValue<EditedTag[]>([...reference]);
           const deleted: EditedTag[] = [];
           const areTagsEdited = () => deleted.length > 0 || !isEqual(tags$.getValue(), reference);
@@ -65,7 +65,7 @@ lazyModule('tavrin.dialogs').factory(
             if (reasonToClose === reasonsToCloseDialog.clickOutside && $dialog.mode === 'dropdown' && isEdited) return;
             if (isDiscarded(request)) return reject();
 
-            // a name that was typed without Enter is not lost
+            // keep a name that was typed without pressing Enter
             createTag();
             const tags = [...tags$.getValue(), ...deleted].map((tag, index) => ({ ...tag, sortOrder: index + 1 }));
             savingInProgress$.setValue(true);
@@ -90,7 +90,7 @@ lazyModule('tavrin.dialogs').factory(
               on: { 'drop-model': () => tags$.setValue([...tags$.getValue()]) },
             },
             toggleMultiple: () => addonSettings$.setValue({ ...addonSettings$.getValue(), multiple: !addonSettings$.getValue().multiple }),
-            /** The server refuses an empty name, so the former one stays. */
+            /** Keeps the old name if the new one is empty, because the server would reject it. */
             rename({ uuid, name }: EditedTag, input: HTMLInputElement) {
               input.value = input.value.trim() || name;
               changeTag(uuid, { name: input.value });

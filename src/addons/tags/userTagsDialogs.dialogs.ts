@@ -81,7 +81,7 @@ lazyModule('tavrin.dialogs')
                   ignoreCancel(TavrinAddonService.openSettingsForUserAddon(TavrinAddonService.getUserAddon(userAddons.USER_TAGS.id))),
                 openUserTagsView(event: Event, filterByTagId: number) {
                   event.stopPropagation();
-                  // the view reads the tag from here, not from its URL
+                  // the view reads the tag from here, and not from its URL
                   filterByTagId$.setValue(filterByTagId);
                   void $state.go('userTags', { filterByTagId });
                 },

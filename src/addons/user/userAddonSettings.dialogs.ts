@@ -8,7 +8,7 @@ import type { Addon } from '../contracts';
 import { isDiscarded } from '../settings/isDiscarded';
 import type { RecentListsSettings } from '../userAddonState';
 
-/** The settings of the recent lists, and of the add-ons that are only on or off. */
+/** Shows the settings of the recent lists, and of add-ons that can only be enabled or disabled. */
 lazyModule('tavrin.dialogs').factory(
   'TavrinDefaultUserAddonDialog',
   inject(

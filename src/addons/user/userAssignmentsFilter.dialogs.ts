@@ -35,7 +35,7 @@ lazyModule('tavrin.dialogs').factory(
             const users$ = computed($scope, [suggestedUsers$, recentIds$], (users, ids) =>
               (users ?? []).filter(({ id }) => !ids.includes(id)),
             );
-            // the current user has a row of their own
+            // the current user has a separate row
             const matching$ = computed($scope, [users$, query$, currentUser$], (users, query, me) =>
               users.filter(matches(query)).filter(({ id }) => id !== me?.id),
             );

@@ -10,7 +10,7 @@ type Bindings = { users$: ReadOnlyObservableValue<readonly User[] | null | undef
 const findAssignedUser = (id: number | null | undefined, me: User | null, users: readonly User[] | null | undefined) =>
   !id || id === me?.id ? me : users?.find((user) => user.id === id);
 
-/** The name of a view over all lists, which opens the settings of its add-on. */
+/** Shows the name of a view over all lists. Clicking it opens the settings of its add-on. */
 const plainHeader = ({ id }: { id: string }) => ({
   templateUrl: '/templates/addons/tavrin-user-view-header',
   controller: inject(['$scope', 'TavrinAddonService'], ($scope, { getUserAddon, getSettingsDialogForUserAddon }) => {

@@ -17,7 +17,7 @@ const themeBackgrounds = [
   { id: backgroundThemes.IRON_MAN, name: 'Tony' },
 ];
 
-/** Chosen in this dialog, or uploaded before. */
+/** A file selected in this dialog, or an image that was uploaded before. */
 type Image = File | { shortId: string } | null;
 
 const requiresImage = (type: string) => type === ADMIN_IMAGE || type === ADMIN_TEXTURE;

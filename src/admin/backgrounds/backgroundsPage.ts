@@ -14,7 +14,7 @@ lazyModule('tavrin.admin').controller(
     ($scope, AdminBackgroundEditDialog, BackgroundsService, ObservableValue, TavrinRestInternal) => {
       const backgrounds$ = ObservableValue<Background[]>([]);
       const show = newestOnly<Background[]>($scope, (backgrounds) => backgrounds$.setValue(backgrounds));
-      // the groups keep what they showed
+      // the groups keep their last values
       const load = () => show(TavrinRestInternal.get('admin/backgrounds')).catch(console.warn);
       const edit = (background: Partial<Background>) => ignoreCancel(AdminBackgroundEditDialog({ background }).open().then(load));
 

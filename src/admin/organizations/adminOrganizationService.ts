@@ -13,7 +13,7 @@ const transferCompleted = { message: 'Transfer completed.', showOkayButton: true
 lazyModule('tavrin.admin').factory(
   'AdminOrganizationService',
   inject(['TavrinRest', 'TavrinRestInternal', 'ToastService'], (TavrinRest, TavrinRestInternal, ToastService): AdminOrganizationService => {
-    /** One toast that starts as a spinner and is updated in place. */
+    /** Shows a single toast that starts as a spinner and is then updated with the result. */
     async function withToast<Response>(
       request: PromiseLike<Response>,
       progress: string,

@@ -44,7 +44,7 @@ lazyModule('tavrin.admin').factory(
                 const workspaces = await service.getWorkspacesForUser(user.id);
                 const known = new Set([user, ...organization$.getValue().users].map(({ id }) => id));
                 const ownerIds = new Set(workspaces.map(({ created_by }) => created_by).filter((id) => !known.has(id)));
-                // a row without its owner's name can still be used
+                // without the owner's name, the row is still usable
                 const otherOwners = await Promise.all([...ownerIds].map((id) => service.getUser(id).catch(() => null)));
                 if (search !== newestSearch) return;
                 otherOwners$.setValue(otherOwners.filter((owner) => owner !== null));
@@ -73,7 +73,7 @@ lazyModule('tavrin.admin').factory(
                   waitForServerResponse: true,
                 });
                 try {
-                  // The server leaves the paying organization as it is when an operator changes the owner.
+                  // The server does not change the paying organization when an operator changes the owner.
                   if (organizationId !== organization.id)
                     await service.transferWorkspaceToOrganization({ workspaceId: id, organizationId: organization.id });
                 } finally {

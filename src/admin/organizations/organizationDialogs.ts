@@ -9,12 +9,12 @@ lazyModule('tavrin.admin')
   .factory(
     'AdminOrganizationsDialog',
     inject(['AdminOrganizationService', 'ObservableValue', 'TavrinUiDialogService'], (service, ObservableValue, { createDialog }) => {
-      // shared by every opening: coming back from an organization shows the last search
+      // shared by all dialogs, so that the last search is still there after returning from an organization
       const email$ = ObservableValue('');
       const organizations$ = ObservableValue<AdminOrganization[]>([]);
       const total$ = ObservableValue(0);
       const loading$ = ObservableValue(false);
-      /** Further pages belong to the search that was run, whatever has been typed since. */
+      /** The search text for loading further pages, even if the user has typed something else since. */
       let searchedEmail = '';
 
       async function load() {

@@ -8,7 +8,7 @@ import { roles } from '../../shared/roles';
 import { showError } from '../parts';
 import { joinEmails, operation } from './shared';
 
-/** Members and guests that match the search: by role, primary members first, then by name. */
+/** Returns members and guests that match the search. Sorts them by role, with primary members first, and then by name. */
 function findMembers({ id, users, externalUsers }: AdminOrganization, query: string): AdminMember[] {
   const matches = ({ fullname, username, emails }: AdminMember) =>
     [fullname, username, ...emails.map(({ email }) => email)].some((text) => text.toLowerCase().includes(query));

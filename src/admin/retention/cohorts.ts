@@ -1,4 +1,4 @@
-/** The arithmetic and the texts of the retention page. */
+/** Computes the values and texts of the retention page. */
 import { upperFirst } from 'lodash-es';
 import { moment } from '../../shared/dateTime';
 import type { RetentionRow } from '../../shared/records';
@@ -11,7 +11,7 @@ export const periodUnits = [
 ] as const;
 export type PeriodUnit = (typeof periodUnits)[number];
 
-/** A response with the unit that it was asked in: the unit on the page may have changed since. */
+/** A response together with the unit for which it was requested. The unit on the page may have changed since. */
 export interface Cohorts {
   rows: RetentionRow[];
   unit: PeriodUnit;
@@ -76,7 +76,7 @@ export function toMatrix({ rows, unit }: Cohorts, translate: Translate) {
           figure: formatPercentage(count, total),
           caption: dateTexts(date, unit, translate).caption,
           background: index === 0 ? '#222' : heatColor(heat),
-          // above this lightness, black text has the better contrast
+          // above this lightness, black text has better contrast
           isLight: index > 0 && lightnessOf(heat) > 46,
           explanation:
             index === 0
@@ -105,7 +105,7 @@ const line = (label: string, share: number, data: Point[]) => ({
   backgroundColor: heatColor(share, 0.5),
 });
 
-/** One line per cohort: the share that was active in each later period. */
+/** Returns one line per cohort, with the share of users who were active in each later period. */
 export function toCurves({ rows, unit, periodX }: Cohorts, translate: Translate) {
   const labelOf = (index: number) => `${upperFirst(translate(unit.translateId))} ${index}`;
   return {
@@ -117,7 +117,7 @@ export function toCurves({ rows, unit, periodX }: Cohorts, translate: Translate)
   };
 }
 
-/** One line per distance from the registration: how many were active on each date. */
+/** Returns one line per period after registration, with the number of active users on each date. */
 export function toRegistrationLines({ rows, unit }: Cohorts, translate: Translate) {
   const datasets: ReturnType<typeof line>[] = [];
   for (const { values } of rows) {

@@ -111,9 +111,9 @@ lazyModule('tavrin.admin').controller(
         title?: string;
         options: () => readonly Option[];
         name: (option: Option) => string;
-        /** With a text for it, nothing can be chosen too. */
+        /** The text for no selection. Without it, something must be selected. */
         none?: string;
-        /** Runs after a choice that changes something. */
+        /** Called after the selection has changed. */
         onChange?: () => unknown;
       }
       function choose<Value>(
@@ -121,7 +121,7 @@ lazyModule('tavrin.admin').controller(
         { title, options, name, none, onChange }: Choosing<NonNullable<Value>>,
       ): AdminChoice<Value> {
         return {
-          // names may mention the unit
+          // names may contain the unit
           label$: computed($scope, [value$, periodUnit$], (value) => (value ? name(value) : none!)),
           getDialog: () =>
             makeDialog(

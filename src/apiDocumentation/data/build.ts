@@ -64,7 +64,7 @@ function schemaOf(definition: ApiDocumentationDefinition): object {
       const notation = notationOf(definition.content);
       if (!('members' in notation)) return schemaOf(toDefinition(notation.is));
       const values = notation.members.map(([value]) => value);
-      // new error codes are added without notice
+      // new error codes can be added without notice
       return definition.content === 'ErrorCode'
         ? { anyOf: [{ type: 'string' }, { enum: values }] }
         : { type: typeof values[0], enum: values };
@@ -152,6 +152,6 @@ export const apiDocumentationData: ApiDocumentationData = {
   typeLookup: Object.fromEntries(types.flatMap(({ id, title }, index) => [[id, index] as const, [title, index] as const])),
 };
 
-/** The name comes from the URL, so it may be anything, "constructor" included. */
+/** The name comes from the URL, so it can be anything, including "constructor". */
 export const findType = ({ types, typeLookup }: ApiDocumentationData, name: string): ApiDocumentationType | undefined =>
   Object.hasOwn(typeLookup, name) ? types[typeLookup[name]!] : undefined;

@@ -35,7 +35,7 @@ const filesField = { id: 33, uuid: 'f85b02c9-7e31-4a6d-9b58-2c1d6a4e70f3', name:
 const values = { [`${nameField.uuid}_text`]: 'Mara Lindqvist', [`${groupField.uuid}_categories`]: [101] };
 const contact = { ...exampleOf('Entry'), ...values };
 
-/** The highlighted code blocks of the overview pages. */
+/** Highlighted code blocks for the overview pages. */
 export const codeSamples = {
   currentUser: renderHttp('GET /api/v1/auth/currentuser', apiKey),
   bearer: renderHttp('GET /api/v1/users/me', { Authorization: 'Bearer ACCESS_TOKEN' }),

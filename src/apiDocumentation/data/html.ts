@@ -1,6 +1,6 @@
 import { escapeHtml } from '../../shared/utils/html';
 
-/** Escapes a text, and sets what stands between backticks as code. */
+/** Escapes a text, and turns text between backticks into code. */
 export const inline = (text: string) => escapeHtml(text).replace(/`([^`]*)`/g, '<code>$1</code>');
 
 export const paragraphs = (texts: string[]) => texts.map((text) => `<p>${inline(text)}</p>\n`).join('');
@@ -17,11 +17,11 @@ export function renderJson(value: unknown, indent = 4): string {
   return `<pre><code class="language-json">${marked}\n</code></pre>\n`;
 }
 
-/** The method as a keyword and the path as a string, with its parameters marked. */
+/** Highlights the method as a keyword and the path as a string, and marks its parameters. */
 export const renderCall = (method: string, path: string) =>
   `${span('keyword', method)} ${span('string', path).replace(/\{\w+\}/g, '<var>$&</var>')}`;
 
-/** An HTTP request: its first line, its headers, and a body that is not JSON. */
+/** Renders an HTTP request with its first line, its headers, and a body that is not JSON. */
 export function renderHttp(call: string, headers: Record<string, string> = {}, body = ''): string {
   const [method, path] = call.split(' ');
   const lines = Object.entries(headers).map(([name, value]) => `${span('attr', name)}: ${escapeHtml(value)}\n`);

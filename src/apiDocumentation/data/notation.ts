@@ -1,9 +1,9 @@
-/** The short form in which types and routes are written. `build.ts` turns it into the records that the pages show. */
+/** The short notation for types and routes. `build.ts` converts it into the records that the pages show. */
 
-/** A builtin name or a type's name, with "[]" for an array of it; an object by its fields; or an array of such objects. */
+/** The name of a type, with "[]" for an array of it, an object with its fields, or an array of such objects. */
 export type Shape = string | Fields | [Fields];
 
-/** A key that ends in "?" may be absent. In descriptions, backticks mark code. A member that can be null says so. */
+/** Keys that end in "?" are optional. In descriptions, backticks mark code. The description also says if a value can be null. */
 export interface Fields {
   [key: string]: [shape: Shape, description: string, example?: unknown];
 }
@@ -14,19 +14,19 @@ export type TypeNotation = { description: string; example?: unknown } & (
 );
 
 export interface RouteNotation {
-  /** A literal: deep links use it. */
+  /** Never change an id, because deep links use it. */
   id: string;
-  /** Method and path below /api/v1/. */
+  /** The method, and the path below /api/v1/. */
   call: string;
   title: string;
-  /** One text per paragraph. */
+  /** One string per paragraph. */
   description: string[];
-  /** Parameters that the path does not name. */
+  /** Parameters that are not part of the path. */
   query?: string[];
   body?: Shape;
   /** A body that is not JSON. */
   rawBody?: { contentType: string; text: string };
-  /** The JSON of a response with status 200, or another kind of success. */
+  /** The JSON of a response with status 200, or a different successful response. */
   returns: Shape | Success;
   errors?: number[];
 }

@@ -6,7 +6,7 @@ const required = (type: string, description: string, value?: string): Parameter 
 const optional = (type: string, description: string, value?: string): Parameter => ({ value, description, type, required: false });
 const allId = (resource: string, value?: string) => required('AllId', `The ID, short ID or UUID of the ${resource}.`, value);
 
-/** A URI parameter means the same in every route. */
+/** URI parameters have the same meaning in all routes. */
 export const parameters: Record<string, Parameter | undefined> = {
   workspaceAllId: allId('workspace', '5'),
   listAllId: allId('list', '5'),

@@ -31,7 +31,7 @@ export const uploadExample = {
   text: '--upload\nContent-Disposition: form-data; name="file"; filename="card.png"\nContent-Type: image/png\n\n(the bytes of the file)\n--upload--',
 };
 
-/** By the titles of their groups, in menu order. */
+/** Keyed by the titles of their groups, in the order of the menu. */
 export const routeNotations: Record<string, RouteNotation[]> = {
   Authentication: [
     {

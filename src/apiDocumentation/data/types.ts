@@ -4,7 +4,7 @@ import { CODES } from '../../shared/records';
 import { roles } from '../../shared/roles';
 import type { Fields, TypeNotation } from './notation';
 
-/** "LIST_AND_WORKSPACE_MEMBERS" and "listOwner" as a sentence. */
+/** Converts names such as "LIST_AND_WORKSPACE_MEMBERS" and "listOwner" into words. */
 const inWords = (name: string) =>
   `${upperFirst(
     name
@@ -13,7 +13,7 @@ const inWords = (name: string) =>
       .toLowerCase(),
   )}.`;
 
-/** The values come from the constants that client and server use, so they cannot drift apart. */
+/** Takes the values from the constants that client and server use, so that the documentation stays correct. */
 const enumOf = <Name extends string>(
   description: string,
   codes: Record<Name, string | number>,
@@ -72,7 +72,7 @@ const minimalNotification: Fields = {
   activityType: ['ActivityType', 'The type of that activity, or `null`.', CODES.activityTypes.COMMENT],
 };
 
-/** In menu order. */
+/** In the order of the menu. */
 export const typeNotations: Record<string, TypeNotation> = {
   ID: { description: 'A positive integer that the server assigns. Unique among resources of one kind.', is: 'number' },
   ShortID: { description: '7 to 14 letters and digits, at least one of them a letter. Used in URLs.', is: 'string', example: 'Hk3pZq9Xw' },

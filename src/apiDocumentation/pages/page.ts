@@ -5,10 +5,10 @@ import type { DialogHandle, DialogPage } from '../../ui/contracts';
 
 export const containerKey = 'tavrin-api-documentation-container';
 
-/** What all pages but the menu are created with. */
+/** The dialog options of all pages except the menu. */
 export const pageOptions = { containerKey, windowClassNames: [containerKey], dialogClassNames: ['tavrin-api-documentation'] };
 
-/** A page is read, not filled in: neither Escape nor a click beside it closes it. */
+/** Pages are read and not filled in, so neither Escape nor a click outside closes them. */
 export function setPageCloseRule($dialog: DialogPage) {
   const { clickOutside, escKeyPress } = $dialog.reasonsToClose;
   $dialog.setCloseHandler(({ reasonToClose, reject }) => {
@@ -16,7 +16,7 @@ export function setPageCloseRule($dialog: DialogPage) {
   });
 }
 
-/** Pushes a page on top of the present one. The URL stays. */
+/** Opens a page on top of the current one. The URL does not change. */
 export function pushPage(page: DialogHandle | null) {
   if (page) void ignoreCancel(page.open());
 }
@@ -24,7 +24,7 @@ export function pushPage(page: DialogHandle | null) {
 export const makeShowTypeDetails = ($injector: Injector) => (typeId: string) =>
   pushPage($injector.get('ApiDocumentationTypeDialog')({ typeId }));
 
-// only for the HTML of the documentation's own data
+// only use this for HTML from the documentation's own data
 lazyModule('tavrin.apiDocumentation').filter(
   'trustAsHtml',
   inject(['$sce'], ($sce) => (html: string) => $sce.trustAsHtml(html)),

@@ -5,7 +5,7 @@ import type { ApiDocumentationDefinition, ApiDocumentationField } from '../contr
 import { findType } from '../data/build';
 import { makeShowTypeDetails, pageOptions, setPageCloseRule } from './page';
 
-/** How a definition is named in a row, the type that the row links to, and the fields that follow below it. */
+/** Returns the name of a definition in a row, the type to which the row links, and the fields listed below it. */
 export function describeDefinition(definition: ApiDocumentationDefinition): {
   label: string;
   typeName?: string;
@@ -25,7 +25,7 @@ export function describeDefinition(definition: ApiDocumentationDefinition): {
   }
 }
 
-/** One row per field, each followed by the rows of the fields nested in it. */
+/** Returns one row per field, followed by the rows of its nested fields. */
 function toRows(fields: ApiDocumentationField[], level: number): object[] {
   const prefix = level > 0 ? `${'\u00a0'.repeat(level)}\u2515` : '';
   return fields.flatMap(({ key, description, value }) => {

@@ -28,10 +28,10 @@ lazyModule('tavrin.dialogs').component('tavrinEditUserProfileRows', {
       });
 
       function makeRow(field: NameField, labelId: string, canEdit$: ReadOnlyObservableValue<boolean> = ObservableValue(true)) {
-        // followed by itself: a change of another member of the user must not wipe what is being typed
+        // follow only this field, because changes to other properties of the user must not overwrite what is being typed
         const stored$ = computed($scope, [user$], (user) => user?.[field] ?? '');
         const value$ = ObservableValue('');
-        /** On its way to the SDK, which tells of it a moment later: the user may have typed on by then. */
+        /** The value being saved. The SDK publishes it a moment later, when the user may already have typed something else. */
         let saved: string | undefined;
         let runningSaves = 0;
         const reset = () => value$.setValue(saved ?? stored$.getValue());
@@ -53,7 +53,7 @@ lazyModule('tavrin.dialogs').component('tavrinEditUserProfileRows', {
             await updateUser({ updates: { [field]: value } });
           } catch {
             saved = undefined;
-            // whoever updates has reported it
+            // the failure has already been reported
             for (const row of rows) row.reset();
           }
           runningSaves--;

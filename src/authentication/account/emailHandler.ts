@@ -6,7 +6,7 @@ import type { Email } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import { isValidEmail } from '../../shared/utils/names';
 
-/** The user's e-mail addresses in the profile settings, for as long as the scope lives. */
+/** Manages the user's email addresses in the profile settings until the scope ends. */
 export function makeEmailHandler($injector: Injector, scope: angular.IScope) {
   const [$translate, TavrinStore, TavrinConfirmService, ToastService] = [
     $injector.get('$translate'),
@@ -40,7 +40,7 @@ export function makeEmailHandler($injector: Injector, scope: angular.IScope) {
     return true;
   }
 
-  /** Resolves with whether it worked. */
+  /** Resolves with whether it was successful. */
   async function setToPrimary({ id }: Email) {
     const password = await verifyPassword();
     try {
@@ -78,7 +78,7 @@ export function makeEmailHandler($injector: Injector, scope: angular.IScope) {
       isForm: false,
       templateUrl: '/templates/authentication/profile/email-details-dialog',
       controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-        // found by its text: a new address has no id until the server has responded
+        // find the address by its text, because a new one has no id until the server has responded
         const email$ = computed($scope, [emails$], (emails) => emails.find(({ email }) => email === opened.email) ?? opened);
         const closeAfter = (change: (email: Email) => Promise<boolean>) => () =>
           ignoreCancel(change(email$.getValue()).then((isDone) => isDone && $dialog.submit()));

@@ -4,10 +4,10 @@ import { replaceDiacriticsWithAsciiCharacters } from '../../shared/utils/text';
 export type NameField = 'fullname' | 'username' | 'initials';
 type Mistake = [translateId: string, values?: object] | null;
 
-/** As users see it: an emoji sequence, or a letter with its marks, is one character. */
+/** Counts characters as users see them: an emoji sequence, or a letter with its marks, is one character. */
 const lengthOf = (text: string) => [...new Intl.Segmenter().segment(text)].length;
 
-/** What is stored for what was typed. */
+/** Returns the value to store for the typed text. */
 export const normalizeName = (field: NameField, typed: string) =>
   field === 'username' ? replaceDiacriticsWithAsciiCharacters(typed) : typed;
 

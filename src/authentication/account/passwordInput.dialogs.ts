@@ -13,7 +13,7 @@ interface Bindings {
   onEnter(): unknown;
 }
 
-/** A row with a password input and the eye that shows what was typed. */
+/** Shows a row with a password input, and a button that makes the password visible. */
 lazyModule('tavrin.dialogs').component('tavrinPasswordRow', {
   templateUrl: '/templates/authentication/profile/password-row',
   controller: inject(

@@ -50,7 +50,7 @@ const controller = inject(
       connect: () => PromiseLike<unknown>,
     ) {
       const isConnected$ = ObservableValue(false);
-      // a failed check counts as not connected, and an abandoned pop-up leaves the switch as it is
+      // treat a failed check as not connected; closing the pop-up does not change the switch
       if (currentUser$.getValue()?.tokens[key]) check().then((isValid) => isConnected$.setValue(isValid), console.warn);
       function toggle() {
         const wasConnected = isConnected$.getValue();

@@ -30,7 +30,7 @@ lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
               'tavrin.dialogs',
               'TavrinUiSelectDialog',
             )({ title, options, key: 'value', displayKey: 'text', initialOption: selected$.getValue() }),
-          /** Resolves with whether anything was sent. */
+          /** Resolves with whether a change was sent. */
           async select({ value }: Option) {
             if (AuthenticationService.getUserSettings()[setting] === value) return false;
             await AuthenticationService.updateUserSettings({ [setting]: value });

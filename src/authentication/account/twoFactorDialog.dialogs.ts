@@ -40,12 +40,12 @@ const controller = inject(
     const setup$ = ObservableValue<{ secret: string; qrcode: string } | null>(null);
     const hasFailed$ = ObservableValue(false);
     const token$ = ObservableValue('');
-    // only here: the server shows them once
+    // only stored here, because the server returns them only once
     const backupCodes$ = ObservableValue<string[]>([]);
     let isBusy = false;
 
     function loadSetup(isEnabled: boolean) {
-      // while this dialog switches it off, it is about to close
+      // ignore this while the dialog disables two-factor authentication, because it is about to close
       if (isEnabled || isBusy) return;
       setup$.setValue(null);
       backupCodes$.setValue([]);

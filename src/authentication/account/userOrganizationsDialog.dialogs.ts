@@ -14,7 +14,7 @@ const listController = inject(
     const model = TavrinStore.accesses();
     const { value$: accesses$, hasFailed$ } = loadResource<Access[]>($scope, model, () => model.load());
     const organizations$ = computed($scope, [accesses$, currentUser$, organizationsById$], (accesses, user, byId): OrganizationOfUser[] => {
-      // without the accesses everybody would look like a guest
+      // without the accesses, the user would appear as a guest everywhere
       if (!accesses) return [];
       const shown = Object.values(byId).map((organization) => {
         const access = accesses.find(

@@ -39,7 +39,7 @@ function makeNewsletterHandler($injector: Injector, scope: angular.IScope) {
   return { isSubscribed$: isOn$, state$, toggleStatus: toggle };
 }
 
-/** First the user may hand over lists, then confirms. */
+/** Lets the user transfer lists to others, and then asks for confirmation. */
 async function deleteProfileUser($injector: Injector) {
   const { makeDialog } = $injector.get('tavrinLazyLoad');
   await (await makeDialog('tavrin.dialogs', 'OwnershipTransferBeforeAccountDeletionDialog')()).open();
@@ -81,7 +81,7 @@ const privacyController = inject(
       async requestPersonalData() {
         if (isLoading$.getValue()) return;
         isLoading$.setValue(true);
-        // the row stays and can be used again
+        // the row stays, so that the user can try again
         await TavrinRest.get<object>('users/me/personal-data').then((data) => personalData$.setValue(data), console.warn);
         isLoading$.setValue(false);
       },

@@ -1,19 +1,19 @@
 import type { OAuthClient, OAuthRequest } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
-/** With `error` in place of the rest when the request could not be read. */
+/** If the request could not be read, it only contains `requestKey` and `error`. */
 export type OAuthAuthorizationRequest = Partial<OAuthRequest> & { requestKey: string; error?: { name?: string } };
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    // of the lazy module "tavrin.dialogs"
+    // in the lazy module "tavrin.dialogs"
     UserInstalledAppsDialog: () => DialogHandle;
-    /** What a developer's client signs in with; the secret is shown only here. */
+    /** Shows the credentials of a developer's OAuth client. The secret is never shown again. */
     OAuthClientCredentialsDialog: (parameters: { clientId: string; clientSecret: string }) => DialogHandle;
     OAuthClientDetailsDialog: (client: OAuthClient) => DialogHandle;
     OAuthCreateClientDialog: (parameters?: { isFirstParty?: boolean }) => DialogHandle;
     OAuthClientsDialog: () => DialogHandle;
-    /** The request, or the error that answers it. */
+    /** Shows the request, or the error if it could not be read. */
     OAuthAuthorizationDialog: (request: OAuthAuthorizationRequest) => DialogHandle;
   }
 }

@@ -2,23 +2,23 @@ import type { List, ListElement, PredefinedCategory, View, ViewType } from '../.
 import type { DialogHandle } from '../../ui/contracts';
 
 export interface TavrinOnboardingService {
-  /** Sends the event to the edition's `trackEventsAPIUrlPath`; rejects when it has none. */
+  /** Sends the event to the edition's `trackEventsAPIUrlPath`. Rejects if there is none. */
   trackEvent(event: { name: string; [detail: string]: unknown }): angular.IPromise<unknown>;
-  /** Null for users who prefer reduced motion. */
+  /** Returns null for users who prefer reduced motion. */
   runConfettiAnimation(): { destroy(): void } | null;
 }
 
-/** Texts are given translated. */
+/** All texts must be translated. */
 export interface CoachMarkOptions {
   title: string;
   text: string;
-  /** The template key of a drawing. It is inline SVG, so that it follows the theme. */
+  /** The template key of an inline SVG image, which adapts to the theme. */
   image?: string;
   learnMoreLink?: string;
-  /** Reported as "in-app-<event>-completed" or "-aborted". */
+  /** Tracked as "in-app-<event>-completed" or "-aborted". */
   event?: string;
   showSkipButton?: boolean;
-  /** Makes the highlighted copy of the anchor clickable; `next` completes the step. */
+  /** Makes the highlighted copy of the anchor clickable. `next` completes the step. */
   onToggleCloneClicked?(step: { next(): void }): void;
 }
 
@@ -29,11 +29,11 @@ export type PreAppSetupElement = Pick<ListElement, 'uuid' | 'name' | 'elementcat
   elementData?: { multiple: false; predefinedCategories?: Partial<PredefinedCategory>[] };
 };
 
-/** What the setup dialogs gather. */
+/** The data that the user enters in the setup dialogs. */
 export interface InitialList {
   listTypeId: PreAppSetupListTypeId;
   listPrototype: { name: string; itemName: string | null; itemNamePlural: string | null; defaultViewModus?: ViewType };
-  /** The primary element first. */
+  /** Begins with the primary field. */
   listElements: PreAppSetupElement[];
   /** The titles of the first entries. */
   tasks: string[];
@@ -41,19 +41,22 @@ export interface InitialList {
 }
 
 export interface FendraPreAppSetupService {
-  /** Installs the edition, after the setup dialogs where they are due. Resolves with the list for the tour, if there is one. */
+  /** Installs the edition, and shows the setup dialogs first if they are due. Resolves with the list for the tour, if there is one. */
   startPreAppSetup(): PromiseLike<List | undefined>;
   createInitialList(initialList: InitialList): PromiseLike<List>;
 }
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    // of the lazy module "tavrin.onboarding"
+    // in the lazy module "tavrin.onboarding"
     TavrinOnboardingService: TavrinOnboardingService;
-    /** A coach mark at the first visible match. Resolves on Next, or when nothing matches within a second; rejects on abort. */
+    /**
+     * Shows a coach mark at the first visible match. Resolves on "Next", or if there is no match within a second. Rejects if the user
+     * aborts.
+     */
     openUserInterfaceOnboardingDialog: (selector: string, options: CoachMarkOptions) => PromiseLike<void>;
 
-    // of the lazy module "tavrin.fendra.dialogs"
+    // in the lazy module "tavrin.fendra.dialogs"
     FendraWelcomeDialog: () => DialogHandle;
     FendraHelpDialog: () => DialogHandle;
     FendraMatchListDialog: (parameters: { list: List }) => DialogHandle;
@@ -61,9 +64,9 @@ declare module '../../framework/injectables' {
     FendraGeneralAppSettingsDialog: () => DialogHandle;
     FendraAppSettingsOfflineDialog: () => DialogHandle;
 
-    // of the lazy module "tavrin.fendra.onboarding"
+    // in the lazy module "tavrin.fendra.onboarding"
     FendraPreAppSetupService: FendraPreAppSetupService;
-    /** The guided tour. Resolves when it has ended, however it did. */
+    /** Shows the guided tour. Resolves when the tour has ended in any way. */
     FendraOnboardingFlow: (parameters: { list: List; view?: Pick<View, 'shortId'> }) => PromiseLike<unknown>;
   }
 }

@@ -2,13 +2,13 @@ import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { Organization } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
-/** Without a role the user is a guest there. */
+/** Without a role, the user is a guest in the organization. */
 export type OrganizationOfUser = Organization & { role?: { sortOrder: number; translateId: string }; isPrimary: boolean };
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    // of the lazy module "tavrin.dialogs"
-    /** Archived lists, workspaces and entries. */
+    // in the lazy module "tavrin.dialogs"
+    /** Shows archived lists, workspaces and entries. */
     UserArchiveDialog: (
       options?: Partial<Record<'hideEntriesTab' | 'hideListsTab' | 'hideWorkspacesTab' | 'hideDashboardsTab', boolean>>,
     ) => DialogHandle;
@@ -17,15 +17,15 @@ declare module '../../framework/injectables' {
     UserProfileSettingsDialog: () => DialogHandle;
     ProfileAuthenticationDialog: () => DialogHandle;
     ProfileIntegrationsDialog: () => DialogHandle;
-    /** Resolves with the password once the server has accepted it. Always rejects for a user without a password. */
+    /** Resolves with the password once the server has accepted it. Always rejects for users without a password. */
     PasswordVerificationDialog: () => DialogHandle<string>;
-    /** Asks for the password before it shows. */
+    /** Asks for the password first. */
     TwoFactorAuthenticationDialog: () => DialogHandle;
     UserOrganizationsDialog: () => DialogHandle;
-    /** Closes when the organization is gone. */
+    /** Closes if the user is no longer in the organization. */
     UserOrganizationDialog: (parameters: { organization$: ReadOnlyObservableValue<OrganizationOfUser | undefined> }) => DialogHandle;
 
-    // of the lazy module "tavrin.user.profile"
+    // in the lazy module "tavrin.user.profile"
     AccountDeletionDialog: () => DialogHandle;
   }
 }

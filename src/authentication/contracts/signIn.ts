@@ -3,16 +3,16 @@ import type { DialogHandle } from '../../ui/contracts';
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    // of the lazy modules "tavrin.auth.password-protected-access" and "tavrin.auth.passwordReset"
+    // in the lazy modules "tavrin.auth.password-protected-access" and "tavrin.auth.passwordReset"
     AuthenticatePasswordProtectedAccessDialog: (parameters: { accessAllId: AllId }) => DialogHandle;
     AuthenticationControllerPasswordResetInitDialog: {
       PasswordResetDialog: (parameters: { state: unknown; email?: string }) => DialogHandle;
-      /** INIT: asking for the e-mail address. */
+      /** INIT asks for the email address. */
       readonly STATES: { readonly INIT: unknown; readonly [state: string]: unknown };
     };
 
-    // of the lazy module "tavrin.dialogs"
-    /** The second step of signing in: asks for the code and signs in with it. */
+    // in the lazy module "tavrin.dialogs"
+    /** The second step of signing in, which asks for the code. */
     Login2FADialog: (parameters: { email: string; password: string; nextState?: string | null }) => DialogHandle;
     RegisterVerificationInfoDialog: (parameters: { emailAddress: string; nextState?: string | null }) => DialogHandle;
     ChoosePasswordHelpDialog: () => DialogHandle;

@@ -1,18 +1,18 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 
-/** The support chat and the way to the support page. */
+/** Provides the support chat and the link to the support page. */
 export interface UserFeedbackService {
   init(): void;
   isChatSupported(): boolean;
   isChatVisible$: ReadOnlyObservableValue<boolean>;
-  /** These reject when the chat cannot be loaded, after showing a toast. */
+  /** The following functions show a toast and reject if the chat cannot be loaded. */
   showChat(): Promise<void>;
   hideChat(): Promise<void>;
   toggleChat(): Promise<void>;
   openSupportPage(): void;
 }
 
-/** Reports to the advertising networks that are set for the running edition. */
+/** Reports conversions to the advertising networks that are configured for the current edition. */
 export interface TavrinUserTrackingService {
   readonly isErrorTrackingEnabled: boolean;
   startStatCounter(): void;

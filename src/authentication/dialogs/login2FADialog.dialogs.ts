@@ -11,7 +11,7 @@ lazyModule('tavrin.dialogs').factory(
       ({ email, password, nextState }) =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant('2FA.TITLE'),
-          // signing in ends the screen beneath too
+          // signing in also closes the screen below
           isWizard: true,
           templateUrl: '/lazy-modules/tavrin.dialogs/login-2fa-dialog',
           controller: inject(

@@ -2,7 +2,7 @@ import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
-/** Shows the secret of a developer's client, this once. */
+/** Shows the secret of a developer's OAuth client for the only time. */
 lazyModule('tavrin.dialogs').factory(
   'OAuthClientCredentialsDialog',
   inject(
@@ -15,7 +15,7 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.dialogs/oauth-client-credentials-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             expose($scope, { clientId, clientSecret });
-            // whoever loses the secret needs a new one: nothing closes it by accident
+            // a lost secret cannot be recovered, so don't let the user close the dialog by accident
             $dialog.setCloseHandler(({ reasonToClose, resolve }) => {
               if (reasonToClose === $dialog.reasonsToClose.submitButtonClicked) resolve();
             });

@@ -6,7 +6,7 @@ import { errorOf } from '../../shared/utils/errorOf';
 
 const shortestPassword = 8;
 
-/** The link of the mail leads here: a new password is set. */
+/** Lets the user set a new password. Opened by the link in the email. */
 lazyModule('tavrin.dialogs').factory(
   'AuthenticationControllerPasswordResetFinishDialog',
   inject(['$translate', 'TavrinUiDialogService', 'utils'], ($translate, TavrinUiDialogService, utils) => (parameters) => {
@@ -106,7 +106,7 @@ lazyModule('tavrin.dialogs').factory(
           });
 
           $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
-            // a click beside the form does not throw the typed password away
+            // a click outside must not discard the typed password
             if (reasonToClose === $dialog.reasonsToClose.clickOutside) return;
             if (!isSubmit) return reject();
             if (done$.getValue()) {

@@ -12,13 +12,13 @@ lazyModule('tavrin.dialogs').factory(
         TavrinUiDialogService.createDialog({
           title: $translate.instant('REGISTER.VERIFICATION_INFO.HEADING'),
           swipeToDismiss: false,
-          // it takes the place of the sign-up screen
+          // it replaces the sign-up screen
           windowClassNames: ['tavrin-ui-dialog-window--centered-dialog-without-backdrop'],
           dialogClassNames: ['tavrin-ui-dialog--medium', 'tavrin-verification-dialog'],
           templateUrl: '/lazy-modules/tavrin.dialogs/register-verification-info-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             expose($scope, { emailAddress, nextState, keepsMailsLocally: buildConstants.environment !== 'production' });
-            // there is nothing behind it to go back to
+            // there is no screen behind it to return to
             $dialog.setCloseHandler(({ reasonToClose, resolve }) => {
               if (reasonToClose === $dialog.reasonsToClose.stateChange) resolve();
             });

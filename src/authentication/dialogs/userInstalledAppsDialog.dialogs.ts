@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import { apps } from '../../shared/editions';
 import type { AppInstance } from '../../shared/records';
 
-/** The editions that the user has: the running one, then the others as they came. */
+/** Shows the user's editions, starting with the current one. */
 lazyModule('tavrin.dialogs').factory(
   'UserInstalledAppsDialog',
   inject(

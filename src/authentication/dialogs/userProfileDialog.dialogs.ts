@@ -2,7 +2,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
 lazyModule('tavrin.dialogs')
-  /** The user's own data and settings, with its sections beside it where there is room. */
+  /** Shows the user's data and settings. If there is enough space, its sections open beside it. */
   .factory(
     'UserProfileDialog',
     inject(

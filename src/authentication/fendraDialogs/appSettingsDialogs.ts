@@ -8,7 +8,7 @@ const generalController = inject(
   ['$scope', '$translate', 'AuthenticationService', 'TavrinStore', 'ToastService'],
   ($scope, $translate, AuthenticationService, TavrinStore, ToastService) => {
     const { userSettings$ } = AuthenticationService;
-    // with the defaults: the switch must say what the user hears
+    // include the defaults, so that the switch shows the actual state
     const soundEnabled$ = computed($scope, [userSettings$], ({ soundEnabled }) => soundEnabled === true);
     const hasOwnOrder$ = computed($scope, [userSettings$], ({ sortedWorkspaceIds }) => Array.isArray(sortedWorkspaceIds));
     expose($scope, {

@@ -8,7 +8,7 @@ import type { View, ViewType } from '../../shared/records';
 const tourViewTypes: readonly ViewType[] = [listViewModi.KANBAN, listViewModi.LIST, listViewModi.TABLE];
 const suitsTour = ({ type }: Pick<View, 'type'>) => tourViewTypes.includes(type);
 
-/** The open list and view, or else the first that the tour knows how to explain. */
+/** Returns the open list and view, or else the first ones that the tour can explain. */
 async function findPlaceForTour($injector: Injector) {
   const CollectionService = $injector.get('CollectionService');
   const [openList, openView] = [CollectionService.getList(), CollectionService.getView()];

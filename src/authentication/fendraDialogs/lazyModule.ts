@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** Help, settings and first steps of the general edition. */
+/** The help, settings and welcome dialogs of the general edition. */
 export default { name: 'tavrin.fendra.dialogs', appTypes: ['fendra'] } satisfies LazyModule;

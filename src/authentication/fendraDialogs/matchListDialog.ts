@@ -30,7 +30,7 @@ lazyModule('tavrin.fendra.dialogs')
   .factory(
     'FendraListIntegrationService',
     inject(['TavrinStore'], (TavrinStore) => {
-      /** A task list of its own edition stays one here. */
+      /** Finds the tags with which a task list of another edition stays a task list in this one. */
       async function findTaskTags(list: List) {
         const appType = list.resourceTags?.find(({ isOwner }) => isOwner)?.appType;
         if (!appType || !isTaskList({ list, appType })) return [];

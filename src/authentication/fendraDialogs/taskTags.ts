@@ -2,7 +2,7 @@ import { TavrinControlsShared } from '../../shared/constants';
 
 const { LIST, LIST_ELEMENT, CATEGORY } = TavrinControlsShared.resourceTypes;
 
-/** The resource tags that make a list a task list of the general edition. */
+/** Returns the resource tags that turn a list into a task list of the general edition. */
 export const makeTaskTags = (listId: number, elementId: number, todo: { id: number }, done: { id: number }) => [
   { resourceType: LIST, tag: 'tasks', listId },
   { resourceType: LIST_ELEMENT, tag: 'stage', listId, elementId },

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** The first run of the general edition: the setup of a first list, and the tour. */
+/** The onboarding of the general edition: the setup of a first list, and the tour. */
 export default { name: 'tavrin.fendra.onboarding', appTypes: ['fendra'], dependencies: ['tavrin.onboarding'] } satisfies LazyModule;

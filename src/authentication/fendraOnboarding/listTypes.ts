@@ -1,4 +1,4 @@
-/** What the setup offers. Names are translation ids. */
+/** The types of lists that the setup offers. Names are translation ids. */
 import type { ElementCategoryName } from '../../shared/records';
 import type { PreAppSetupListTypeId } from '../contracts';
 
@@ -68,7 +68,7 @@ export const preAppSetupListTypes: Record<PreAppSetupListTypeId, PreAppSetupList
   },
 };
 
-/** The types that the user's own field can have, with an example of a name for each. */
+/** The types that the user can select for an additional field, each with an example name. */
 export const ownElementPlaceholders: Partial<Record<ElementCategoryName, string>> = {
   Textfield: 'PRE_APP_SETUP.ELEMENT_NAME_PLACEHOLDER.E_G_DESCRIPTION',
   Number: 'PRE_APP_SETUP.ELEMENT_NAME_PLACEHOLDER.E_G_COST',

@@ -17,17 +17,17 @@ lazyModule('tavrin.fendra.onboarding').factory(
     async function preparePage(tour: Tour) {
       $injector.get('NavigationBarParameterService').isNavigationDialogVisible$.setValue(false);
       $injector.get('TavrinUiDialogService').updateDockSettings({ key: 'navigationPanel', dockMode: 'none', isOpen: false });
-      // A chat that cannot be loaded covers nothing.
+      // If the chat cannot be loaded, there is nothing to hide.
       $injector.get('UserFeedbackService').hideChat().catch(console.warn);
       await openList(tour);
     }
 
-    /** The view decides on the first steps, and may still be loading when the user leaves the intro. */
+    /** The first steps depend on the view, which may still be loading when the user leaves the intro. */
     async function waitForView() {
       for (let retry = 0; retry < 50 && !$injector.get('CollectionService').getView(); retry++) await wait(100);
     }
 
-    /** Resolves with whether the user wants it again. */
+    /** Resolves with whether the user wants to repeat the tour. */
     async function showTour(tour: Tour): Promise<boolean> {
       let isEnded = false;
       const stopListening = $rootScope.$on('tavrin-onboarding-flow:abort', () => {
@@ -50,7 +50,7 @@ lazyModule('tavrin.fendra.onboarding').factory(
         checklist.uncoverPage();
         return await SuccessDialog($injector).open();
       } catch (error) {
-        // Skipping rejects the open coach mark.
+        // Skipping the tour rejects the open coach mark.
         if (isEnded) return false;
         throw error;
       } finally {
@@ -68,7 +68,7 @@ lazyModule('tavrin.fendra.onboarding').factory(
 
     let lastTour = Promise.resolve();
     return (tour) => {
-      // The help that the tour itself opens offers the tour as well, which then starts over.
+      // The help that the tour opens also offers the tour. In that case, the tour restarts.
       endTour();
       lastTour = lastTour.then(() => run(tour)).catch((error) => console.error('The tour could not be shown.', error));
       return lastTour;

@@ -13,7 +13,7 @@ lazyModule('tavrin.fendra.onboarding').factory(
   inject(
     ['$injector', '$translate', 'AuthenticationService', 'TavrinOrganizationService', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
     ($injector, $translate, AuthenticationService, organizations, TavrinStore, cache): FendraPreAppSetupService => {
-      // Undo must not take the first list apart.
+      // Undo must not remove parts of the first list.
       const dispatch = <Result>(action: ActionParams) =>
         TavrinStore.dispatch<Result>(action, { addToUndoStack: false, waitForServerResponse: true });
       const findFirstList = async () => (await cache.getWorkspacesWithLists()).flatMap(({ lists }) => lists).at(0);
@@ -26,7 +26,7 @@ lazyModule('tavrin.fendra.onboarding').factory(
       async function ownsOrganization() {
         const organization = await organizations.getOrganizationOfCurrentUser();
         if (!organization) return false;
-        // The load rejects for a user without an access.
+        // Rejects for a user without access.
         const access = await TavrinStore.access({ organizationId: organization.id })
           .load()
           .catch(() => undefined);
@@ -57,7 +57,7 @@ lazyModule('tavrin.fendra.onboarding').factory(
 
       return {
         async startPreAppSetup() {
-          // Until then the cache may lack a list that somebody has shared with the user.
+          // Before that, the cache may lack a list that another user has shared.
           await AuthenticationService.whenInitialUserResourceSyncDone;
           if (!(await findFirstList()) && (await ownsOrganization())) return FendraPreAppSetupDialog($injector).open();
           await installApp();
@@ -78,7 +78,7 @@ lazyModule('tavrin.fendra.onboarding').factory(
             createTasks(list.id, elements, tasks),
             ...[...new Set(emails)].map((email) => inviteMember(list.id, email)),
           ]);
-          // The list is of use without them, and the store and the organization service show their own failures.
+          // The list is also useful without them, and the store and the organization service report their own failures.
           for (const result of results)
             if (result.status === 'rejected') console.error('Failed to initialize default project', result.reason);
           void $injector.get('TavrinOnboardingService').trackEvent({ name: 'pre-app-finished' });

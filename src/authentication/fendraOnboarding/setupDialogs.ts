@@ -1,4 +1,4 @@
-/** The five steps of the setup, from the last to the first. */
+/** The five steps of the setup, in reverse order. */
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
@@ -10,7 +10,7 @@ import { ownElementPlaceholders, type PreAppSetupListType, preAppSetupListTypes,
 import { makeElementFactory } from './setupElements';
 import { makeSetupStep } from './setupStep';
 
-/** The text of an input, and the same without the spaces around it. */
+/** Provides the text of an input, with and without surrounding spaces. */
 function makeInput(scope: angular.IScope) {
   const text$ = ObservableValue<string | null>('');
   return { text$, value$: computed(scope, [text$], (text) => text?.trim() ?? '') };
@@ -118,7 +118,7 @@ const FendraPreAppSetupChooseElementsDialog = ($injector: Injector, gathered: Om
       const ownName = makeInput(scope);
       const ownCategory$ = ObservableValue(categoryOf('Textfield'));
       const hasNameError$ = ObservableValue(false);
-      /** In the order in which they were chosen. */
+      /** In the order in which the user has selected them. */
       const chosenUuids$ = ObservableValue<string[]>([]);
       const isChosen = (uuid: string) => chosenUuids$.getValue().includes(uuid);
       function toggle(uuid: string) {
@@ -236,7 +236,7 @@ const FendraPreAppSetupAddTasksDialog = ($injector: Injector, listName: string) 
     },
   });
 
-/** Resolves with the created list. It cannot be left in any other way. */
+/** Resolves with the new list. The user cannot close the dialog in any other way. */
 export const FendraPreAppSetupDialog = ($injector: Injector) =>
   makeSetupStep($injector, {
     number: 1,
@@ -244,7 +244,7 @@ export const FendraPreAppSetupDialog = ($injector: Injector) =>
     textId: 'PRE_APP_SETUP.CREATE_FIRST_LIST_DESCRIPTION',
     contentUrl: '/lazy-modules/tavrin.fendra.onboarding/setup-name',
     setUp(scope) {
-      // It would stay until the first state change ends, and that waits for these dialogs.
+      // Remove it here, because it would otherwise stay until the first state change ends, which waits for these dialogs.
       document.getElementById('tavrin-loading-screen')?.remove();
       $injector.get('TavrinTitleService').setTitle($injector.get('$translate').instant('PRE_APP_SETUP.CREATE_FIRST_LIST_HEADING'));
       track($injector, 'pre-app-started');

@@ -10,7 +10,7 @@ const stages = [
   ['NEW_LIST_TEMPLATE.STAGE_CATEGORIES.DONE', 'taskAddonDoneColor'],
 ] as const;
 
-/** Makes the fields of the first list, with translated names. */
+/** Creates the fields of the first list with translated names. */
 export function makeElementFactory($injector: Injector) {
   const $translate = $injector.get('$translate');
   const categories = Object.values($injector.get('TavrinStore').getEcMap());

@@ -7,7 +7,7 @@ import type { Preview } from './setupStep';
 
 const MIN_COLUMNS = 3;
 
-/** A sketch of the list that is being set up. What is not known yet is a grey bar. */
+/** Shows a sketch of the list that is being set up. Grey bars stand for missing information. */
 lazyModule('tavrin.fendra.onboarding').component('tavrinPreAppSetupPreview', {
   templateUrl: '/lazy-modules/tavrin.fendra.onboarding/setup-preview',
   controller: inject(
@@ -24,7 +24,7 @@ lazyModule('tavrin.fendra.onboarding').component('tavrinPreAppSetupPreview', {
             icon: elements[index] ? CollectionService.getIconClassNamesForListElement(elements[index]) : '',
           })),
         ),
-        /** The columns of a board, or the one of a list. */
+        /** Returns the columns of a board, or the single column of a list. */
         lanes$: computed($scope, [preview$], ({ elements = [], viewType }) => {
           if (viewType !== listViewModi.KANBAN) return [null];
           return elements.find(({ elementData }) => elementData?.predefinedCategories)?.elementData?.predefinedCategories ?? [{}, {}, {}];

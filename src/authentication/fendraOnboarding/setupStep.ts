@@ -10,7 +10,7 @@ import type { PreAppSetupElement } from '../contracts';
 const DONE = 'pre-app-setup-done';
 const LAST_STEP = 5;
 
-/** The list as far as it is known. */
+/** The parts of the list that are known so far. */
 export interface Preview {
   name: string;
   tasks?: string[];
@@ -20,11 +20,11 @@ export interface Preview {
 
 interface StepState {
   isValid$: ReadOnlyObservableValue<boolean>;
-  /** Translation id of what is still missing. */
+  /** The translation id for the input that is still missing. */
   missingId$?: ReadOnlyObservableValue<string | null>;
-  /** Without one, the pane is decorative. */
+  /** Without a preview, the pane is decorative. */
   preview$?: ReadOnlyObservableValue<Preview>;
-  /** The next step or, in the last one, the creation of the list. Nothing keeps the user here. */
+  /** Opens the next step, or creates the list in the last one. Users can always continue. */
   confirm(options: { isSkipped: boolean }): DialogHandle<List> | PromiseLike<List> | undefined;
 }
 
@@ -34,13 +34,13 @@ interface Step {
   textId: string;
   contentUrl: string;
   backEvent?: string;
-  /** Puts the names for the content's template on the scope. */
+  /** Adds the names that the content's template uses to the scope. */
   setUp(scope: angular.IScope): StepState;
 }
 
 /**
- * One of the setup's dialogs. Each opens on top of the one before, which so keeps its state for the way back; the created list
- * then closes them from the last to the first.
+ * Makes one dialog of the setup. Each one opens on top of the previous one, which keeps its state in case the user goes back. Creating the
+ * list then closes all of them, from the last to the first.
  */
 export const makeSetupStep = ($injector: Injector, { number, headingId, textId, contentUrl, backEvent, setUp }: Step): DialogHandle<List> =>
   $injector.get('TavrinUiDialogService').createDialog({
@@ -70,7 +70,7 @@ export const makeSetupStep = ($injector: Injector, { number, headingId, textId, 
         try {
           createdList = await ('open' in next ? ignoreCancel(next.open()) : next);
           if (!createdList) return;
-          // the steps below are closed one after another, and would all flash up on the way
+          // hide the steps below, which would otherwise all be visible briefly while they are closed one after another
           for (const step of document.querySelectorAll<HTMLElement>('.tavrin-pre-app-setup-dialog')) step.style.visibility = 'hidden';
           $dialog.submit(DONE);
         } catch (error) {
@@ -80,7 +80,7 @@ export const makeSetupStep = ($injector: Injector, { number, headingId, textId, 
         }
       }
 
-      /** Enter leads from input to input, and from the last one on. */
+      /** Enter moves to the next input, and from the last one to the next step. */
       function onKeyDown(event: KeyboardEvent) {
         const inputs: Element[] = $element.find('input:is([type="text"], [type="email"])').get();
         const index = inputs.indexOf(event.target as Element);

@@ -1,4 +1,4 @@
-/** The dialogs around the tour's coach marks. */
+/** The dialogs before, during and after the tour's coach marks. */
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
@@ -14,7 +14,7 @@ const checklistItems = [
   'IN_APP_ONBOARDING.DOWNLOAD_DESKTOP_APP',
 ];
 
-/** Another tour may start while a dialog of this one is open. */
+/** Closes the dialog if another tour starts while it is open. */
 const cancelWithTour = ($injector: Injector, $scope: angular.IScope, $dialog: DialogPage) =>
   onScopeEnd(
     $scope,
@@ -38,7 +38,7 @@ export const IntroVideoDialog = ($injector: Injector) =>
           resolve();
         });
         cancelWithTour($injector, $scope, $dialog);
-        // Each language has its own video, or none.
+        // Each language has its own video or none.
         const url = $translate.instant('IN_APP_ONBOARDING.INTRO_VIDEO');
         expose($scope, {
           title: $translate.instant('WELCOME_DIALOG.TITLE', { user: currentUser?.fullname }),
@@ -49,7 +49,7 @@ export const IntroVideoDialog = ($injector: Injector) =>
     ),
   });
 
-/** Resolves with whether the user wants the tour again. */
+/** Resolves with whether the user wants to repeat the tour. */
 export const SuccessDialog = ($injector: Injector): DialogHandle<boolean> =>
   $injector.get('TavrinUiDialogService').createDialog({
     templateUrl: '/lazy-modules/tavrin.fendra.onboarding/tour-success',
@@ -74,7 +74,7 @@ export const SuccessDialog = ($injector: Injector): DialogHandle<boolean> =>
     ),
   });
 
-/** Dims the page and shows the tour's progress in its corner. */
+/** Dims the page and shows the progress of the tour in a corner. */
 export function openChecklist($injector: Injector, onSkip: () => void) {
   const doneCount$ = ObservableValue(2);
   const backdrop = Object.assign(document.createElement('div'), { className: 'tavrin-onboarding-backdrop' });

@@ -13,10 +13,10 @@ const ADD_ELEMENTS = anchor('tavrin-entry-details-dialog:add-elements');
 const FIRST_CARD = '.tavrin-badge';
 const FIRST_TABLE_ROW = 'tavrin-table-view .virtual-scroller-sticky-columns-canvas .tavrin-collection-row-container';
 
-/** What the tour shows, one after another, for the view that the list page has open. */
+/** Returns the steps of the tour for the view that is open on the list page. */
 export function planTour($injector: Injector, list: List, completeChecklistItem: TourStep): TourStep[] {
   const [$translate, appConfig, urls] = [$injector.get('$translate'), $injector.get('appConfig'), $injector.get('TavrinUrlService')];
-  // The live record: the setup tags its list after creating it.
+  // Use the current record, because the setup adds tags to its list after creating it.
   const current = $injector.get('WorkspacesAndListsLiveCache').listsById$.getValue()[list.id] ?? list;
   const isTasks = isTaskList({ list: current, appType: $injector.get('globals').appType });
   const entryType = list.itemName && list.itemNamePlural ? 'custom' : isTasks ? 'task' : 'generic';
@@ -28,7 +28,7 @@ export function planTour($injector: Injector, list: List, completeChecklistItem:
       $injector.get('openUserInterfaceOnboardingDialog')(selector, { ...options, title: translate(title), text: translate(text) });
   }
 
-  /** Without a dialog there is nothing to point at. When the tour is skipped, the dialog stays for the user to close. */
+  /** Shows coach marks in a dialog, and none if the dialog does not open. If the user skips the tour, the dialog stays open. */
   function inDialog(
     makeDialog: () => PromiseLike<DialogHandle | undefined> | DialogHandle | undefined,
     mode: DialogMode,
@@ -37,7 +37,7 @@ export function planTour($injector: Injector, list: List, completeChecklistItem:
     let dialog: DialogHandle | undefined;
     async function open() {
       dialog = await makeDialog();
-      // However it is closed, the tour goes on.
+      // The tour continues in whichever way the dialog is closed.
       dialog?.open({ mode }).catch(() => {});
     }
     return [open, ...[...steps, () => dialog?.submit()].map((step) => () => dialog && step())];

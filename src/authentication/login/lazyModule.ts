@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** Signing in with a password. */
+/** The screen for signing in with a password. */
 export default { name: 'tavrin.auth.login', isForFirstScreen: true } satisfies LazyModule;

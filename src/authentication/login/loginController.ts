@@ -6,7 +6,7 @@ import { errorOf } from '../../shared/utils/errorOf';
 
 const lastLoginKey = 'tavrinLastSuccessfulLoginEmailOrUsername';
 
-/** The pause lets the browser's password manager finish filling in the fields. */
+/** Gives the browser's password manager time to fill in the fields. */
 const millisecondsBeforeCheck = 150;
 
 interface Failure {
@@ -58,7 +58,7 @@ lazyModule('tavrin.auth.login').controller(
       TavrinOrganizationService,
       TavrinUrlService,
     ) {
-      // browsers have a password manager of their own
+      // not needed in browsers, which have their own password manager
       const remembersLogin = globals.isMobileApp || tavrinIsInsideElectron;
       const nextState = AuthenticationService.sanitizeNextState(passedUrlParams.nextState);
       const showPassword$ = ObservableValue(false);
@@ -79,7 +79,7 @@ lazyModule('tavrin.auth.login').controller(
           screen.loginErrorMessage = false;
         },
         togglePassword: () => showPassword$.setValue(!showPassword$.getValue()),
-        /** Enter in the first field goes on to the second; there it submits. */
+        /** Enter moves from the first field to the second one, where it submits. */
         onLoginNameKeyDown(event: JQuery.TriggeredEvent) {
           if (event.key !== 'Enter') return;
           event.preventDefault();
@@ -88,12 +88,12 @@ lazyModule('tavrin.auth.login').controller(
 
         getPasswordResetDialog() {
           const { email } = screen.user;
-          // a user name may have been typed, too
+          // the user may have typed a user name instead
           return PasswordResetDialog({ state: STATES.INIT, email: email.includes('@') ? email.trim() : '' });
         },
         onPasswortResetInitDone: () => $state.reload('login'),
 
-        /** The typed name goes along, except into a new tab. */
+        /** Passes on the typed name, unless the link opens in a new tab. */
         onRegisterLinkClick(event: JQuery.TriggeredEvent) {
           const isOnLink = Boolean((event.target as Element).closest('a'));
           if (!isOnLink || TavrinGlobalEventService.isRightClick(event)) return;
@@ -119,19 +119,19 @@ lazyModule('tavrin.auth.login').controller(
           cancelButtonText: $translate.instant('BUTTONS.BACK'),
         });
         if (!isWanted) return;
-        const [address] = await TavrinOrganizationService.getSAMLUrlsForUser({ emailOrUsername });
-        if (address) TavrinOrganizationService.authenticateWithSAMLUrl(address);
+        const [samlUrl] = await TavrinOrganizationService.getSAMLUrlsForUser({ emailOrUsername });
+        if (samlUrl) TavrinOrganizationService.authenticateWithSAMLUrl(samlUrl);
       }
 
       const describe = (failure: Failure | null | undefined) => failure?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description;
 
-      /** Two of the refusals are none: the user goes on elsewhere. */
+      /** Handles two responses that are not failures, because the user continues on another screen. */
       async function handOver(failure: Failure | null | undefined, { email, password }: typeof screen.user) {
         if (failure?.code === TavrinErrorCodes.SAML_LOGIN_REQUIRED.code) {
           await goOnWithSingleSignOn(email);
         } else if (failure?.code === TavrinErrorCodes.TWO_FA_NO_TOKEN.code) {
           const dialog = await makeTwoFactorDialog({ email, password, nextState });
-          // nobody waits for the code: it belongs to that page
+          // don't wait for the dialog, which handles the code itself
           ignoreCancel(dialog.open({ containerKey: $dialog.containerKey }));
         } else {
           throw failure;
@@ -155,7 +155,7 @@ lazyModule('tavrin.auth.login').controller(
         screen.showSpinner = false;
       }
 
-      // an attempt does not hold the screen up: the change of state that it ends with closes it
+      // signing in must not keep the screen open, because it ends with a state change that closes the screen
       $dialog.setCloseHandler(({ reasonToClose, isSubmit, reject }) => {
         if (reasonToClose === $dialog.reasonsToClose.stateChange) reject();
         else if (isSubmit) void logIn();

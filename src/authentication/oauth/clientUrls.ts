@@ -4,10 +4,10 @@ type ClientUrls = Partial<Pick<OAuthClient, 'url' | 'privacyPolicyUrl' | 'termsO
 
 export const isTrusted = (client?: ClientUrls) => Boolean(client?.url && client.privacyPolicyUrl && client.termsOfServiceUrl);
 
-/** "example.com:8080/x" has a port, not a scheme. */
+/** Adds a scheme if there is none. "example.com:8080/x" has a port but no scheme. */
 export const withScheme = (url: string) => (/^[a-z][a-z\d+.-]*:(?!\d)/i.test(url) ? url : `https://${url}`);
 
-/** A developer chose the URL: only a web page becomes a link. */
+/** Only returns URLs of web pages, because developers can enter any URL. */
 export function toWebLink(url: string | null | undefined): string | null {
   const link = url ? withScheme(url.trim()) : '';
   return /^https?:\/\//i.test(link) && URL.canParse(link) ? new URL(link).href : null;

@@ -24,7 +24,7 @@ const makeController = ({ requestKey, client, hasExistingToken, redirectUri = ''
       const [privacyLink, termsLink] = [toWebLink(client?.privacyPolicyUrl), toWebLink(client?.termsOfServiceUrl)];
       const isTrustedClient = isTrusted(client);
 
-      /** Both decisions end by sending the browser back to the client. */
+      /** Both decisions redirect the browser to the OAuth client. */
       async function decide(getUrl: () => Promise<string>) {
         if (loadInProgress$.getValue()) return;
         loadInProgress$.setValue(true);
@@ -69,7 +69,7 @@ const makeController = ({ requestKey, client, hasExistingToken, redirectUri = ''
           }),
       });
 
-      // it cannot be dismissed, only left behind
+      // the user cannot close it, only navigate to another page
       $dialog.setCloseHandler(({ reasonToClose, reject }) => reasonToClose === $dialog.reasonsToClose.stateChange && reject());
     },
   );

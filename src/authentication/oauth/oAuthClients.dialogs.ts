@@ -17,7 +17,7 @@ const labels = {
 type Key = keyof typeof labels;
 type Values = Record<Key, string> & { isPublic: boolean };
 
-/** The six values of a client with their error marks, for the create and the details dialog. */
+/** Provides the six properties of an OAuth client with their errors, for the create and the details dialog. */
 function makeClientForm($injector: Injector, scope: angular.IScope, client: Partial<OAuthClient> = {}) {
   const { isValidUrl } = $injector.get('TavrinUrlService');
   const fields = (Object.keys(labels) as Key[]).map((key) => ({
@@ -51,7 +51,7 @@ function makeClientForm($injector: Injector, scope: angular.IScope, client: Part
       (_name, url, privacyPolicyUrl, termsOfServiceUrl) => isTrusted({ url, privacyPolicyUrl, termsOfServiceUrl }),
     ),
     reset,
-    /** Marks the fields that fail; the values when none does. */
+    /** Marks invalid fields. Returns the values if all are valid. */
     validate(): Values | null {
       const texts = fields.map(({ key, value$, error$ }) => {
         const text = value$.getValue().trim();
@@ -94,7 +94,7 @@ const listController = inject(
     expose($scope, {
       clients$,
       state$,
-      // also after a discarded edit: an earlier one may have been saved
+      // also after cancelling, because earlier changes may have been saved
       openClientDetailsDialog: (client: OAuthClient) =>
         ignoreCancel(OAuthClientDetailsDialog(client).open({ containerKey: $dialog.containerKey }).finally(load)),
       openCreateClientDialog: () => ignoreCancel(OAuthCreateClientDialog().open().then(load)),
@@ -127,7 +127,7 @@ const makeCreateController = (isFirstParty: boolean) =>
           showCredentials($injector, await register(values));
           resolve();
         } catch (error) {
-          // the dialog stays open with what was typed
+          // the dialog stays open and keeps the typed values
           await showFailure($injector, error);
         }
       });

@@ -17,14 +17,17 @@ async function findAnchor(selector: string) {
   }
 }
 
-/** The coach mark is placed once, so a dialog around the anchor must have finished opening. */
+/** Waits until a dialog around the anchor has finished opening, because the coach mark is positioned only once. */
 async function waitUntilStill(anchor: HTMLElement) {
   const animations = anchor.closest('.tavrin-ui-dialog-window')?.getAnimations({ subtree: true }) ?? [];
   const ending = animations.filter(({ effect }) => effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY);
   await Promise.race([Promise.allSettled(ending.map(({ finished }) => finished)), wait(RETRIES * RETRY_DELAY_MS)]);
 }
 
-/** Frames the anchor, and lets it through the tour's backdrop, so that it can be used while the coach mark is open. The result ends both. */
+/**
+ * Draws a frame around the anchor and cuts a hole into the tour's backdrop, so that the user can click the anchor. Returns a function
+ * that removes both.
+ */
 function highlight(anchor: HTMLElement, onClick?: () => void) {
   const frame = Object.assign(document.createElement('div'), { className: 'tavrin-onboarding-flow--highlighted', ariaHidden: 'true' });
   if (onClick) frame.addEventListener('click', onClick);
@@ -32,7 +35,7 @@ function highlight(anchor: HTMLElement, onClick?: () => void) {
   const backdrop = document.querySelector<HTMLElement>('.tavrin-onboarding-backdrop');
 
   let request = 0;
-  // On every frame: the window may be resized, and content that loads late moves the anchor.
+  // Update the position on every frame, because resizing the window and late content move the anchor.
   function place() {
     request = requestAnimationFrame(place);
     if (!anchor.isConnected) return;

@@ -3,7 +3,7 @@ import { random, sample } from 'lodash-es';
 const colors = ['#336edd', '#6a6de6', '#ad6bf0', '#e37de4', '#fcabb6'];
 const LIFE_SECONDS = 5;
 const BURST_SECONDS = 0.1;
-/** Speeds and accelerations are counted in this many pixels. */
+/** The number of pixels per unit of speed and acceleration. */
 const UNIT = 30;
 const GRAVITY = 20 * UNIT;
 
@@ -16,7 +16,7 @@ function makeParticle(side: -1 | 1, isNarrow: boolean) {
     speedX: -side * speed * Math.cos(direction),
     speedY: -speed * Math.sin(direction),
     drift: random(-2, 2, true) * UNIT,
-    /** The share of its speed that is left after a second. */
+    /** The fraction of the speed that remains after a second. */
     drag: (1 - (isNarrow ? 0.1 : 0.05)) ** 30,
     size: random(3, 7, true),
     color: sample(colors) as string,
@@ -45,7 +45,7 @@ function draw(context: CanvasRenderingContext2D, { x, y, size, color, isRound, a
   context.translate(x + Math.sin(wobble * age) * 30, y);
   context.rotate(angle);
   context.scale(1, roll);
-  // The back of a piece is a little fainter.
+  // The back of a piece is slightly paler.
   context.globalAlpha = (1 - age / LIFE_SECONDS) * (roll < 0 ? 0.75 : 1);
   context.fillStyle = color;
   context.beginPath();
@@ -54,7 +54,7 @@ function draw(context: CanvasRenderingContext2D, { x, y, size, color, isRound, a
   context.restore();
 }
 
-/** Confetti from both edges of the window, until it is destroyed. */
+/** Shows confetti from both edges of the window until it is destroyed. */
 export function runConfettiAnimation() {
   const canvas = Object.assign(document.createElement('canvas'), { className: 'tavrin-onboarding-confetti', ariaHidden: 'true' });
   const context = canvas.getContext('2d');
@@ -64,7 +64,7 @@ export function runConfettiAnimation() {
 
   const step = () => {
     const now = performance.now();
-    // A hidden tab gets no frames, and must not catch up in one jump.
+    // A hidden tab gets no frames. Limit the step, so that the animation does not jump afterwards.
     const seconds = Math.min((now - lastTime) / 1000, BURST_SECONDS);
     lastTime = now;
     untilBurst -= seconds;

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** What tours are made of: coach marks, event tracking and confetti. */
+/** The parts of guided tours: coach marks, event tracking and confetti. */
 export default { name: 'tavrin.onboarding' } satisfies LazyModule;

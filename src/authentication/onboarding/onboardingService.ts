@@ -12,7 +12,7 @@ lazyModule('tavrin.onboarding').factory(
       trackEvent(event) {
         const path = appConfig.get('trackEventsAPIUrlPath');
         const sent = path ? TavrinRest.post(path, { event }) : $q.reject(new Error('url path for event tacking is not defined'));
-        // Nobody waits for a report, and a lost one changes nothing for the user.
+        // Ignore a failure, since tracking does not affect the user.
         sent.catch(() => {});
         return sent;
       },

@@ -7,7 +7,7 @@ import { errorOf } from '../../shared/utils/errorOf';
 
 const authenticated = 'password-protected-access-authenticated';
 
-/** The server's own messages for these speak of accounts and timestamps. */
+/** Replaces the server's messages for these codes, which mention accounts and timestamps. */
 const textsByCode: Record<string, string> = {
   [TavrinErrorCodes.PASSWORD_MISMATCH.code]: 'PASSWORD_ACCESS.WRONG_PASSWORD',
   [TavrinErrorCodes.TIMESTAMP_INVALID.code]: 'PASSWORD_ACCESS.EXPIRED',
@@ -56,7 +56,7 @@ lazyModule('tavrin.auth.password-protected-access').factory(
               logout: () => AuthenticationService.logout().then(() => $window.location.reload(), showError),
             });
 
-            // Nothing lies behind the dialog, so it stays until the password is right.
+            // There is no page behind the dialog, so it stays open until the password is correct.
             $dialog.setCloseHandler(({ reasonToClose, resolve, reject }) => {
               if (reasonToClose === authenticated) resolve();
               else if (reasonToClose === $dialog.reasonsToClose.stateChange) reject();

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** A forgotten password. */
+/** The screen for a forgotten password. */
 export default { name: 'tavrin.auth.passwordReset', isForFirstScreen: true } satisfies LazyModule;

@@ -4,7 +4,7 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 
 const STATES = { INIT: 'init', INIT_DONE: 'init-done' } as const;
 
-/** Asks for the mail with which a new password can be set. */
+/** Lets the user request an email with a link for setting a new password. */
 lazyModule('tavrin.auth.passwordReset').factory(
   'AuthenticationControllerPasswordResetInitDialog',
   inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => ({
@@ -22,7 +22,7 @@ lazyModule('tavrin.auth.passwordReset').factory(
             const primaryAddress = AuthenticationService.currentUser?.emails.find(({ isPrimary }) => isPrimary)?.email;
             const screen = Object.assign(this, {
               asksForAddress: !primaryAddress,
-              /** The form is put here by the template. */
+              /** The template adds the form here. */
               forms: { email } as { email?: string; formPasswordResetInit?: angular.IFormController & Record<string, any> },
               showSuccessPage: state === STATES.INIT_DONE,
               resetInProgress: false,
@@ -64,7 +64,7 @@ lazyModule('tavrin.auth.passwordReset').factory(
             const { cancelButtonClicked, backButtonClicked } = $dialog.reasonsToClose;
             $dialog.setCloseHandler(async ({ isSubmit, reasonToClose, resolve, reject }) => {
               if (!isSubmit) {
-                // As a page of the profile it must give way to other pages and to signing out.
+                // Inside the profile, it must close for other pages and for signing out.
                 const isButton = reasonToClose === cancelButtonClicked || reasonToClose === backButtonClicked;
                 if (isButton || !AuthenticationService.isGuest()) reject();
               } else if (screen.showSuccessPage) {

@@ -29,14 +29,14 @@ const controller = inject(
       const reason = chosen?.id === 'OTHER' ? customReason$.getValue() : chosen?.value;
       inProgress$.setValue(true);
       try {
-        // before anything is cleared: a wrong password must lose nothing
+        // do this before deleting any data, because a wrong password must not lose anything
         await TavrinStore.dispatch(TavrinStore.currentUser().delete({ password: password$.getValue(), reason }));
       } catch {
         // the store has reported it
         inProgress$.setValue(false);
         return;
       }
-      // the account is gone whether or not this device can forget it
+      // the account is deleted, even if clearing this device fails
       await TavrinStore.clearOfflineStorage().catch(console.warn);
       await TavrinStore.clearAccessToken().catch(console.warn);
       $window.location.href = $state.href('accountHasBeenDeleted', {});

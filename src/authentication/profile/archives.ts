@@ -12,7 +12,7 @@ interface Bindings {
   query$: ReadOnlyObservableValue<string>;
 }
 
-/** The trimmed search text: the first at once, later ones after a pause. */
+/** Follows the trimmed search text. The first value comes at once, and later ones after a pause. */
 function afterPause(scope: angular.IScope, query$: Bindings['query$'], pause: number) {
   const delivered$ = ObservableValue(query$.getValue().trim());
   const deliver = debounce(() => delivered$.setValue(query$.getValue().trim()), pause);
@@ -22,7 +22,7 @@ function afterPause(scope: angular.IScope, query$: Bindings['query$'], pause: nu
 
 const matches = ({ name }: { name: string }, query: string) => name.toLowerCase().includes(query.toLowerCase());
 
-/** Loads once. A failed load is said, not shown as an empty archive. */
+/** Loads the items once. Reports a failure instead of showing an empty archive. */
 function loadOnce<Item>(load: () => PromiseLike<Item[]>) {
   const items$ = ObservableValue<Item[]>([]);
   const state$ = ObservableValue<'loading' | 'loaded' | 'failed'>('loading');
@@ -95,7 +95,7 @@ lazyModule('tavrin.user.profile')
               return { uuid: entry.uuid, title: unescapeHtml(entry.displayString), place, entry, list };
             }),
           ),
-          /** There the entry can be restored, or deleted for good. */
+          /** Opens the entry, where the user can restore it or delete it permanently. */
           async open({ entry, list }: { entry: ListEntry; list?: List }) {
             if (!list) return;
             await ignoreCancel(EntryService.openEntryModal({ list, listEntry: entry, reloadListEntry: true }));
@@ -246,7 +246,7 @@ lazyModule('tavrin.user.profile')
               showRestored($injector, title, () => TavrinUrlService.goToWorkspaceState({ workspaceShortId: shortId }));
               items$.setValue(items$.getValue().filter((workspace) => workspace.id !== id));
             } catch (error) {
-              // the store has reported it
+              // the store has reported the failure
               console.warn(error);
             }
             runningId$.setValue(null);

@@ -28,7 +28,7 @@ lazyModule('tavrin.user.profile').controller(
       tavrinLazyLoad.load('tavrin.auth.passwordReset', ['AuthenticationControllerPasswordResetInitDialog']).then(
         ({ AuthenticationControllerPasswordResetInitDialog: { PasswordResetDialog, STATES } }) =>
           PasswordResetDialog$.setValue(() => PasswordResetDialog({ state: STATES.INIT })),
-        // the offer is absent then
+        // don't offer it in this case
         console.warn,
       );
 

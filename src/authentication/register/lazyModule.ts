@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** Signing up. */
+/** The screen for signing up. */
 export default { name: 'tavrin.auth.register', isForFirstScreen: true } satisfies LazyModule;

@@ -5,12 +5,12 @@ import { path } from '../../shared/addresses';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
 
-/** Whoever sends a visitor here can leave the address for the form. */
+/** Pages that link here can store an email address for the form under this key. */
 const prefillKey = 'tavrin.register.email.prefill';
 
 interface Invitation {
   email: string;
-  /** As the colleague has typed it. */
+  /** The name as the inviting colleague has typed it. */
   fullname: string;
   invitedBy: string;
 }
@@ -103,7 +103,7 @@ lazyModule('tavrin.auth.register').controller(
         resetSubmition() {
           Object.assign(screen, { submitted: false, invalidEmailError: false, emailIsInUse: false });
         },
-        /** What is wrong with a field, in words; nothing before the first attempt. */
+        /** Returns the error message of a field. There are none before the first attempt. */
         getFieldError(name: 'fullname' | 'email' | 'password'): string | null {
           const { errorMessages, form } = screen;
           if (name === 'email' && screen.emailIsInUse) return errorMessages.emailInUse;
@@ -124,7 +124,7 @@ lazyModule('tavrin.auth.register').controller(
 
         ChoosePasswordHelpDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ChoosePasswordHelpDialog'),
 
-        /** The typed address goes along, except into a new tab. */
+        /** Passes on the typed email address, unless the link opens in a new tab. */
         onLoginLinkClick(event: JQuery.TriggeredEvent) {
           const isOnLink = Boolean((event.target as Element).closest('a'));
           if (!isOnLink || TavrinGlobalEventService.isRightClick(event)) return;
@@ -135,7 +135,7 @@ lazyModule('tavrin.auth.register').controller(
       });
 
       if (screen.userWasInvited) {
-        // a link that has ended is told when the form is sent
+        // an expired link is reported when the form is submitted
         TavrinRest.get<Invitation>(path`auth/invitations/${verify!}`, { timestamp, hash }).then(
           (invitation) => {
             screen.invitation = invitation;
@@ -145,7 +145,7 @@ lazyModule('tavrin.auth.register').controller(
         );
       }
 
-      /** True when everything may be sent; else the fields say what is missing. */
+      /** Returns true if the form can be submitted. Otherwise the fields show what is missing. */
       function check(): boolean {
         const { form, user, userWasInvited } = screen;
         if (!form) return false;
@@ -200,7 +200,7 @@ lazyModule('tavrin.auth.register').controller(
         close();
       }
 
-      // signing up does not hold the screen up: a change of state may close it meanwhile
+      // signing up must not keep the screen open, because a state change may close it
       $dialog.setCloseHandler(({ reasonToClose, isSubmit, resolve, reject }) => {
         if (reasonToClose === $dialog.reasonsToClose.stateChange) reject();
         else if (isSubmit) void submit(resolve);

@@ -3,7 +3,7 @@ import type { Conversion, TrackingSettings } from './settings';
 
 type Queue = { push(...values: unknown[]): unknown };
 
-/** The globals through which the networks' scripts talk to the page. */
+/** The global variables through which the scripts of the networks communicate with the page. */
 export interface AdNetworkGlobals {
   dataLayer?: Queue;
   uetq?: Queue;
@@ -12,7 +12,7 @@ export interface AdNetworkGlobals {
   lintrk?: ((command: string, details: object) => void) & { q?: unknown[] };
 }
 
-/** Returns the function that reports a conversion. Each network's tag is set up on its first use. */
+/** Returns a function that reports a conversion. The tag of each network is set up on first use. */
 export function makeConversionSender(
   page: AdNetworkGlobals,
   { gtag, uet, insight }: Pick<TrackingSettings, 'gtag' | 'uet' | 'insight'>,

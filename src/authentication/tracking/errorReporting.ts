@@ -8,14 +8,14 @@ interface ErrorReport {
   environment: { originalUrl: string };
 }
 
-/** What the agent's script must provide as `window.errorAgent`. */
+/** The interface that the agent's script must provide as `window.errorAgent`. */
 export interface ErrorAgent {
-  /** `onError` runs before each report, which goes out when it returns true. */
+  /** `onError` is called before each report. The report is only sent if it returns true. */
   install(options: { token: string; application: string; version: string; onError(report: ErrorReport): boolean }): void;
   configure(options: { userId: string }): void;
 }
 
-/** By router state: the URL parameter that would let a reader of the report act as the user. */
+/** For each router state, the URL parameter that would allow a reader of the report to act as the user. */
 const secretParameters: Record<string, string> = {
   verifyEmail: 'hash',
   passwordresetFinish: 'hash',
@@ -60,7 +60,7 @@ runBlock(
         const { errorAgent } = window as { errorAgent?: ErrorAgent };
         if (errorAgent) installErrorAgent($injector, errorAgent, token);
       },
-      // Content blockers often refuse the script, and the client works without it.
+      // Ignore a failure, because content blockers often block the script, and the client works without it.
       () => {},
     );
   }),

@@ -1,8 +1,8 @@
 import { readBuildSetting } from '../../shared/readBuildSetting';
 
 /**
- * The operator's accounts with outside services. While a value is empty, its script is not loaded. Whoever sets one also allows
- * the script's host in the page's content security policy.
+ * The operator's accounts for external services. If a value is empty, its script is not loaded. If you set one, also add the script's host
+ * to the content security policy of the page.
  */
 export const readTrackingSettings = () => ({
   counter: {
@@ -26,7 +26,7 @@ export type TrackingSettings = ReturnType<typeof readTrackingSettings>;
 export type ConversionKey = 'REGISTER' | 'EMAIL_VERIFICATION';
 export type Conversion = { label?: string; action?: string; id?: number };
 
-/** What each ad network calls the conversion. For example `VITE_GTAG_LABEL_PEMMO_REGISTER`. */
+/** Returns the name of the conversion in each ad network, for example `VITE_GTAG_LABEL_PEMMO_REGISTER`. */
 export function readConversion(appType: string, key: ConversionKey): Conversion {
   if (appType === 'selvaro') return {};
   const suffix = `${appType.toUpperCase()}_${key}`;

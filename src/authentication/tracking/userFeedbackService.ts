@@ -9,7 +9,7 @@ import { readTrackingSettings, type TrackingSettings } from './settings';
 const POLL_INTERVAL_MS = 100;
 const LOAD_TIMEOUT_MS = 120_000;
 
-/** What the widget's script must provide as `window.supportChat`. */
+/** The interface that the widget's script must provide as `window.supportChat`. */
 export interface ChatWidget {
   init(options: { token: string; host: string }): void;
   setUser(user: { externalId: string; firstName: string; email?: string }): void;

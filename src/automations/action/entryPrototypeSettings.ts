@@ -20,7 +20,7 @@ interface Bindings {
 
 const uuidOf = (elementValue: AutomationElementValue) => getConstantExpressionValue<Uuid>(elementValue?.elementUUID);
 
-/** The fields that an action sets, one row each. */
+/** Shows the fields that an action sets, one per row. */
 lazyModule('tavrin.automations').component('tavrinAutomationEntryPrototypeSettings', {
   templateUrl: '/lazy-modules/tavrin.automations/entry-prototype-settings',
   controller: inject(
@@ -42,7 +42,7 @@ lazyModule('tavrin.automations').component('tavrinAutomationEntryPrototypeSettin
         return name && getSupportedElementcategoryNames().includes(name) ? name : 'invalid';
       }
 
-      // Another list has other fields. The values come back with their list, which may have been left by mistake.
+      // Another list has other fields. Keep the values of each list, because the user may return to it.
       let listId = listId$.getValue();
       const valuesOfLists = new Map<number, AutomationElementValue[]>();
       onScopeEnd(
@@ -64,7 +64,7 @@ lazyModule('tavrin.automations').component('tavrinAutomationEntryPrototypeSettin
           const type = getElementType(element);
           const isRepeated = values.findIndex((other) => uuidOf(other) === uuid) < index;
           return {
-            // Stays the same while the user types, so that the editor and its caret stay too.
+            // Does not change while the user types, so that the editor and its caret are kept.
             key: [uuid, type, isRepeated && index].join(),
             index,
             type,

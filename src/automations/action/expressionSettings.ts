@@ -14,7 +14,7 @@ const modes = [
   { id: 'dynamic', title: 'EXPRESSION_TYPE_DYNAMIC_TITLE', subTitle: 'EXPRESSION_TYPE_DYNAMIC_DESCRIPTION' },
 ];
 
-/** Switches between a fixed value and one that an earlier step yields. */
+/** Switches between a fixed value and the result of an earlier step. */
 lazyModule('tavrin.automations').component('tavrinAutomationExpressionSettings', {
   templateUrl: '/lazy-modules/tavrin.automations/expression-settings',
   controller: inject(

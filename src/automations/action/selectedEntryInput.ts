@@ -18,7 +18,7 @@ interface Bindings {
   expressionContext$: ReadOnlyObservableValue<ExpressionContext>;
 }
 
-/** The entry that an action works on: a fixed one, or that of an earlier step. */
+/** Selects the entry that an action changes: a fixed one, or that of an earlier step. */
 lazyModule('tavrin.automations').component('tavrinAutomationSelectedEntryInput', {
   templateUrl: '/lazy-modules/tavrin.automations/selected-entry-input',
   controller: inject(
@@ -44,7 +44,7 @@ lazyModule('tavrin.automations').component('tavrinAutomationSelectedEntryInput',
         setExpression(buildEntryIdentifiersExpression({ listId, uuid }));
 
       async function loadEntryName(listId: number, uuid: Uuid) {
-        // A deleted entry is named as such, not as the one that was chosen before.
+        // Show that an entry was deleted, instead of the previously selected one.
         const listEntry = await $injector
           .get('TavrinStore')
           .entry({ listId, uuid })

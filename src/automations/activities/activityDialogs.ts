@@ -24,7 +24,7 @@ lazyModule('tavrin.automations')
               const thereAreMoreResults$ = ObservableValue<boolean>(false);
               const loading$ = ObservableValue<boolean>(false);
               const hasFailed$ = ObservableValue<boolean>(false);
-              /** More than are shown when new runs have pushed some of the last page into the next. */
+              /** The number of received runs. It exceeds the displayed ones if new runs have moved some of the last page to the next. */
               let received = 0;
 
               async function loadMoreActivities() {
@@ -66,7 +66,7 @@ lazyModule('tavrin.automations')
     ),
   )
 
-  /** One run, with the automation as it was then. */
+  /** Shows one run, with the automation as it was at that time. */
   .factory(
     'AutomationActivityDialog',
     inject(

@@ -44,7 +44,7 @@ lazyModule('tavrin.automations').factory(
               actions: actions$.getValue(),
             });
 
-            /** Takes over what others have changed, except where the user has changed the same. */
+            /** Applies changes by other users, except to parts that the user has also changed. */
             async function followOthers(uuid: string) {
               const latest = await AutomationService.getAutomation({ organizationId, uuid });
               const edited = readEdited();
@@ -60,12 +60,12 @@ lazyModule('tavrin.automations').factory(
             onScopeEnd(
               $scope,
               $rootScope.$on('tavrin-automations-might-be-outdated', (_event, where) => {
-                // without a response the dialog stays as it is, and saving reports a deleted automation
+                // without a response, the dialog does not change, and saving reports a deleted automation
                 if (saved && where.organizationId === organizationId) followOthers(saved.automationUUID).catch(noop);
               }),
             );
 
-            // The service shows a toast for each request that fails, so failures are only caught here.
+            // The service shows a toast for each failed request, so failures are only ignored here.
             expose($scope, {
               ...steps,
               isNewAutomation: !saved,
@@ -101,7 +101,10 @@ lazyModule('tavrin.automations').factory(
               },
             });
 
-            /** A reset is stored at once. The list behind the dialog must hear of it, or it would still show the automation as stopped. */
+            /**
+             * A reset is saved immediately. The list behind the dialog must be updated too, or it would still show the automation as
+             * stopped.
+             */
             function closeWithoutSaving({ resolve, reject }: { resolve(result: unknown): void; reject(): void }) {
               const wasReset = didAutomationExceededConsecutiveErrorCount(stored) && !exceededConsecutiveErrorCount$.getValue();
               return wasReset ? resolve({ ...stored, consecutiveErrorCount: 0 }) : reject();

@@ -14,7 +14,10 @@ const actionOptions = [
   { id: 'delete', title: 'AUTOMATION_ACTION_OPTION_DELETE_TITLE', icon: 'tvi tvi-delete tavrin-color-dangerzone' },
 ] as const;
 
-/** The trigger and the actions of an automation that is being edited. The stored record is never changed: saving compares with it. */
+/**
+ * Manages the trigger and the actions of an automation during an edit. Never mutates the stored record, because saving compares with
+ * it.
+ */
 export function makeStepsEditor(scope: angular.IScope, $injector: Injector, organizationId: number, stored: Partial<Automation>) {
   const $translate = $injector.get('$translate');
   const AutomationService = $injector.get('AutomationService');
@@ -60,7 +63,7 @@ export function makeStepsEditor(scope: angular.IScope, $injector: Injector, orga
     getActionTypeDialog: () => $injector.get('SelectAutomationActionTypeDialog')(),
     async addActionType(option: TypeOption | null) {
       if (!option) return;
-      // Without a uuid the action dialog takes it for a new one.
+      // Remove the uuid, so that the action dialog treats it as a new action.
       const { uuid: _, ...prototype } = AutomationService.buildActionPrototype({
         organizationId,
         actionType: option.id,
@@ -76,7 +79,7 @@ export function makeStepsEditor(scope: angular.IScope, $injector: Injector, orga
         options: actionOptions,
         getTitleForOption: ({ title }) => $translate.instant(title),
         getIconClassNamesForOption: ({ icon }) => icon,
-        // the server refuses an automation with more actions
+        // the server rejects automations with more actions
         isOptionDisabled: ({ id }) => id === 'duplicate' && !canAddActions$.getValue(),
       }),
     async handleActionOption(action: AutomationAction, option: (typeof actionOptions)[number] | null) {

@@ -1,7 +1,7 @@
 import type { Injector } from '../../framework/injectables';
 import { getFilterOfTrigger, getListIdFromStep, type Step, triggerTypes } from '../../shared/automations/steps';
 
-/** Names the trigger's list, and spells out its filters. */
+/** Returns the name of the trigger's list and a description of its filters. */
 export async function getSubTitleForTrigger($injector: Injector, trigger: Step | undefined): Promise<string | null> {
   const listId = getListIdFromStep({ step: trigger });
   if (trigger?.type !== triggerTypes.MATCHED_ENTRY || !listId)

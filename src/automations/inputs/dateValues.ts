@@ -1,4 +1,4 @@
-/** The forms of a date value: fixed, or taken from an earlier step and possibly moved by an offset. */
+/** Functions for date values, which are either fixed, or come from an earlier step and can have an offset. */
 import {
   asExpression,
   buildAddDurationToDateElementValueExpression,
@@ -33,7 +33,7 @@ interface FixedDate {
   duration?: string | null;
 }
 
-/** Has a key for each part that is given. */
+/** Only includes the given parts. */
 export function buildFixedDate({ date, endDate, hasTime, duration }: FixedDate): AutomationExpression {
   const toText = (value: MomentInput) => (value ? toISODateString({ date: value, hasTime }) : null);
   const parts = Object.entries({ date: toText(date), endDate: toText(endDate), hasTime, duration }).filter(([, part]) => part != null);
@@ -49,13 +49,13 @@ export function withOffset(expression: unknown, offset: DateOffset): unknown {
   return offset.amount === 0 ? value : buildAddDurationToDateElementValueExpression({ value, duration: buildConstantExpression(offset) });
 }
 
-/** Another date with the same offset. */
+/** Replaces the date and keeps the offset. */
 export function withDate(expression: unknown, value: AutomationExpression): AutomationExpression {
   const moved = asMoved(expression);
   return moved ? buildAddDurationToDateElementValueExpression({ value, duration: moved.duration }) : value;
 }
 
-/** A fraction is cut off; what is no number is 0. */
+/** Rounds down to an integer. Returns 0 for anything that is not a number. */
 export function toWholeNumber(value: unknown): number {
   const number = Math.trunc(Number(String(value).replace(',', '.')));
   return (Number.isFinite(number) && number) || 0;

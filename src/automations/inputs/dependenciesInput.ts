@@ -34,7 +34,7 @@ lazyModule('tavrin.automations').component('tavrinAutomationDependenciesElementV
             : null;
         },
         addDependency: (entry: ListEntry | null | undefined) => entry && change({ references: union(uuids$.getValue(), [entry.uuid]) }),
-        // The tag stays, and comes back with the entry.
+        // Keep the tag, so that it is restored together with the entry.
         removeDependency: (uuid: Uuid) => change({ references: without(uuids$.getValue(), uuid) }),
         getTagDialog: (uuid: Uuid) => $injector.get('AutomationDependencyTagSettingsDialog')({ tag: value$.getValue().tags[uuid] }),
         updateDependencyTag: (uuid: Uuid, tag: DependencyTag) => change({ tags: { ...value$.getValue().tags, [uuid]: tag } }),

@@ -14,7 +14,7 @@ const lagKinds = [
   { id: 'lead', translateId: 'DEPENDENCIES.LEAD', sign: -1 },
 ];
 
-/** The type, the lag or lead and the note of a dependency that an action sets. */
+/** Edits the type, the lag or lead, and the note of a dependency that an action sets. */
 lazyModule('tavrin.automations').factory(
   'AutomationDependencyTagSettingsDialog',
   inject(
@@ -28,7 +28,7 @@ lazyModule('tavrin.automations').factory(
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const [storedAmount, storedUnitName] = splitDurationString(tag?.lag) ?? [0, 'day'];
             const storedUnit = Object.values(DURATION_UNITS).find(({ value }) => value === storedUnitName) ?? DURATION_UNITS.DAY;
-            // Another unit, such as a month, is offered while it is the tag's own.
+            // Offer an additional unit, such as months, if the tag already uses it.
             const units = Object.values(DURATION_UNITS).filter(
               (unit) => unit === storedUnit || ['day', 'week', 'year'].includes(unit.value),
             );

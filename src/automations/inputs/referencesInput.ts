@@ -20,7 +20,7 @@ lazyModule('tavrin.automations').component('tavrinAutomationReferencesElementVal
     ['$attrs', '$injector', '$scope', '$translate', 'tavrinLazyLoad', 'utils'],
     ($attrs, $injector, $scope, $translate, { makeDialog }, utils) => {
       const { element$, expression$, expressionContext$, report } = bindValueInput($scope, $attrs, $injector);
-      // Without access to the target list the field has none, or one without an id.
+      // Without access to the target list, `childList` is missing or has no id.
       const childList$ = computed($scope, [element$], ({ elementData: { childList } }) =>
         childList?.id ? (childList as List) : undefined,
       );

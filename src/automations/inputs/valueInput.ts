@@ -11,7 +11,7 @@ interface Bindings {
   onUpdate(locals: { value: unknown }): void;
 }
 
-/** The bindings of all value inputs. An input never changes its expression: it reports a whole new one. */
+/** Returns the bindings that all value inputs share. An input never changes its expression, but reports a new one. */
 export function bindValueInput(scope: angular.IScope, attributes: angular.IAttributes, $injector: Injector) {
   const tavgularComponentBindings = $injector.get('tavgularComponentBindings');
   const { element$, expression$, expressionContext$, onUpdate } = tavgularComponentBindings<Bindings>(scope, attributes, {
@@ -28,7 +28,7 @@ export function bindValueInput(scope: angular.IScope, attributes: angular.IAttri
   };
 }
 
-/** The entries of a fixed choice with their names. Those that cannot be loaded are left out. */
+/** Loads the selected entries with their names. Leaves out those that cannot be loaded. */
 export const followEntries = (
   scope: angular.IScope,
   $injector: Injector,

@@ -1,4 +1,4 @@
-/** What the editors of triggers and actions share. */
+/** Shared by the editors of triggers and actions. */
 import { isEqual } from 'lodash-es';
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
@@ -10,26 +10,26 @@ import type { AutomationInputs, ListElement } from '../../shared/records';
 import type { CloseRequest, SelectDialogParams } from '../../ui/contracts';
 import type { Placeholder } from '../contracts';
 
-/** Broadcast before a step is read for saving: editors report what they have held back. */
+/** Broadcast before a step is saved, so that editors report pending changes. */
 export const flushEditsEvent = 'tavrin-automation-flush-edits';
 
 export const setInputs = (step$: ObservableValue<Step>, changes: AutomationInputs) => step$.setValue(withInputs(step$.getValue(), changes));
 
-/** Every edit replaces the whole step. What follows one part of it must not load again for the others. */
+/** Follows a part of the step. Every edit replaces the whole step, which must not reload data that depends on other parts. */
 export const distinct = <Value, Part>(scope: angular.IScope, source$: ReadOnlyObservableValue<Value>, read: (value: Value) => Part) =>
   computed(scope, [source$], read as (value: Value) => Part, { distinctUntilChanged: true });
 
 export const makeSelectDialog = <Option>($injector: Injector, parameters: SelectDialogParams<Option>) =>
   $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog')(parameters);
 
-/** Undefined until the first load has ended. */
+/** Undefined until the first load has finished. */
 export const followElements = (scope: angular.IScope, $injector: Injector, listId$: ReadOnlyObservableValue<number | null>) =>
   scope.AsyncComputedObservableValue([listId$], async (listId): Promise<ListElement[]> => {
     if (!listId) return [];
     try {
       return await $injector.get('TavrinStore').elements({ listId }).load();
     } catch (error) {
-      // The fields of the list that was chosen before must not stay on offer.
+      // Don't keep offering the fields of the previous list.
       console.error(error);
       return [];
     }
@@ -40,13 +40,13 @@ export function withoutStaticElements($injector: Injector, elements: readonly Li
   return elements.filter(({ elementcategory }) => categories[elementcategory]?.isStatic === false);
 }
 
-/** The entry of an earlier step, or a placeholder that says that none is chosen. */
+/** Describes the entry of an earlier step. Returns a placeholder if none is selected. */
 export async function describeDynamicEntry($injector: Injector, expression: unknown, context: ExpressionContext): Promise<Placeholder> {
   if (!expression) return { title: $injector.get('$translate').instant('NO_SELECTION'), icon: 'tvi tvi-move', isUnset: true };
   return $injector.get('AutomationService').getEntryExpressionPlaceholder({ expression, context });
 }
 
-/** A step of another type starts empty, so the user is asked first. */
+/** Asks for confirmation, because a step of another type starts empty. */
 export async function changeType(
   $injector: Injector,
   step$: ObservableValue<Step>,
@@ -64,7 +64,7 @@ export async function changeType(
 const { clickOutside, escKeyPress, swipeToDismiss } = reasonsToCloseDialog;
 const accidentalReasons: unknown[] = [clickOutside, escKeyPress, swipeToDismiss];
 
-/** Escape, a swipe and a click outside easily happen by accident, so they ask before an edited step is discarded. */
+/** Asks before discarding an edited step on Escape, a swipe or a click outside, because these often happen by accident. */
 export async function cancelStepDialog($injector: Injector, { reasonToClose, reject }: CloseRequest, step: Step, initialStep: Step) {
   if (!accidentalReasons.includes(reasonToClose) || isEqual(step, initialStep)) return reject();
   const $translate = $injector.get('$translate');

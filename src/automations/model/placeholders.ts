@@ -24,7 +24,7 @@ import type { AutomationPlaceholders, AutomationPrototypes, Placeholder } from '
 type Context = ExpressionContext | null | undefined;
 type Wrap = (value: AutomationExpression) => AutomationExpression;
 
-/** By category: how the value of a field is offered. Fields of other categories are not. */
+/** Functions that turn fields into placeholders, by category. Fields of other categories are not offered. */
 type Wrappers = Partial<Record<string, Wrap>> & { Date: Wrap };
 
 const warningIcon = 'fa fa-exclamation-triangle tavrin-color-dangerzone';
@@ -58,7 +58,7 @@ export function makePlaceholders($injector: Injector, prototypes: AutomationProt
     const listId = getListIdFromExpression(expression?.entryIdentifiers, context);
     const uuid = getConstantExpressionValue<Uuid>(expression?.elementUUID);
     if (!expression || !context || !listId || !uuid) return fixed('invalidExpression');
-    // The placeholder tells the user of the failure.
+    // The placeholder shows the failure to the user.
     const element = await TavrinStore.element({ listId, uuid })
       .load()
       .catch(() => null);

@@ -1,7 +1,7 @@
 import type { ExpressionContext, Step } from '../../shared/automations/steps';
 import type { AutomationTexts } from '../contracts';
 
-/** How the editor, a run and the placeholder picker show a step. */
+/** A step as shown by the editor, by a run and by the placeholder picker. */
 interface StepRow {
   icon: string;
   title: string;

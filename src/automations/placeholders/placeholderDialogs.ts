@@ -8,7 +8,7 @@ import type { Placeholder } from '../contracts';
 import { describeAction, describeTrigger } from '../model/stepRows';
 
 lazyModule('tavrin.automations')
-  /** The earlier steps. The choice is made in the list of one of them, whose result answers for both pages. */
+  /** Shows the earlier steps. The user selects the placeholder on a second page for one of them, whose result closes both pages. */
   .factory(
     'SelectAutomationPlaceholderDialog',
     inject(

@@ -16,7 +16,7 @@ function getModifier(placeholder: Placeholder | null | undefined) {
   return placeholder.expression ? '' : `${className}--invalid`;
 }
 
-/** The chip that stands for data of an earlier step. */
+/** Shows a chip that represents data of an earlier step. */
 lazyModule('tavrin.automations').component('tavrinAutomationPlaceholderLabel', {
   template: `<span class="${className}" tav-class="modifier$" tav-attr="{ title: placeholder$.title }"
     ><i tav-class="placeholder$.icon" aria-hidden="true"></i><span class="tavrin-one-line-ellipsis" tav-bind="placeholder$.title"></span></span>`,

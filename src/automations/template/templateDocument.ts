@@ -1,4 +1,4 @@
-/** Between a template expression and the editor's document: line feeds are paragraphs, every other expression is a chip. */
+/** Converts between template expressions and the editor's document. Lines become paragraphs, and other expressions become chips. */
 import {
   buildConstantExpression,
   buildTemplateExpression,
@@ -52,7 +52,7 @@ export function convertDocumentToTemplateExpression(document: DocumentNode): Aut
     if (node.type === 'text') addText(node.text ?? '');
     else if (node.type === 'hardBreak') addText('\n');
     else if (node.type !== placeholderNodeType) console.error('Unsupported node type:', node);
-    // A chip that was pasted from elsewhere may hold anything.
+    // A chip that was pasted from elsewhere can contain anything.
     else if (isValidExpression(model)) values.push(model);
   }
 

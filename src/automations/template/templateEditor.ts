@@ -51,14 +51,14 @@ const insertLineBreak: Command = (state, dispatch) => {
   return true;
 };
 
-/** One paragraph a line; ProseMirror's own parser drops empty lines. */
+/** Creates one paragraph per line, because ProseMirror's own parser drops empty lines. */
 function parsePlainText(text: string): Slice {
   const paragraphs = text.split(/\r\n?|\n/).map((line) => schema.nodes.paragraph.create(null, line ? schema.text(line) : null));
   return new Slice(Fragment.from(paragraphs), 1, 1);
 }
 
 export interface EditorOptions {
-  /** Becomes the editable element. */
+  /** The element that becomes editable. */
   element: HTMLElement;
   content: DocumentNode;
   renderPlaceholderElement(chip: { model: unknown; getPosition(): number | undefined }): { element: HTMLElement; onDestroy(): void };
@@ -80,11 +80,11 @@ export function createEditor({ element, content, renderPlaceholderElement, onUpd
       nodeViews: {
         [placeholderNodeType](node, _view, getPosition) {
           const { element: dom, onDestroy } = renderPlaceholderElement({ model: node.attrs.model, getPosition });
-          // AngularJS draws inside the chip; that is no edit.
+          // AngularJS changes the content of the chip, which is not an edit.
           return {
             dom,
             ignoreMutation: ({ type }) => type !== 'selection',
-            // The editor would prevent the press, and with it the drag: chips cannot be selected.
+            // The editor would prevent the mousedown event, and so dragging, because chips cannot be selected.
             stopEvent: ({ type }) => type === 'mousedown',
             destroy: onDestroy,
           };

@@ -13,7 +13,7 @@ interface Bindings {
   expression$: ReadOnlyObservableValue<AutomationExpression>;
   context$: ReadOnlyObservableValue<ExpressionContext | undefined>;
   label$: ReadOnlyObservableValue<string>;
-  /** Several lines high, for a comment. */
+  /** True for an input of several lines, as for a comment. */
   large: boolean;
   onChange(locals: { expression: AutomationExpression }): void;
 }
@@ -23,7 +23,7 @@ const REPORT_DEBOUNCE = 100;
 const chipMarkup = `<tavrin-template-expression-placeholder
   editor="editor" expression="expression" get-position="getPosition" context="context$"></tavrin-template-expression-placeholder>`;
 
-/** Reads its expression once and owns the text from then on: setting it again would move the caret. */
+/** Edits a template. Reads its expression only once, because setting the text again would move the caret. */
 lazyModule('tavrin.automations').component('tavrinTemplateExpression', {
   templateUrl: '/lazy-modules/tavrin.automations/tavrin-template-expression',
   controller: inject(
@@ -52,7 +52,7 @@ lazyModule('tavrin.automations').component('tavrinTemplateExpression', {
         large: '!',
         onChange: '&',
       });
-      // Its own for each editor: a release takes effect a turn later, when the next editor may have the focus.
+      // Unique for each editor, because a release takes effect only in the next tick, when the next editor may already have the focus.
       const keyListenerId = `tavrin-automation-template-expression-editor-${$scope.$id}`;
       const releaseKeys = () => TavrinGlobalEventService.releaseExclusiveKeyListenerAccess(keyListenerId);
       let editor: Editor;
@@ -64,7 +64,7 @@ lazyModule('tavrin.automations').component('tavrinTemplateExpression', {
 
       const renderChip: EditorOptions['renderPlaceholderElement'] = ({ model, getPosition }) => {
         const scope = $scope.$new();
-        // The first chips are drawn while the editor is being made.
+        // The first chips are drawn while the editor is being created.
         expose(scope, { editor: () => editor, expression: model, getPosition, context$ });
         const [element] = $compile(chipMarkup)(scope);
         $scope.$applyAsync();
@@ -81,7 +81,7 @@ lazyModule('tavrin.automations').component('tavrinTemplateExpression', {
             releaseKeys();
             report.flush();
           })
-          // The first Escape only leaves the text; the next one cancels the dialog.
+          // The first Escape only leaves the text field, and the next one cancels the dialog.
           .on('keydown', ({ key }) => (key === 'Escape' && !editor.composing ? host.closest('.tavrin-ui-dialog')[0]?.focus() : undefined));
         onScopeEnd($scope, report.cancel, releaseKeys, () => editor.destroy());
       }
@@ -93,7 +93,7 @@ lazyModule('tavrin.automations').component('tavrinTemplateExpression', {
         getPlaceholderDialog() {
           const context = context$.getValue();
           if (!context) return null;
-          // A dialog gives the focus back to where it was.
+          // The dialog returns the focus to its previous place.
           editor.focus();
           return SelectTemplateExpressionPlaceholderDialog({ context });
         },

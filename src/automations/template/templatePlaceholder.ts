@@ -26,7 +26,7 @@ interface Bindings {
 }
 
 lazyModule('tavrin.automations')
-  /** A chip in the template editor. */
+  /** Shows a chip in the template editor. */
   .component('tavrinTemplateExpressionPlaceholder', {
     templateUrl: '/lazy-modules/tavrin.automations/tavrin-template-expression-placeholder',
     controller: inject(
@@ -71,7 +71,7 @@ lazyModule('tavrin.automations')
             title,
             templateUrl: '/lazy-modules/tavrin.automations/template-expression-placeholder-dialog',
             controller: inject(['$dialog', '$scope', '$timeout'], ($dialog, $scope, $timeout) => {
-              /** A turn later, when the menu has let go of the focus. */
+              /** Waits for the next tick, when the menu has released the focus. */
               const closeAndRun = (run: () => void) => () => {
                 $dialog.submit();
                 void $timeout(run);

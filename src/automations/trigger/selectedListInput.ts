@@ -26,7 +26,7 @@ lazyModule('tavrin.automations')
     ),
   )
 
-  /** The list of a trigger, or of an action that creates an entry. */
+  /** Selects the list of a trigger, or of an action that creates an entry. */
   .component('tavrinAutomationSelectedListInput', {
     templateUrl: '/lazy-modules/tavrin.automations/selected-list-input',
     controller: inject(

@@ -88,7 +88,7 @@ lazyModule('tavrin.automations')
           listId$.onChange(() => setInputs(trigger$, { fromFilter: undefined, toFilter: undefined })),
         );
 
-        // The list page sets up the term for "any field". Without it, editing a filter would drop such a term.
+        // Add the term for "any field", which otherwise only the list page does. Without it, editing a filter would drop such terms.
         const ListFilterService = $injector.get('ListFilterService');
         const textCategory = Object.values($injector.get('TavrinStore').getEcMap()).find(({ name }) => name === 'Textfield');
         if (textCategory && !ListFilterService.filterAllElements) ListFilterService.initFilterAllElements(textCategory);
@@ -111,7 +111,7 @@ lazyModule('tavrin.automations')
           organizationId$,
           fromFilterDisplayString$: followText('fromFilter'),
           toFilterDisplayString$: followText('toFilter'),
-          /** The dialog keeps its own filter object: one rebuilt from the trigger would lose the terms that are not filled in yet. */
+          /** The dialog keeps its own filter object. A filter rebuilt from the trigger would lose terms that are not complete yet. */
           getFilterDialog(side: Side) {
             const [list, listElements] = [getList(), elements$.getValue()];
             if (!list || listElements?.[0]?.listId !== list.id) return null;

@@ -25,7 +25,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewCategoriesInputControl', {
       readList<number>('categories').flatMap((id) => getCategories().find((category) => category.id === id) ?? []),
     );
 
-    /** The label is saved at once, outside the form's transaction: only the server can give it an id. */
+    /** Saves the label immediately and outside the form's transaction, because only the server can assign its id. */
     async function createOption(): Promise<PredefinedCategory> {
       const name = await $injector.get('TavrinConfirmService').prompt({
         title: translate('ADD_OPTION'),

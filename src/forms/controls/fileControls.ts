@@ -23,7 +23,7 @@ interface HeldFiles {
   getUploads(): PromiseLike<{ file: File; label: string }[]>;
 }
 
-/** Files stay on the device until the form is submitted. Then they go up side by side, and the entry gets their ids. */
+/** Keeps files on the device until the form is submitted. Then uploads them in parallel and adds their ids to the entry. */
 function uploadOnSubmit(
   { scope, control, element, formHooks, memory }: ControlConnection,
   $injector: Injector,
@@ -83,7 +83,7 @@ lazyModule('tavrin.forms')
             ...chosen$.getValue(),
             ...files.map((file) => ({ key: createUuid(), file, label: file.name, size: getReadableFileSize(file.size) })),
           ];
-          // a drop can bring several files
+          // several files can be dropped at once
           chosen$.setValue(control.multiple ? all : all.slice(0, 1));
         },
         removeFile: (key: string) => chosen$.setValue(chosen$.getValue().filter((file) => file.key !== key)),

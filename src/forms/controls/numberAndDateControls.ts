@@ -29,7 +29,7 @@ lazyModule('tavrin.forms')
           const typed = parse(input) ?? null;
           const number = isInteger && typed !== null ? Math.floor(typed) : typed;
           write({ number });
-          // later, when the input has taken the change that is under way
+          // wait until the input has processed the current change
           if (number !== typed) scope.$evalAsync(() => input$.setValue(toInput(number)));
         }),
       );

@@ -19,14 +19,14 @@ lazyModule('tavrin.forms').component('tavrinFormViewPersonsInputControl', {
     );
 
     async function loadInitialUsers(ids: number[]) {
-      // after a reload a visitor's SDK knows nobody, but the restored answer still has the records
+      // after a reload, a visitor's SDK has no users, but the restored answer still contains them
       const restored = readList<User>('persons_sort');
       const loaded = await $injector.get('TavrinStore').users().loadByIds(ids);
       const initial = ids.flatMap((id) => [...loaded, ...restored].find((user) => user.id === id) ?? []);
       users$.setValue(uniqBy([...initial, ...users$.getValue()], 'id'));
     }
     const ids = readList<number>('persons');
-    // the answer keeps its ids until the choice changes
+    // the answer keeps its ids until the selection changes
     if (ids.length > 0) loadInitialUsers(ids).catch((error) => console.warn('The chosen people could not be loaded.', error));
 
     expose(scope, {

@@ -13,7 +13,7 @@ import { type ControlConnection, controlController } from '../frame/connectContr
 
 const coveredClass = 'tavrin-form-dialog--covered-by-another-form';
 
-/** The referenced entries. They start with those of the answer: loaded ones, and those that subforms of this filling have created. */
+/** Follows the referenced entries. At first, these are the entries of the answer, including those that subforms have created. */
 function followReferences(
   { scope, element, memory, readList, writeValues }: ControlConnection,
   $injector: Injector,
@@ -26,7 +26,7 @@ function followReferences(
     references$.onChange((entries) =>
       writeValues({
         [entryValueKey(element, 'references')]: entries.map(({ uuid }) => uuid),
-        // the answer cache tells unsent entries by their missing id
+        // the answer cache recognizes unsent entries by their missing id
         [entryValueKey(element, 'references_sort')]: entries.map(({ id, uuid, displayString }) => ({
           id: memory?.createdEntries.has(uuid) ? null : id,
           uuid,
@@ -48,7 +48,7 @@ function followReferences(
           const initial = uuids.flatMap((uuid) => known.find((entry) => entry.uuid === uuid) ?? []);
           references$.setValue(uniqBy([...initial, ...references$.getValue()], 'uuid'));
         },
-        // the answer keeps its uuids until the choice changes
+        // the answer keeps its uuids until the selection changes
         (error) => console.warn('The referenced entries could not be loaded.', error),
       );
   }
@@ -84,7 +84,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewReferencesInputControl', {
     const loadElements = async () => TavrinStore.elements({ listId: demandTargetList().id }).load();
     const childListElements$ = ObservableValue.fromPromise(loadElements(), []);
 
-    // a filter or a subform that does not load counts as not set
+    // treat a filter or a subform that cannot be loaded as not set
     const inTargetList = (uuid: Uuid | null | undefined) => (targetList && uuid ? { listId: targetList.id, uuid } : null);
     const [filterIds, subformIds] = [inTargetList(control.filterUUID), inTargetList(control.formViewUUID)];
     const whenFilter =
@@ -106,7 +106,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewReferencesInputControl', {
       listElements: readonly ListElement[],
       entryDefaults: ResultEntry,
     ): Promise<DialogHandle<ListEntry>> {
-      // the field carries only a few keys of its list: the cover image and the workspace are not among them
+      // the field only contains a few properties of its list, without the cover image and the workspace
       const list = await TavrinStore.list({ id: demandTargetList().id }).load();
       const settings = FormService.getFillingSettings(view);
       const pages = FormService.getPagesForView({ view, listElements, list });

@@ -1,30 +1,30 @@
-/** The rules of single control types that need no screen. */
+/** Validation rules of single control types, independent of the user interface. */
 
 import { uniq } from 'lodash-es';
 import { isValidEmail } from '../../shared/utils/names';
 import type { FormControl } from '../contracts';
 
-/** Null for a pattern that is no regular expression. */
+/** Returns null if the pattern is not a valid regular expression. */
 export function compilePattern(pattern: string): RegExp | null {
   try {
-    // on its own first: "a)(b" would be valid inside the group
+    // compile the pattern on its own first, because "a)(b" would be valid inside the group
     return new RegExp(`^(?:${new RegExp(pattern, 'u').source})$`, 'u');
   } catch {
     return null;
   }
 }
 
-/** An emoji, or a letter with its accents, counts once. */
+/** Counts an emoji, or a letter with its accents, as one character. */
 export const countSymbols = (text: string) => [...new Intl.Segmenter().segment(text)].length;
 
-/** The first rule of a text control that an answer breaks. `length` is that of its plain text. */
+/** Returns the first rule of a text control that an answer violates. `length` is the length of the plain text. */
 export function findTextProblem({ required, pattern, maxLength }: FormControl, text: string, length: number) {
   if (length === 0) return required ? 'required' : null;
   if (pattern && compilePattern(pattern)?.test(text) === false) return 'pattern';
   return typeof maxLength === 'number' && length > maxLength ? 'length' : null;
 }
 
-/** The translation id of what is wrong with a typed address. */
+/** Returns the translation id of the problem with an email address. */
 export function findEmailProblem({ validEmailDomains = [] }: FormControl, typed: string): string | null {
   const address = typed.trim();
   if (!address) return null;
@@ -37,7 +37,7 @@ export function findEmailProblem({ validEmailDomains = [] }: FormControl, typed:
 export const customChoiceKey = 'CUSTOM';
 const choiceSeparator = ', ';
 
-/** Option keys in the order in which they were chosen, and the free text. */
+/** The keys of the selected options in the order of selection, and the free text. */
 export interface Choice {
   keys: string[];
   customText: string;
@@ -47,7 +47,7 @@ export function parseChoice({ options = [], multiple }: FormControl, text: strin
   if (!text) return { keys: [], customText: '' };
   const keyOf = (value: string) => options.find((option) => option.value === value)?.key;
   const values = multiple && !keyOf(text) ? text.split(choiceSeparator) : [text];
-  // what is no option belongs to the own answer, which may hold the separator too
+  // everything that is not an option is the free text, which may contain the separator
   return {
     keys: uniq(values.map((value) => keyOf(value) ?? customChoiceKey)),
     customText: values.filter((value) => !keyOf(value)).join(choiceSeparator),
@@ -57,7 +57,7 @@ export function parseChoice({ options = [], multiple }: FormControl, text: strin
 export const formatChoice = ({ options = [] }: FormControl, { keys, customText }: Choice) =>
   keys.map((key) => (key === customChoiceKey ? customText : options.find((option) => option.key === key)?.value)).join(choiceSeparator);
 
-/** Null for an input that holds no finite number. */
+/** Returns null if the input is not a finite number. */
 export function toNumber(input: unknown): number | null {
   const number = typeof input === 'string' && input.trim() !== '' ? Number(input) : input;
   return typeof number === 'number' && Number.isFinite(number) ? number : null;

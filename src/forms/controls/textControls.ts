@@ -19,7 +19,7 @@ lazyModule('tavrin.forms')
       const textType = control.textType ?? textTypes.PLAIN;
       const given = readText('text');
       const text$ = ObservableValue(textType === textTypes.HTML ? $injector.get('utils').sanitizeHTML(given) : given);
-      // the editor ends its last line, and leaves an empty one when all is deleted
+      // the editor ends the last line with a line break, and leaves an empty line when everything is deleted
       const toPlain = (text: string) =>
         textType === textTypes.PLAIN ? text : convertRichText(text, textType, textTypes.PLAIN).replace(/\n$/, '');
       const isBlank = (text: string) => textType === textTypes.HTML && !toPlain(text) && !text.includes('<img');
@@ -66,7 +66,7 @@ lazyModule('tavrin.forms')
       const address$ = ObservableValue(readText('text'));
       onScopeEnd(
         scope,
-        // phone keyboards add a blank behind a completed word
+        // phone keyboards add a space after a completed word
         address$.onChange((address) => write({ text: address.trim() })),
       );
       expose(scope, {

@@ -5,7 +5,7 @@ import type { ResultEntry } from '../contracts';
 
 const writeDelay = 500;
 
-/** Entries of subforms have no id until the form is submitted, and do not outlive the page. */
+/** Removes the entries of subforms, which have no id until the form is submitted, and are lost on a reload. */
 function withoutUnsavedReferences(entry: ResultEntry): ResultEntry {
   const cleaned = { ...entry };
   for (const [key, records] of Object.entries(entry)) {
@@ -19,7 +19,7 @@ function withoutUnsavedReferences(entry: ResultEntry): ResultEntry {
   return cleaned;
 }
 
-/** The unfinished answers to one form, kept for the tab. Without a form view nothing is kept. */
+/** Stores the unfinished answers to a form for this tab. Stores nothing without a form view. */
 export function makeAnswerCache(storage: KeyValueStorage, listId: number, formViewId: number | null | undefined) {
   const key = `tavrin-form-result--${listId}--${formViewId}`;
   const submissionKey = `${key}--submitted`;
@@ -41,7 +41,7 @@ export function makeAnswerCache(storage: KeyValueStorage, listId: number, formVi
 
   return {
     read: () => withoutUnsavedReferences(parse<ResultEntry>(key) ?? {}),
-    /** The entry that the action queue holds for these answers. The queue sends it also after a reload. */
+    /** Returns the queued entry with these answers. The queue also sends it after a reload. */
     readSubmission: () => parse<ListEntry>(submissionKey),
     writeSubmission(entry: ListEntry) {
       if (isActive) storage.setItem(submissionKey, JSON.stringify(entry));
@@ -49,7 +49,7 @@ export function makeAnswerCache(storage: KeyValueStorage, listId: number, formVi
     forgetSubmission: () => storage.removeItem(submissionKey),
     write,
     flush: () => write.flush(),
-    /** The filling is over: what its controls still write is not kept either. */
+    /** Deletes the answers, and ignores further changes by the controls. */
     discard() {
       if (isActive) for (const each of [key, submissionKey]) storage.removeItem(each);
       isActive = false;

@@ -14,7 +14,7 @@ interface Bindings {
   formHooks: FormHooks;
 }
 
-/** The server's own challenge. The solution is checked before the submission, and travels with it. */
+/** Shows the server's own captcha. The solution is checked before the form is submitted, and sent along with it. */
 lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
   templateUrl: '/lazy-modules/tavrin.forms/captcha',
   controller: inject(
@@ -30,7 +30,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewCaptchaControl', {
       const challenge$ = loading.value$;
 
       async function validate(entry: ResultEntry) {
-        // an answer from an earlier visit of the page belongs to another picture
+        // an answer from an earlier visit belongs to another image
         const captcha = challenge$.getValue() && captcha$.getValue();
         try {
           if (!captcha) throw new Error($translate.instant('FORMS.MISSING_CAPTCHA'));

@@ -48,12 +48,12 @@ lazyModule('tavrin.forms').factory(
         if (errors.length > 0) return InvalidFormDialog(options, errors);
         const firstPage = InternalFormPageDialog($injector, options, Number.isFinite(options.index) ? Number(options.index) : 0);
 
-        // After a failed commit the person starts again with the cached answers. The caller keeps waiting for the same entry.
+        // After a failed commit, the user starts again with the cached answers, and the caller keeps waiting for the same promise.
         function open(dialogOptions?: DialogOptions): angular.IPromise<ListEntry> {
           const result = firstPage
             .open(dialogOptions)
             .catch((reason) => (reason === formCloseReasons.startAgain ? open(dialogOptions) : $q.reject(reason)));
-          // as with every dialog, a cancel is no failure when nobody waits for the result
+          // as in all dialogs, cancelling is not an error if nothing handles the result
           result.catch(() => {});
           return result;
         }

@@ -5,10 +5,10 @@ import type { ResultEntry } from '../contracts';
 type BeforeSubmitHook = (entry: ResultEntry) => ResultEntry | PromiseLike<ResultEntry>;
 type AfterSubmitHook = (entry: ListEntry) => ListEntry | null | undefined | PromiseLike<ListEntry | null | undefined>;
 
-/** How controls take part in the submission. Hooks run one after another, in the order of their registration. */
+/** Lets controls take part in submitting the form. Hooks run one after another, in the order in which they were added. */
 export interface FormHooks {
   onBeforeSubmit(hook: BeforeSubmitHook): Unsubscribe;
-  /** A hook that rejects stops the submission. */
+  /** If a hook rejects, the form is not submitted. */
   beforeSubmit(entry: ResultEntry): Promise<ResultEntry>;
   onAfterSubmit(hook: AfterSubmitHook): Unsubscribe;
   afterSubmit(entry: ListEntry): Promise<ListEntry>;

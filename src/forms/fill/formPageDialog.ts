@@ -15,7 +15,7 @@ import { abandonFilling, type Filling, followSubmission, needsCaptcha, submitFil
 
 const { clickOutside, inlineContainerDestroyed, stateChange, toggleButtonDestroyed } = reasonsToCloseDialog;
 
-/** The form's surroundings have gone, or it starts again: it closes even if it is not cancelable. */
+/** The container of the form is gone, or the form restarts. In these cases, it closes even if it is not cancelable. */
 export const forcedCloseReasons: readonly unknown[] = [inlineContainerDestroyed, toggleButtonDestroyed, ...Object.values(formCloseReasons)];
 
 export const getFormWindowOptions = ({
@@ -32,12 +32,12 @@ export const getFormWindowOptions = ({
 
 async function beginOrJoinTransaction($injector: Injector, { list, transactionId }: FormDialogOptions) {
   const TavrinStore = $injector.get('TavrinStore');
-  // inside a transaction the SDK can create an entry only when it holds the list's fields
+  // inside a transaction, the SDK can only create an entry if it has loaded the list's fields
   await TavrinStore.elements({ listId: list.id }).load();
   return transactionId ?? (await TavrinStore.beginTransaction()).transactionId;
 }
 
-/** One page of a form. Later pages lie on top of it in the same container, and get the filling of the first. */
+/** Shows one page of a form. Further pages open on top of it in the same container, and share the state of the first. */
 export function InternalFormPageDialog(
   $injector: Injector,
   options: FormDialogOptions,
@@ -111,7 +111,7 @@ export function InternalFormPageDialog(
 
         const hasCaptcha = needsCaptcha($injector, state);
         if (hasCaptcha && captchaKind$.getValue() === captchaOptions.recaptcha.key) {
-          // the submission loads it again, and tells the user then
+          // submitting loads it again, and reports a failure then
           $injector
             .get('RecaptchaService')
             .preloadDependencies()
@@ -162,16 +162,16 @@ export function InternalFormPageDialog(
           if (!(isLastPage || isSubmitPage$.getValue()) || isBlocked$.getValue()) return;
           if (!isValid$.getValue()) return showErrors();
           submitInProgress$.setValue(true);
-          // the step that failed has said why
+          // the step that failed has reported the reason
           await submitFilling($injector, filling).then(close, showErrors);
           submitInProgress$.setValue(false);
         }
 
-        /** Without what the form itself has filled in, before the person began. */
+        /** Returns the answers without the values that the form has set itself. */
         const readAnswers = () => pickBy(resultEntry$.getValue(), (answer) => answer !== '' && answer !== null && !isEqual(answer, []));
         let filledIn: ReturnType<typeof readAnswers> | undefined;
         $element.one('keydown beforeinput pointerdown', () => {
-          // answers of before a reload are the person's own
+          // answers from before a reload are the user's own
           filledIn ??= state.memory.answeredKeys.size > 0 ? {} : readAnswers();
         });
         const hasAnswers = () =>
@@ -186,11 +186,11 @@ export function InternalFormPageDialog(
           if (!isFirstPage) return reject();
           const isForced = forcedCloseReasons.includes(reasonToClose);
           if (!cancelable && !isForced) return;
-          // the key is easily pressed for something else, such as a list of suggestions
+          // the user may have pressed Escape for something else, for example to close suggestions
           const isAccident =
             reasonToClose === $dialog.reasonsToClose.escKeyPress || reasonToClose === $dialog.reasonsToClose.swipeToDismiss;
           if (isAccident && hasAnswers() && !(await mayDiscard())) return;
-          // only the person's own cancel discards the answers
+          // only delete the answers if the user cancels
           if (isForced || reasonToClose === stateChange) state.cache.flush();
           else state.cache.discard();
           await abandonFilling($injector, filling);
@@ -240,7 +240,7 @@ export function InternalFormPageDialog(
             (kind, submits) => hasCaptcha && kind === captchaOptions.tavrin.key && (isLastPage || submits),
           ),
           hideBranding: options.hideBranding,
-          // a page of its own is read from its top, and may lie in the page of somebody else
+          // a separate page starts at its top, and the form may be embedded in a page of another site
           takesFocus: cancelable,
           showCancelButton: isFirstPage && cancelable && (!options.isPreview || tavrinIsOnMobile),
           showBackButton: !isFirstPage,

@@ -7,7 +7,7 @@ import { textTypes } from '../../shared/constants/texts';
 import { apps } from '../../shared/editions';
 import type { FormProgress } from '../contracts';
 
-/** How far the page scrolls before its title has left the screen, without and with a cover image. */
+/** The scroll offset at which the title of the page has left the screen, without and with a cover image. */
 const floatingHeaderOffsets = { plain: 75, withCover: 325 };
 
 interface ProgressBindings {
@@ -33,7 +33,7 @@ lazyModule('tavrin.forms')
     ),
   })
 
-  /** The top of a page: its cover image, and the title and progress that stay in view while it scrolls. */
+  /** Shows the top of a page: its cover image, and the title and progress, which stay visible while scrolling. */
   .component('tavrinFormPageTop', {
     templateUrl: '/lazy-modules/tavrin.forms/page-top',
     controller: inject(
@@ -55,7 +55,7 @@ lazyModule('tavrin.forms')
     ),
   })
 
-  /** Markdown of the form's author, sanitized. */
+  /** Shows sanitized markdown by the author of the form. */
   .component('tavrinFormMarkdown', {
     template: '<div class="tavrin-rich-text" tavrin-embed-renderer source-html="html$"></div>',
     controller: inject(
@@ -63,7 +63,7 @@ lazyModule('tavrin.forms')
       ($attrs, $scope, tavgularComponentBindings, TextfieldControlService) => {
         const { text$ } = tavgularComponentBindings<{ text$: ReadOnlyObservableValue<string | undefined> }>($scope, $attrs, { text$: '$' });
         const { convertRichText, isMarkdownReady$, loadMarkdown } = TextfieldControlService;
-        // until the parser is there, the text shows as it was written
+        // show the source text until the parser has loaded
         onScopeEnd(
           $scope,
           text$.stream((text) => void loadMarkdown(text).catch(() => {})),

@@ -15,19 +15,19 @@ export interface FormCaptcha {
   solution: string;
 }
 
-/** What controls must remember beyond their own life: going back and conditional logic destroy them. */
+/** State that controls must keep after they are destroyed, which happens on going back and through conditional logic. */
 export interface FillingMemory {
-  /** Value keys that the person has set, also before a reload. */
+  /** The value keys that the user has set, also before a reload. */
   answeredKeys: Set<string>;
-  /** Entries of subforms by uuid. The server does not have them yet. */
+  /** The entries of subforms by uuid. They are not sent to the server yet. */
   createdEntries: Map<Uuid, ListEntry>;
-  /** Fields that got a new label, by id. */
+  /** Fields with new labels, by id. */
   updatedElements: Map<number, ListElement>;
-  /** By control key, the value key of files that wait for the submission. They count for the progress. */
+  /** The value keys of files that are uploaded on submit, by control key. They count for the progress. */
   heldFiles$: Observable<Readonly<Record<string, string>>>;
-  /** Chosen files and drawings, by control key. */
+  /** Selected files and drawings, by control key. */
   keptInputs: Map<string, unknown>;
-  /** The server asks for the captcha of every form in a transaction, also when the outer one has none. */
+  /** The server requires the captcha of every form in a transaction, even if the outer form has none. */
   addSubformCaptcha(captcha: CaptchaKind | null | undefined): void;
 }
 
@@ -52,7 +52,7 @@ function followDuplicates(
 
   async function search(filter: FilterTree | null) {
     const entries = $injector.get('TavrinStore').entries({ listId: options.list.id });
-    // visitors who may only write learn of no duplicates, and nobody is kept from submitting by a failed search
+    // visitors who may only write cannot see duplicates, and a failed search must not prevent submitting
     const found = filter && (await entries.loadForListView({ filter, limit: mostDuplicates }).catch(() => null));
     if (filter !== potentialDuplicatesFilter$.getValue()) return;
     potentialDuplicates$.setValue(found?.listEntries ?? []);
@@ -65,7 +65,7 @@ function followDuplicates(
   return { potentialDuplicates$, totalPotentialDuplicates$ };
 }
 
-/** What all pages of one filling share. It lives on the scope of the first page. */
+/** Creates the state that all pages of a form share. It is on the scope of the first page. */
 export function makePageState($injector: Injector, scope: angular.IScope, options: FormDialogOptions, firstPage: DialogPage<ListEntry>) {
   const { list, pages, formViewId, entryDefaults, entryOverwrites } = options;
   const FormService = $injector.get('FormService');
@@ -107,7 +107,7 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
     captchaKind$,
     captcha$: ObservableValue<FormCaptcha | null>(null),
     ...followDuplicates($injector, scope, options, resultEntry$),
-    /** Undefined until it is known. */
+    /** Undefined until the permission is known. */
     canCreateListEntries$: scope.setupObservableValue<boolean | undefined>(
       TavrinStore.currentUser().setupObservablePermissions({
         listId: list.id,
@@ -121,7 +121,7 @@ export function makePageState($injector: Injector, scope: angular.IScope, option
       return FormService.buildFormProgress({ pages, showProgress: options.showProgress, resultEntry: { ...resultEntry, ...held } });
     }),
     coverImageSrc$,
-    /** The commit has failed, and the transaction is closed. */
+    /** Set if the commit has failed and the transaction is closed. */
     criticalError$: ObservableValue<unknown>(null),
     transactionWasStartedByThisDialog: !options.transactionId,
   };

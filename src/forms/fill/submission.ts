@@ -12,7 +12,7 @@ export interface Filling {
   transactionId: string;
 }
 
-/** Only the outer form of a visitor carries a captcha. */
+/** Returns whether a captcha is needed. Only the outer form has one, and only for visitors. */
 export const needsCaptcha = ($injector: Injector, { transactionWasStartedByThisDialog }: SharedFormPageState) =>
   transactionWasStartedByThisDialog && $injector.get('AuthenticationService').isGuest();
 
@@ -32,7 +32,7 @@ function findQueuedSubmission($injector: Injector, { listId, uuid }: Pick<ListEn
   return $injector.get('TavrinStore').getQueue().find(isItsSubmission);
 }
 
-/** While the commit waits for the server, the cache names the queued entry, so that a reload does not submit the answers twice. */
+/** Stores the queued entry in the cache while the commit waits for the server, so that a reload does not submit the answers twice. */
 async function commit($injector: Injector, { options, state: { cache }, transactionId }: Filling, entry: ListEntry) {
   const TavrinStore = $injector.get('TavrinStore');
   const { waitForServerResponse = false } = options;
@@ -49,7 +49,7 @@ async function commit($injector: Injector, { options, state: { cache }, transact
   }
 }
 
-/** Calls back once a submission from before a reload has left the queue: sent, or discarded after a failure. */
+/** Calls `onEnd` when a submission from before a reload has left the queue, because it was sent, or discarded after a failure. */
 export function followSubmission($injector: Injector, entry: ListEntry, onEnd: (wasSent: boolean) => void) {
   const TavrinStore = $injector.get('TavrinStore');
   let lastSeen = findQueuedSubmission($injector, entry);
@@ -61,7 +61,7 @@ export function followSubmission($injector: Injector, entry: ListEntry, onEnd: (
   });
 }
 
-/** Turns the answers into an entry. Rejects when a step fails; each step tells the user itself. */
+/** Creates an entry from the answers. Rejects if a step fails. Each step reports its own failure. */
 export async function submitFilling($injector: Injector, filling: Filling): Promise<ListEntry> {
   const { options, state, transactionId } = filling;
   const TavrinStore = $injector.get('TavrinStore');
@@ -85,19 +85,19 @@ export async function submitFilling($injector: Injector, filling: Filling): Prom
   }
 }
 
-/** An entry of a subform waits in the queue until the outer form is submitted. */
+/** Removes the entry of a subform, which stays in the queue until the outer form is submitted. */
 export async function dropUnsentEntry($injector: Injector, entry: Pick<ListEntry, 'listId' | 'uuid'>) {
   const queued = findQueuedSubmission($injector, entry);
   if (queued) await $injector.get('discardAction')(queued.uuid);
 }
 
-/** Drops what the filling has created. A subform takes back only its own part of the transaction. */
+/** Discards everything that the form has created. A subform only reverts its own part of the transaction. */
 export async function abandonFilling($injector: Injector, { state, transactionId }: Filling) {
   if (!state.transactionWasStartedByThisDialog) {
     for (const entry of state.memory.createdEntries.values()) await dropUnsentEntry($injector, entry);
     return;
   }
-  // after a failed commit there is nothing left to roll back, which must not keep the form open
+  // after a failed commit there is nothing to roll back, and an error must not keep the form open
   await $injector
     .get('TavrinStore')
     .rollbackTransaction({ transactionId })

@@ -13,7 +13,7 @@ lazyModule('tavrin.forms').factory(
           ...getFormWindowOptions({ isPreview, cancelable }),
           title: successPage.title,
           isForm: false,
-          // without it the text shows as it was written
+          // without the parser, show the source text
           resolve: { markdown: () => TextfieldControlService.loadMarkdown(successPage.text).catch(() => {}) },
           templateUrl: '/lazy-modules/tavrin.forms/success-page',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {

@@ -16,7 +16,7 @@ interface Bindings {
   isVisible$: ReadOnlyObservableValue<boolean>;
 }
 
-/** Lets the designer show a control whose field is missing. Such a form is never filled in. */
+/** Lets the designer show a control whose field is missing. Such a form cannot be filled in. */
 const noElement = { uuid: 'none', name: '', businessData: {}, elementData: {} } as ListElement;
 
 function connect($injector: Injector, scope: angular.IScope, attributes: angular.IAttributes, host: JQLite) {
@@ -32,7 +32,7 @@ function connect($injector: Injector, scope: angular.IScope, attributes: angular
   const element: ListElement = control.element ?? noElement;
   expose(scope, { control$, control });
 
-  // Values also come from the URL and from the session storage, so their types are not taken on trust.
+  // Values also come from the URL and the session storage, so don't rely on their types.
   const read = (part: ValuePart): unknown => resultEntry$.getValue()[entryValueKey(element, part)];
   const writeValues = (values: ResultEntry) => resultEntry$.setValue({ ...resultEntry$.getValue(), ...values });
 
@@ -54,14 +54,14 @@ function connect($injector: Injector, scope: angular.IScope, attributes: angular
     },
     writeValues,
     write: (parts: Parameters<typeof toEntryValues>[1]) => writeValues(toEntryValues(element, parts)),
-    /** The message for a required control without an answer. */
+    /** Returns an error message if the control is required and has no answer. */
     demand: (hasAnswer: unknown) => (control.required && !hasAnswer ? $injector.get('$translate').instant('VALUE_IS_REQUIRED') : null),
   };
 }
 
 export type ControlConnection = ReturnType<typeof connect>;
 
-/** The controller of a control type's component. Its template finds `control` and `control$` on the scope. */
+/** Makes the controller of a control type's component. Adds `control` and `control$` to the scope for its template. */
 export const controlController = (start: (connection: ControlConnection, $injector: Injector) => void) =>
   inject(['$attrs', '$element', '$injector', '$scope'], ($attrs, $element, $injector, $scope) => {
     start(connect($injector, $scope, $attrs, $element), $injector);

@@ -9,10 +9,10 @@ import type { FormHooks } from '../fill/formHooks';
 import type { FillingMemory } from '../fill/pageState';
 import { makeComponentRenderer } from './renderComponent';
 
-/** What a page or the designer tells all controls below it. */
+/** The context that a page or the designer provides to all its controls. */
 export interface FormControlContext {
   titlePrefixByControlKey: Record<string, string>;
-  /** Absent in the designer. */
+  /** Undefined in the designer. */
   memory?: FillingMemory;
 }
 
@@ -28,7 +28,7 @@ const isHiddenInForm = ({ visibility }: FormControl) => visibility === 'hidden' 
 interface Bindings {
   control$: ReadOnlyObservableValue<FormControl>;
   resultEntry$?: Observable<ResultEntry>;
-  /** Absent in the designer. */
+  /** Undefined in the designer. */
   formHooks?: FormHooks;
   transactionId?: string;
 }
@@ -44,7 +44,7 @@ lazyModule('tavrin.forms')
     })),
   )
 
-  /** Shows a control by the component of its type. A changed control is drawn anew, so components read theirs once. */
+  /** Shows a control with the component of its type. When the control changes, it is redrawn, so components can read it once. */
   .component('tavrinFormViewControl', {
     controller: inject(
       ['$attrs', '$compile', '$element', '$scope', 'FormService', 'tavgularComponentBindings'],
@@ -98,9 +98,9 @@ lazyModule('tavrin.forms')
     ),
   })
 
-  .component('tavrinFormViewUnkownControl', { templateUrl: '/lazy-modules/tavrin.forms/unknown-control' })
+  .component('tavrinFormViewUnknownControl', { templateUrl: '/lazy-modules/tavrin.forms/unknown-control' })
 
-  /** An error in a row of its own. The form around it is invalid while there is a message. */
+  /** Shows an error message in a separate row. While there is one, the surrounding form is invalid. */
   .component('tavrinFormErrorRow', {
     templateUrl: '/lazy-modules/tavrin.forms/error-row',
     controller: inject(

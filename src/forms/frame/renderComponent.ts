@@ -1,8 +1,8 @@
 import { toKebabCase } from '../../binding/utils/codeNames';
 
 /**
- * Draws one component at a time into the host. Each value is passed as the attribute of its name. The element joins the page
- * before it is linked, because controls look for the form around them.
+ * Makes a function that draws one component at a time into the host element, and passes each value as an attribute. Adds the element to
+ * the page before linking it, because controls look for the surrounding form.
  */
 export function makeComponentRenderer($compile: angular.ICompileService, scope: angular.IScope, host: JQLite) {
   let currentScope: angular.IScope | undefined;

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** What a new user is told when the form designer opens for the first time. */
+/** The introduction that new users see when they first open the form designer. */
 export default { name: 'tavrin.forms.onboarding' } satisfies LazyModule;

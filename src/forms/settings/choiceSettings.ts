@@ -43,7 +43,7 @@ lazyModule('tavrin.forms.settings')
           newOption$.setValue('');
         },
         renameOption(key: string, title: string) {
-          // an option without a text could be neither seen nor clicked to be renamed
+          // ignore an empty text, because such an option could be neither seen nor clicked
           if (title) options$.setValue(options$.getValue().map((option) => (option.key === key ? { key, title, value: title } : option)));
         },
         removeOption: (key: string) => options$.setValue(options$.getValue().filter((option) => option.key !== key)),
@@ -58,7 +58,7 @@ lazyModule('tavrin.forms.settings')
       const isEditorLoaded$ = ObservableValue(false);
       tavrinLazyLoad.load('tavrin.controls.settings').then(() => isEditorLoaded$.setValue(true), console.error);
 
-      // an existing field is never narrowed: its entries may hold several labels
+      // never restrict an existing field to one label, because its entries may have several
       const multiple$ = computed(scope, [control$], ({ multiple }) => Boolean(multiple));
       function matchElement() {
         const { element, multiple = false } = control$.getValue();

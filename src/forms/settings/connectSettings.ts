@@ -15,15 +15,15 @@ function connect($injector: Injector, scope: angular.IScope, attributes: angular
   return {
     scope,
     control$,
-    /** As it was when the settings opened. */
+    /** The control as it was when the settings were opened. */
     control: control$.getValue(),
     update,
-    /** The control dialog stores the field when it is submitted. */
+    /** Changes the field. The dialog saves it on submit. */
     updateElementData(changes: ElementData) {
       const { element } = control$.getValue();
       if (element) update({ element: { ...element, elementData: { ...element.elementData, ...changes } } });
     },
-    /** A change of one setting writes all of them. */
+    /** Writes all of these settings together when one of them changes. */
     writeTogether<Settings extends NamedObservables>(
       settings: Settings,
       toChanges: (values: NamedValuesOf<Settings>) => Partial<FormControl>,
@@ -40,7 +40,7 @@ function connect($injector: Injector, scope: angular.IScope, attributes: angular
 
 type SettingsConnection = ReturnType<typeof connect>;
 
-/** The controller of a control type's settings. Its template finds `control$` and `update` on the scope. */
+/** Makes the controller of a control type's settings. Adds `control$` and `update` to the scope for its template. */
 export const settingsController = (start: (connection: SettingsConnection, $injector: Injector) => void) =>
   inject(['$attrs', '$injector', '$scope'], ($attrs, $injector, $scope) => {
     start(connect($injector, $scope, $attrs), $injector);

@@ -7,13 +7,13 @@ import { escapeMarkup } from '../../shared/utils/html';
 interface Bindings {
   text$: ReadOnlyObservableValue<string | null | undefined>;
   placeholder$: ReadOnlyObservableValue<string | undefined>;
-  /** Shown in place of the text while it is not edited. */
+  /** Shown instead of the text while it is not being edited. */
   html$: ReadOnlyObservableValue<string | undefined>;
-  /** Only for a text that differs from the one before. */
+  /** Only called if the text has changed. */
   onChange(locals: { text: string; formerText: string }): unknown;
 }
 
-/** A text that is edited where it stands, after a click or Enter. */
+/** A text that can be edited in place after a click or Enter. */
 lazyModule('tavrin.forms.settings').component('tavrinFormEditableText', {
   templateUrl: '/lazy-modules/tavrin.forms.settings/editable-text',
   controller: inject(

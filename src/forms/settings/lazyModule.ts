@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** The settings of every control type, and the rows that the designer's dialogs are made of. */
+/** The settings of all control types, and the rows used in the designer's dialogs. */
 export default { name: 'tavrin.forms.settings', dependencies: ['tavrin.forms'] } satisfies LazyModule;

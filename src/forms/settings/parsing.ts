@@ -1,19 +1,19 @@
 import { getBytesForFileSizeWithUnit } from '../../shared/utils/numbers';
 
-/** "12 letters" is 12. Null for a text that starts with no number. */
+/** Returns 12 for "12 letters", and null for a text that does not start with a number. */
 export function parseCharacterLimit(text: string): number | null {
   // biome-ignore lint/correctness/useParseIntRadix: "0x20" is read as hexadecimal
   const limit = Number.parseInt(text);
   return Number.isNaN(limit) ? null : limit;
 }
 
-/** "1.5 MB" in bytes. Null for a text without a number and a unit. */
+/** Converts a text such as "1.5 MB" to bytes. Returns null if there is no number or unit. */
 export function parseFileSize(text: string): number | null {
   const [, size, unit] = /(?<![\d,.])([\d,.]+)\s*([a-z]{1,2})/i.exec(text) ?? [];
   return size ? getBytesForFileSizeWithUnit(Number.parseFloat(size), unit) : null;
 }
 
-/** The first expression of a comma-separated list that is no MIME type. */
+/** Returns the first item of a comma-separated list that is not a MIME type. */
 export function findAcceptProblem(accept: string): { translateId: string; expression: string } | null {
   for (const expression of accept ? accept.split(',') : []) {
     if (expression.startsWith('.')) return { translateId: 'FORMS.NO_FILE_EXTENSIONS', expression };

@@ -100,7 +100,7 @@ lazyModule('tavrin.forms.settings').component('tavrinFormViewReferencesInputCont
         publicRoleTitle$: computed(scope, [targetList$], (list) =>
           translate(publicRoleOf(list)?.translateId ?? 'PROFILE.SETTINGS.SOUND.DISABLED'),
         ),
-        /** What visitors of the public form cannot do in the target list. */
+        /** The reasons why visitors of the public form cannot use the target list. */
         publicProblems$: computed(scope, [formList$, targetList$], (form, target) => {
           if (!form?.isPublic || !target) return {};
           const permissions = publicRoleOf(target)?.permissions ?? [];

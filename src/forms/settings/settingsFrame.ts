@@ -35,7 +35,7 @@ interface ChoiceRowBindings extends RowBindings {
 const rowInstructions = { label$: '$', subTitle$: '$', icon$: '$', isDisabled$: '!$' } as const;
 
 lazyModule('tavrin.forms.settings')
-  /** The settings of the control's type. They start anew for another type or another field. */
+  /** Shows the settings of the control's type. They are recreated for another type or field. */
   .component('tavrinFormViewSettingsControl', {
     controller: inject(
       ['$attrs', '$compile', '$element', '$scope', 'FormService', 'tavgularComponentBindings'],
@@ -43,7 +43,7 @@ lazyModule('tavrin.forms.settings')
         const { control$ } = tavgularComponentBindings<{ control$: Observable<FormControl> }>($scope, $attrs, { control$: '=' });
         const render = makeComponentRenderer($compile, $scope, $element);
         const identity$ = computed($scope, [control$], ({ type, element }) => `${type} ${element?.uuid}`);
-        // after the change has reached everybody: settings may write to the control as they start
+        // wait until all observers have handled the change, because settings may change the control when they start
         const renderSoon = () =>
           $scope.$evalAsync(() => render(FormService.getSettingsComponentForControlType(control$.getValue().type), { control: control$ }));
         onScopeEnd($scope, identity$.stream(renderSoon));
@@ -83,7 +83,7 @@ lazyModule('tavrin.forms.settings')
           ObservableValue.onChange(all, (values) => control$.setValue({ ...control$.getValue(), ...pick(values, settings) })),
         );
 
-        // whoever has been quicker and gone to another input or a dropdown stays there
+        // keep the focus if the user has already moved to another input or a dropdown
         const focusTimer = setTimeout(() => {
           const isIdle = document.activeElement?.contains($element[0]);
           if (isIdle && !tavrinIsOnMobile && settings.includes('title')) $element.find('input').first().trigger('focus').trigger('select');
@@ -118,7 +118,7 @@ lazyModule('tavrin.forms.settings')
     ),
   })
 
-  /** A row that is switched on and off by a click anywhere on it. */
+  /** A row with a switch that reacts to clicks anywhere on the row. */
   .component('tavrinFormSwitchRow', {
     templateUrl: '/lazy-modules/tavrin.forms.settings/switch-row',
     controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
@@ -144,7 +144,7 @@ lazyModule('tavrin.forms.settings')
     }),
   })
 
-  /** Texts such as e-mail addresses, with a line below to add one. */
+  /** A list of texts, such as email addresses, with an input below to add one. */
   .component('tavrinFormTextListSection', {
     templateUrl: '/lazy-modules/tavrin.forms.settings/text-list-section',
     controller: inject(

@@ -37,7 +37,7 @@ lazyModule('tavrin.forms.settings')
     templateUrl: '/lazy-modules/tavrin.forms.settings/text-output',
     controller: settingsController(({ scope, control, control$, update }, $injector) => {
       const identifier = `tavrinFormViewTextOutputControlSettings:${control.key}`;
-      // Escape stays with the dialog
+      // the dialog still handles Escape
       const releaseKeys = $injector
         .get('TavrinGlobalEventService')
         .requestExclusiveKeyListenerAccess(identifier, ({ key }) => key !== 'Escape');

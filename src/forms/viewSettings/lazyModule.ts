@@ -1,6 +1,6 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** The settings of a form as a whole, which the designer puts into the dialog of the view's options. */
+/** The general settings of a form, which the designer adds to the dialog with the options of the view. */
 export default {
   name: 'tavrin.forms.viewSettings',
   dependencies: ['tavrin.forms.settings', 'tavrin.markdown.plugins'],

@@ -13,7 +13,7 @@ interface PreviewContext {
 
 const markerClass = 'tavrin-form-view-confirmation-mail-placeholder';
 
-/** A title or text of the confirmation mail as sanitized HTML, with its placeholders filled in or marked. */
+/** Renders a title or text of the confirmation email as sanitized HTML, with its placeholders filled in or marked. */
 export function previewMailText(text: string | undefined, textType: TextType | undefined, context: PreviewContext): string {
   const { successPage, questionTitles, markdownToHtml, sanitize, translate } = context;
   if (!text) return escapeMarkup(translate('CONTROLS.TEXTFIELD.ENTER_A_TEXT'));
@@ -31,7 +31,7 @@ export function previewMailText(text: string | undefined, textType: TextType | u
     return `<span class="${markerClass} tavrin-color-dangerzone" title="${escapeMarkup(translate('ERRORS.NOT_FOUND.NAME'))}">${escapeMarkup(name)}</span>`;
   }
 
-  // The placeholders sit out the conversion, which would escape their names and take two dollar signs for a formula.
+  // Leave out the placeholders during the conversion, which would escape their names and read two dollar signs as a formula.
   const names: string[] = [];
   const masked = text.replace(
     getConfirmationEmailTemplatePlaceholderRegex(),

@@ -21,7 +21,7 @@ interface Bindings {
   containerKey?: string;
 }
 
-/** Every change is saved at once. */
+/** Edits the settings of a form. Every change is saved immediately. */
 lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
   templateUrl: '/templates/viewModi/tavrin-form-view-settings',
   controller: inject(
@@ -94,7 +94,7 @@ lazyModule('tavrin.forms.viewSettings').component('tavrinFormViewSettings', {
       const updateSuccessPage = (changes: Partial<FormSuccessPage>) =>
         save({ successPage: { ...settings$.getValue().successPage, ...changes } });
 
-      // until the parser is there, the preview shows the text as it was written
+      // until the parser has loaded, the preview shows the source text
       TextfieldControlService.loadMarkdown().catch(() => {});
       const mailPreview$ = computed($scope, [mail$, successPage$, TextfieldControlService.isMarkdownReady$], (mail, successPage) => {
         const context = {

@@ -7,7 +7,7 @@ import { type CalendarAuthorization, CODES, type List } from '../../shared/recor
 import { errorOf } from '../../shared/utils/errorOf';
 import { validateParameters } from '../../shared/utils/validateParameters';
 
-/** A new list that opens as a calendar: a plain one, or one that is connected with an outside calendar. */
+/** Creates a list that opens as a calendar. It is either a plain list, or connected to an external calendar. */
 lazyModule('tavrin.dialogs').factory(
   'CreateListFromCalendarSyncDialog',
   inject(
@@ -24,7 +24,7 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-create-list-from-calendar-sync',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const newListName$ = ObservableValue<string>('');
-            /** Set in the second step, in which the calendar is chosen. */
+            /** Set in the second step, where the user selects the calendar. */
             const authorization$ = ObservableValue<CalendarAuthorization | null>(null);
             const calendarToSync$ = ObservableValue<CalendarChoice | null>(null);
             const start = makeCalendarSyncStart();
@@ -38,7 +38,7 @@ lazyModule('tavrin.dialogs').factory(
               }
             }
 
-            /** Null while something is missing. A failure has been shown when the promise rejects. */
+            /** Returns null if something is missing. When the promise rejects, the failure has already been shown. */
             function createList(): PromiseLike<List> | null {
               const listPrototype = {
                 name: newListName$.getValue().trim(),
@@ -66,7 +66,7 @@ lazyModule('tavrin.dialogs').factory(
               newListName$,
               authorization$,
               calendarToSync$,
-              // the first one, without an id, is created under the list's name
+              // the first option has no id, and creates a calendar with the name of the list
               calendars$: computed($scope, [authorization$], (authorization) =>
                 [{}, ...(authorization?.calendars ?? [])].map((calendar, key) => ({ ...calendar, key })),
               ),

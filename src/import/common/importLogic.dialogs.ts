@@ -4,14 +4,17 @@ import { errorOf } from '../../shared/utils/errorOf';
 import type { DialogHandle, DialogOptions, DialogPage } from '../../ui/contracts';
 import type { ListImporterKey } from '../contracts';
 
-/** What the importers share. */
+/** Shared by the importers. */
 export interface ImportLogic {
-  /** A wizard titled with the importer's name, or null when the importer is not offered. `getOptions` runs only when it is. */
+  /**
+   * Makes a wizard with the importer's name as title. Returns null if the importer is not available. `getOptions` is only called if it
+   * is.
+   */
   createDialog<Result>(key: ListImporterKey, getOptions: () => DialogOptions): DialogHandle<Result> | null;
-  /** A submit runs the import and closes with its result. Without a request, or after a failure, the page stays open. */
+  /** Runs the import on submit, and closes the page with its result. The page stays open without a request or after a failure. */
   importOnSubmit(page: DialogPage, startImport: () => PromiseLike<unknown> | null, onFailure?: (error: unknown) => void): void;
   showMessage(message: string): void;
-  /** With the server's description if there is one. */
+  /** Shows the server's description if there is one. */
   showError(error: unknown): void;
 }
 

@@ -19,7 +19,7 @@ lazyModule('tavrin.dialogs').factory(
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-create-list-from-csv',
           controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
             const fileInfo$ = ObservableValue<string>('');
-            // a file's text is not put into the text area, which a large one would freeze
+            // the content of a file is not added to the text area, because a large one would freeze it
             const pastedText$ = ObservableValue<string>('');
             const csvString$ = ObservableValue<string>('');
             let previewName: CsvImport['previewName'];
@@ -61,7 +61,7 @@ lazyModule('tavrin.dialogs').factory(
               },
             });
 
-            // only the preview page ends the wizard
+            // only the preview page closes the wizard
             $dialog.setCloseHandler(({ isCancel, reject }) => (isCancel ? reject() : showPreview()));
           }),
         };

@@ -23,7 +23,7 @@ function getErrorId(parsed: CsvParseResult | null) {
   return parsed.data.length ? null : 'ORGANIZATION_USER_IMPORT_FILE_IS_EMPTY';
 }
 
-/** What stands in place of the preview. */
+/** Returns the text that is shown instead of the preview. */
 function getPlaceholder(file: File | null, rows: readonly unknown[], hasFailedCells: boolean) {
   if (!file) return { title: 'CSV_IMPORT.NO_FILE.TITLE', hint: 'CSV_IMPORT.NO_FILE.HINT' };
   if (!rows.length) return { title: 'CSV_IMPORT.NO_ROWS.TITLE', hint: 'CSV_IMPORT.NO_ROWS.HINT' };
@@ -100,7 +100,7 @@ const makeController = (listId: number) =>
       const columns$ = computed($scope, [rows$, useFirstRowAsHeader$], (rows, hasHeader) =>
         getColumns(rows, hasHeader, (number) => $translate.instant('ORGANIZATION_USER_IMPORT_COLUMN', { number })),
       );
-      // Not on later changes of the fields: that would undo the choice of no column.
+      // Only react to the first value. Later changes of the fields would undo the selection of no column.
       const hasElements$ = computed($scope, [allElements$], Boolean);
       onScopeEnd(
         $scope,
@@ -117,7 +117,7 @@ const makeController = (listId: number) =>
       const matchedElements$ = computed($scope, [elements$, matching$], (elements, matching) =>
         elements.filter(({ uuid }) => matching[uuid] != null),
       );
-      // Dates are slow to parse, and every change of the matching reads all rows again.
+      // Cache the results, because dates are slow to parse, and every change of the matching reads all rows again.
       const parserOf = memoize(
         (element: ListElement) =>
           memoize((value: string) => VALUE_PARSER_BY_ELEMENTCATEGORY_NAME[categoryNameOf(element)]!({ element, value, settings })),
@@ -126,7 +126,7 @@ const makeController = (listId: number) =>
       const result$ = ObservableValue(buildEntries([], []));
       const readingCells$ = ObservableValue<boolean>(false);
       let latestReading = 0;
-      /** In slices, so that the page stays usable while a large file is read. */
+      /** Reads the cells in chunks, so that the page stays responsive with a large file. */
       async function readCells(rows: readonly string[][], elements: readonly ListElement[]) {
         const own = ++latestReading;
         const readers = elements.map((element) => ({
@@ -266,7 +266,7 @@ const makeController = (listId: number) =>
         if (reasonToClose !== IMPORT) return reject();
         const entries = parsedEntries$.getValue();
         if (!parsedEntriesReady$.getValue() || !entries.length) return undefined;
-        // the store reports a failure, and the dialog stays as it is
+        // the store reports a failure, and the dialog does not change
         return TavrinStore.dispatch(TavrinStore.entries({ listId }).create(entries)).then(resolve, console.warn);
       });
     },

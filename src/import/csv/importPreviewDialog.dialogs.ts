@@ -9,9 +9,9 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 import type { DialogHandle } from '../../ui/contracts';
 import type { PreviewTable } from './previewTable.dialogs';
 
-/** What the first page of the wizard hands over. */
+/** The result of the first page of the wizard. */
 export interface CsvImport {
-  /** The name of the file that was chosen last. */
+  /** The name of the last selected file. */
   previewName?: string;
   csvString: string;
 }
@@ -150,7 +150,7 @@ const makeController = ({ csvImport: { previewName, csvString }, workspace }: Pa
           list: { name, uuid: utils.createUUID() },
           ...getSource(),
         });
-        // the list exists: a navigation that fails must not invite a second import
+        // the list exists, so a failed navigation must not lead to a second import
         await TavrinUrlService.goToListState({ listShortId: list.shortId }).catch(console.warn);
         return list;
       }

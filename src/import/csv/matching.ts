@@ -1,4 +1,4 @@
-/** Which column of a file fills which field of a list, and the entries that follow from that. */
+/** Matches the columns of a file with the fields of a list, and creates entries from the rows. */
 import { keyBy } from 'lodash-es';
 import type { ListElement, Uuid } from '../../shared/records';
 import type { EntryRecord } from './values';
@@ -8,21 +8,21 @@ export interface Column {
   name: string;
 }
 
-/** The index of each field's column. */
+/** The column index for each field. */
 export type Matching = Readonly<Record<Uuid, number | null | undefined>>;
 
 export interface CsvImportParseError {
   code: 'ElementParseError';
   elementUUID: Uuid;
-  /** Its index among the given rows. */
+  /** The index among the given rows. */
   row: number;
-  /** What the cell holds. */
+  /** The text of the cell. */
   value: string;
 }
 
 type Rows = readonly (readonly string[])[];
 
-/** Leaves out blank lines. The numbers are those that a spreadsheet shows beside the rows. */
+/** Leaves out blank lines. The numbers are the row numbers in a spreadsheet. */
 export function numberRows(lines: readonly string[][]) {
   const isFilled = (row: string[]) => row.length > 1 || row[0] !== '';
   return { data: lines.filter(isFilled), rowNumbers: lines.flatMap((row, index) => (isFilled(row) ? index + 1 : [])) };
@@ -33,7 +33,7 @@ export function getColumns(rows: Rows, hasHeader: boolean, nameByNumber: (number
   return Array.from({ length }, (_, index) => ({ index, name: (hasHeader && rows[0][index]) || nameByNumber(index + 1) }));
 }
 
-/** Gives free columns to the free fields of their names. Earlier matches stay. */
+/** Assigns unused columns to unused fields with the same name. Keeps earlier matches. */
 export function matchByName(
   matching: Matching,
   columns: readonly Column[],
@@ -54,7 +54,7 @@ interface ColumnReader {
   parse(value: string): EntryRecord | null;
 }
 
-/** A row without any value makes no entry. */
+/** Creates no entry for a row without any value. */
 export function buildEntries(rows: Rows, readers: readonly ColumnReader[]) {
   const entries: EntryRecord[] = [];
   const errors: CsvImportParseError[] = [];

@@ -3,7 +3,7 @@ import { moment } from '../../shared/dateTime';
 
 const units = ['bytes', 'KB', 'MB', 'GB', 'TB', 'PB'];
 
-/** 1536 is "1.5 KB". */
+/** Returns "1.5 KB" for 1536. */
 export function readableSize(size: number): string {
   if (!Number.isFinite(size)) return '';
   const power = size < 1 ? 0 : Math.min(Math.floor(Math.log2(size) / 10), units.length - 1);

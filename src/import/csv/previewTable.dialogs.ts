@@ -8,7 +8,7 @@ export interface PreviewTable {
   rows: (string | null)[][];
 }
 
-/** What an import would make, read-only. */
+/** Shows the result of an import in a read-only table. */
 lazyModule('tavrin.dialogs').component('tavrinCsvPreviewTable', {
   templateUrl: '/templates/import/tavrin-csv-preview-table',
   controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {

@@ -1,4 +1,4 @@
-/** From the text of a cell to the values of an entry, and back to the text of the preview. */
+/** Converts the text of a cell into the values of an entry, and these into the text of the preview. */
 import { uniq } from 'lodash-es';
 import { isSafeLink } from '../../shared/addresses';
 import { dateFormats, decimalFormats, decimalPatterns, timeFormats } from '../../shared/constants/formats';
@@ -12,16 +12,16 @@ export type EntryRecord = Record<string, string | number | boolean | null>;
 export type Settings = Pick<UserSettings, 'dateFormat' | 'timeFormat' | 'decimalFormat'>;
 type CellElement = Pick<ListElement, 'uuid'> & Partial<Pick<ListElement, 'elementData'>>;
 
-/** Browsers find a date in any text with a number, such as "Room 5". */
+/** Needed because browsers parse any text with a number as a date, for example "Room 5". */
 const looksLikeADate = /\d{4}|\d[/.-]\d/;
 
 function parseDateString(text: string | undefined, { dateFormat }: Settings): Moment | null {
   if (!text) return null;
-  // a format whose separator is missing cannot match, and trying it is slow
+  // skip formats whose separator is missing in the text, because they cannot match and are slow to try
   const dayFormats = uniq([dateFormat ?? [], Object.values(dateFormats)].flat()).filter((format) =>
     text.includes(/\W/.exec(format)?.[0] ?? ''),
   );
-  // left to the browser, a date with a time would always be read month first
+  // list these formats explicitly, because the browser would always read a date with a time month first
   const addTimes = (day: string) => Object.values(timeFormats).map((time) => `${day} ${time}`);
   const formats = [...(text.includes(':') ? dayFormats.flatMap(addTimes) : dayFormats), moment.ISO_8601, moment.RFC_2822];
   for (const format of formats) {
@@ -29,11 +29,14 @@ function parseDateString(text: string | undefined, { dateFormat }: Settings): Mo
     if (date.isValid()) return date;
   }
   const date = moment(new Date(looksLikeADate.test(text) ? text : Number.NaN));
-  // the server stores years of four digits
+  // the server only stores years with four digits
   return date.isValid() && date.year() >= 1000 && date.year() <= 9999 ? date : null;
 }
 
-/** A whole cell in the user's format, as our own export writes it, else in the other one, or else the number at the start of the text. */
+/**
+ * Parses the whole cell in the user's number format, which our own export uses, then in the other format, or else the number at its
+ * start.
+ */
 function parseNumber(cell: string, { elementData }: CellElement, { decimalFormat }: Settings): number {
   const text = cell.replace(elementData?.currencyFormat?.symbol ?? '', '');
   const formats = ['POINT', 'COMMA'] as const;
@@ -50,7 +53,7 @@ function splitInTwo(text: string, separator: string) {
 
 type Parser = (cell: { element: CellElement; value: string; settings: Settings }) => EntryRecord | null;
 
-/** Null for a text that does not parse. */
+/** Returns null for a text that cannot be parsed. */
 export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategoryName, Parser>> = {
   Textfield: ({ element, value }) => ({ [`${element.uuid}_text`]: unescapeFormula(value) }),
   Number({ element, value, settings }) {
@@ -62,7 +65,7 @@ export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategor
     const span = range ? null : splitInTwo(value, ' for ');
     const start = parseDateString((range ?? span)?.[0] ?? value, settings);
     const end = parseDateString(range?.[1], settings);
-    // days, not timestamps: a date without time is the same day in every time zone
+    // store days instead of timestamps, because a date without a time is the same day in all time zones
     return (
       start && {
         [`${uuid}_date`]: toDayString(start),

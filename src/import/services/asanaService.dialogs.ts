@@ -36,7 +36,7 @@ lazyModule('tavrin.dialogs').factory(
         return (await $q.when(getFromOutside<{ data: Result }>(`${importSettings.asanaRoot}/api/1.0/${endpoint}`, headers))).data;
       }
 
-      // whatever the reason of a failure, a new token is asked for
+      // request a new token, whatever the reason of the failure
       const checkAsanaToken = async () =>
         get('users/me', await getToken()).then(
           () => true,

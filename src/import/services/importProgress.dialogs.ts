@@ -9,7 +9,7 @@ lazyModule('tavrin.dialogs').factory(
     ($rootScope, $translate, ToastService, liveCache) =>
       ({ title, uuidsToWaitFor }: { title: string; uuidsToWaitFor: readonly Uuid[] }) => {
         const awaited = new Set(uuidsToWaitFor);
-        // one outcome for each list: one that is deleted after its import does not count twice
+        // one result for each list, so that a list that is deleted after its import does not count twice
         const outcomes = new Map<Uuid, 'done' | 'failed'>();
         const count = (wanted: 'done' | 'failed') => [...outcomes.values()].filter((outcome) => outcome === wanted).length;
 
@@ -44,7 +44,7 @@ lazyModule('tavrin.dialogs').factory(
           $rootScope.$on('tavrin-list-changed', (_event, { list }) => onList(list)),
           $rootScope.$on('tavrin-list-removed', (_event, { list }) => settle(list, 'failed')),
         ];
-        // a push can overtake the response to the import request
+        // a push can arrive before the response to the import request
         for (const list of liveCache.lists$.getValue()) onList(list);
       },
   ),

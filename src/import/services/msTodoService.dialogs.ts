@@ -23,7 +23,7 @@ lazyModule('tavrin.dialogs').factory(
       'utils',
     ],
     ($injector, $q, $translate, globals, logic, ListModelService, TavrinRest, TavrinStore, TavrinUrlService, utils): MSTodoService => {
-      /** During development the provider knows plain "localhost" as the only host to return to. */
+      /** During development, the provider only accepts "localhost" as the host of the redirect URL. */
       const getAuthorizationUrl = () =>
         location.hostname.endsWith('localhost')
           ? `${location.protocol}//localhost:${location.port}${AUTHORIZATION_PATH}`
@@ -34,7 +34,7 @@ lazyModule('tavrin.dialogs').factory(
         return utils.openPostMessagePopup({ ...popupSize, url, popupName: 'Microsoft To Do', origin: new URL(url).origin });
       }
 
-      /** Borrows the phone shell's one handler of incoming URLs for the next URL. */
+      /** Takes over the phone shell's single handler for incoming URLs until the next URL arrives. */
       async function authorizeInBrowserTab() {
         const mobile = $injector.get('TavrinMobileService');
         const shell = getPhoneShell();

@@ -10,7 +10,7 @@ const { trelloRoot, trelloKey } = importSettings;
 const trelloUrl = (endpoint: string, query: Record<string, string>) =>
   `${trelloRoot}/1/${endpoint}?${new URLSearchParams({ ...query, key: trelloKey })}`;
 
-/** Another server may pass the organization on as Trello names it. */
+/** The server may return the organization in the format of Trello. */
 type Organization = { id: string; name: string; displayName?: string };
 const toOrganization = ({ id, name, displayName }: Organization) => ({ id, name: displayName || name });
 
@@ -46,7 +46,7 @@ lazyModule('tavrin.dialogs').factory(
           await $q.when(getFromOutside(trelloUrl('members/me', { token: demandToken(await getToken()) })));
           return true;
         } catch {
-          // whatever the reason, a new token is asked for
+          // request a new token, whatever the reason
           return false;
         }
       }

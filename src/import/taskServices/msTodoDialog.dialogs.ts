@@ -18,7 +18,8 @@ lazyModule('tavrin.dialogs').factory(
     ($q, logic, MSTodoService, utils) =>
       ({ workspace } = {}) =>
         logic.createDialog('MS_TODO', () => {
-          // At once: browsers allow a popup only shortly after the click. The service shows a failure, which then counts as a cancel.
+          // Do this immediately, because browsers only allow a pop-up shortly after a click. The service reports a failure, which then
+          // counts as a cancel.
           const tokenRequest = $q.when(MSTodoService.getAccessToken()).catch(() => $q.reject());
           const resolve = { token: () => tokenRequest };
           const withUuid = <Source>(source: Source) => ({ ...source, uuid: utils.createUUID() });

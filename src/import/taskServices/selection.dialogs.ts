@@ -8,7 +8,7 @@ const controller = inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($a
   expose($scope, { selection });
 });
 
-/** The lists to choose from, and the footer that goes with them. */
+/** Shows the lists that the user can select, and the matching footer. */
 lazyModule('tavrin.dialogs')
   .component('tavrinImportSelection', { templateUrl: '/templates/import/tavrin-import-selection', controller })
   .component('tavrinImportSelectionOptions', { templateUrl: '/templates/import/tavrin-import-selection-options', controller });

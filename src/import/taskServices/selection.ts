@@ -13,7 +13,7 @@ export interface ListGroup {
 
 const idsOf = ({ lists }: ListGroup) => lists.map(({ id }) => id);
 
-/** Which lists of another service are chosen, in the order of choosing, and whether their completed tasks stay behind. */
+/** Manages the selected lists of an external service, in the order of selection, and whether to leave out completed tasks. */
 export function makeSelection(scope: angular.IScope, groups$: ReadOnlyObservableValue<ListGroup[]>) {
   const ids$ = ObservableValue<ListId[]>([]);
   const excludeCompletedTasks$ = ObservableValue<boolean>(true);

@@ -52,7 +52,7 @@ lazyModule('tavrin.dialogs').factory(
               selectedIds$,
               groups$: computed($scope, [boards$], toGroups),
               openList(event: MouseEvent, { shortId }: { shortId: string }) {
-                // the click must not toggle the row; one with a modifier key is the browser's
+                // the click must not toggle the row; the browser handles clicks with a modifier key
                 event.stopPropagation();
                 if (event.ctrlKey || event.metaKey || event.shiftKey) return;
                 event.preventDefault();

@@ -1,7 +1,7 @@
 import { isPlainObject } from 'lodash-es';
 import type { ListGroup, ListId } from './selection';
 
-/** What the dialog reads of a list of the export file. The server gets each list whole. */
+/** The properties of an exported list that the dialog uses. The server receives each list completely. */
 export interface ExportedList {
   id: ListId;
   title: string;
@@ -12,7 +12,7 @@ export interface ExportedList {
 
 const isList = (value: ExportedList) => isPlainObject(value) && Array.isArray(value.tasks ?? []);
 
-/** The lists of an export file, or the id of the text that says what is wrong with it. */
+/** Returns the lists of an export file, or the translation id of the problem with it. */
 export function parseExport(text: string): ExportedList[] | string {
   let data: unknown;
   try {

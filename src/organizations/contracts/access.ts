@@ -14,24 +14,24 @@ import type { ActionParams } from '../../shell/contracts';
 import type { DialogHandle } from '../../ui/contracts';
 import type { Invite, ViewModel } from '../../workspaces/contracts';
 
-/** Texts about who has access. */
+/** Returns texts about who has access. */
 export interface AccessService {
   getSummaryForAccessCounts(counts: { users?: number; groups?: number }): string;
   getSummaryForAccesses(accesses: readonly Access[]): string;
 }
 
-/** Somebody who gets access once the new list or workspace exists: a user, or a person to invite. */
+/** A user or a person to invite, who gets access once the new list or workspace exists. */
 export type PreparedAccessUser =
   (User & { invite?: undefined }) | { id: string; invite: Invite; fullname: string; isImagePreferred: false; initials: string };
 
-/** What the dialog that adds a member resolves with. */
+/** The result of the dialog that adds a member. */
 export type AddMemberResult = { user: User; invite?: undefined } | { invite: Invite; user?: undefined };
 
 type DialogPlace = { containerKey?: string; mode?: string; toggleElement?: JQLite | Element };
 
 export interface ShareDialogService {
   resendInvitationEmail(user: User): angular.IPromise<void>;
-  /** Resolves with the added or invited user. */
+  /** Resolves with the user who was added or invited. */
   openListAddMemberModal(parameters: { list: List; workspace?: Workspace; initialSearch?: string } & DialogPlace): angular.IPromise<User>;
   inviteOrReplaceExistingListUser(parameters: {
     list: List;
@@ -50,7 +50,7 @@ export interface TransferOwnershipService {
 
 export interface ListAccessService {
   canSetRestrictionsForRoleId(parameters: { roleId: RoleId | string | null | undefined }): boolean;
-  /** The field can never be withheld. */
+  /** Returns true if the field can never be hidden from members. */
   isUnrestrictableElement(element: ListElement): boolean;
   getElementsForRestrictions(parameters: { listId: number }): angular.IPromise<ListElement[]>;
   getDefaultListRoleId(): RoleId;
@@ -67,7 +67,7 @@ declare module '../../framework/injectables' {
     ShareDialogService: ShareDialogService;
     TransferOwnershipService: TransferOwnershipService;
     ListAccessService: ListAccessService;
-    /** Gives access or sends an invitation, by the functions of the resource. Resolves with the users, the invited ones included. */
+    /** Grants access or sends invitations with the functions of the resource. Resolves with all users, including invited ones. */
     createPreparedAccesses: (
       users: readonly PreparedAccessUser[],
       target: {
@@ -81,7 +81,7 @@ declare module '../../framework/injectables' {
       users: readonly PreparedAccessUser[];
     }) => angular.IPromise<User[]>;
 
-    // of the lazy module "tavrin.dialogs"
+    // in the lazy module "tavrin.dialogs"
     AddMemberDialog: (parameters: {
       listId?: number;
       workspaceId?: number;
@@ -91,7 +91,7 @@ declare module '../../framework/injectables' {
       showInviteMember?: boolean;
     }) => DialogHandle<AddMemberResult>;
     InviteMemberDialog: (parameters?: { user?: Partial<Invite> }) => DialogHandle<Invite>;
-    /** Rejects when the user cancels. */
+    /** Rejects if the user cancels. */
     confirmMemberRemoval: (resource: 'list' | 'workspace', name: string) => angular.IPromise<unknown>;
     RoleAccessDialog: (parameters: {
       access: Access;
@@ -102,7 +102,7 @@ declare module '../../framework/injectables' {
     }) => DialogHandle | null;
     PublishListDialog: (parameters: { list: List }) => DialogHandle;
     PublishListPreviewDialog: (parameters: { list: List; publicViews: ViewModel[] }) => DialogHandle;
-    /** What everybody may do in a published list. */
+    /** Selects the permissions of everybody in a published list. */
     SelectPublicRoleDialog: (parameters: { list: Pick<List, 'publicAccess'> }) => DialogHandle<{ id: RoleId }>;
     ListViewsPublicVisibilityDialog: (parameters: { privateViews$: ReadOnlyObservableValue<ViewModel[]> }) => DialogHandle;
     WorkspaceAccessDialog: (parameters: { workspace: Workspace }) => DialogHandle;

@@ -13,14 +13,14 @@ import type {
 } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 
-/** Where the organization's identity provider signs a user in. */
+/** The URL at which the organization's identity provider signs users in. */
 interface SamlUrl {
   samlUrl: string;
 }
 export type SamlConfig = Partial<
   Pick<OrganizationDetails, 'samlIsEnabled' | 'samlLoginUrl' | 'samlEntityId' | 'samlCertificate' | 'samlProvisionUsers'>
 >;
-/** What members may do with their own account, and whether users and groups are made by hand. */
+/** Determines what members may do with their own account, and whether users and groups can be created manually. */
 export type OrganizationPermissions = Partial<
   Pick<
     OrganizationDetails,
@@ -37,20 +37,20 @@ export type OrganizationPermissions = Partial<
   >
 >;
 
-/** An organization in its settings: the summary, and the details once they have arrived. */
+/** An organization in its settings. Contains the summary, and the details once they are loaded. */
 export type ManagedOrganization = Organization & Partial<OrganizationDetails>;
 
 type InOrganization<More = unknown> = { organizationId: number } & More;
 export type OrganizationSettingTab = 'users';
 
-/** The signed-in user's organizations, and what is done with organizations over REST. */
+/** The signed-in user's organizations, and REST requests about organizations. */
 export interface TavrinOrganizationService {
   readonly organizationSettingTabs: { readonly users: 'users' };
   organizationsById$: ReadOnlyObservableValue<Readonly<Record<number, Organization>>>;
   /** The user's own organization. */
   primaryOrganizationId$: ReadOnlyObservableValue<number | null | undefined>;
   organizationOfCurrentUser$: ReadOnlyObservableValue<Organization | null>;
-  /** True until organizations have been loaded once. */
+  /** True until the organizations have been loaded for the first time. */
   isLoading$: ReadOnlyObservableValue<boolean>;
   readonly stateIsLoaded: boolean;
   onChange(
@@ -63,7 +63,7 @@ export interface TavrinOrganizationService {
   getOrganizationForList(parameters: { listId: number }): angular.IPromise<Organization | null>;
   doesCurrentUserOwnOrganization(organization: Pick<Organization, 'id'> | null | undefined): angular.IPromise<boolean>;
   canCurrentUserManageOrganization(parameters: InOrganization): angular.IPromise<boolean>;
-  /** Resolves when the dialog closes; with null and without a dialog when the user may not manage the organization. */
+  /** Resolves when the dialog closes. If the user may not manage the organization, resolves with null without opening it. */
   openOrganizationSettingsDialog(parameters: InOrganization<{ initialTab?: OrganizationSettingTab }>): angular.IPromise<unknown>;
   openPrimaryOrganizationSettingsDialog(parameters?: { initialTab?: OrganizationSettingTab }): angular.IPromise<unknown>;
 
@@ -78,12 +78,12 @@ export interface TavrinOrganizationService {
   getGroupMembershipSummary(group: OrganizationGroup): string;
   getResourceAccessSummary(accesses: readonly Access[]): string;
   getOrganizationGroupDialog(parameters: InOrganization<{ groupId: number }>): angular.IPromise<DialogHandle | null>;
-  /** The groups that hold the user, directly or through other groups. */
+  /** Returns the groups that contain the user, directly or through other groups. */
   resolveGroupMembershipsForUser(parameters: { userId: number; groups: readonly OrganizationGroup[] }): number[];
-  /** The groups that hold the group, directly or through other groups. */
+  /** Returns the groups that contain the group, directly or through other groups. */
   resolveGroupMembershipsForGroup(parameters: { groupId: number; groups: readonly OrganizationGroup[] }): number[];
 
-  // members; a failure shows a toast
+  // members; failures are shown as a toast
   addUserToOrganization(parameters: InOrganization<{ userId: number }>): angular.IPromise<void>;
   inviteUserToOrganization(parameters: InOrganization<{ email: string; name: string }>): angular.IPromise<{ user: OrganizationUser }>;
   removeUserFromOrganization(parameters: InOrganization<{ userId: number }>): angular.IPromise<void>;
@@ -91,7 +91,7 @@ export interface TavrinOrganizationService {
   removeUserFromResourcesOfApp(parameters: InOrganization<{ userId: number; appType: AppType }>): angular.IPromise<unknown>;
   removeUserFromResourcesOfAllApps(parameters: InOrganization<{ userId: number }>): angular.IPromise<unknown>;
 
-  // a failure only rejects
+  // these only reject on failure
   installAppForUser(parameters: InOrganization<{ userId: number; appType: AppType }>): angular.IPromise<unknown>;
   uninstallAppForUser(parameters: InOrganization<{ userId: number; appType: AppType }>): angular.IPromise<unknown>;
   updatePermissions(parameters: InOrganization<{ permissions: OrganizationPermissions }>): angular.IPromise<unknown>;
@@ -110,7 +110,7 @@ declare module '../../framework/injectables' {
   interface Injectables {
     TavrinOrganizationService: TavrinOrganizationService;
 
-    // of the lazy module "tavrin.dialogs"
+    // in the lazy module "tavrin.dialogs"
     OrganizationInviteDialog: (parameters: { userShortId: ShortId; hash: string }) => DialogHandle;
     OrganizationAcquisitionDialog: (parameters: { hash: string; organization: Pick<Organization, 'id' | 'name'> }) => DialogHandle;
     SelectOrganizationGroupDialog: (parameters: {
@@ -123,13 +123,13 @@ declare module '../../framework/injectables' {
       organization$: ReadOnlyObservableValue<Organization>;
     }) => DialogHandle<{ group: OrganizationGroup; access: Access }>;
 
-    // of the lazy module "tavrin.organization.settings"
+    // in the lazy module "tavrin.organization.settings"
     OrganizationSettingsDialog: (parameters: InOrganization<{ initialTab?: OrganizationSettingTab }>) => DialogHandle;
     OrganizationGroupDialog: (parameters: {
       resources$: ObservableValue<OrganizationResources | null>;
       group$: ReadOnlyObservableValue<OrganizationGroup>;
       organization$: ReadOnlyObservableValue<Organization>;
-      /** No settings dialog behind the page keeps the resources up to date. */
+      /** True if no settings dialog is open behind this page, which would keep the resources up to date. */
       isOpenedAlone?: boolean;
     }) => DialogHandle;
   }

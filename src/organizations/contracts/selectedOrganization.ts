@@ -7,13 +7,13 @@ import type { ById, WorkspaceOrSharedLists } from '../../workspaces/contracts';
 import type { OrganizationSettingTab } from './organizations';
 
 /**
- * The organization whose workspaces the navigation, the home screen and the create dialogs show. Its workspaces and lists
- * are those of the live cache, narrowed to it; all of them while none is selected.
+ * The organization whose workspaces the navigation, the home screen and the dialogs for new lists show. Its observables contain the
+ * workspaces and lists of the live cache for this organization, or all of them while none is selected.
  */
 export interface SelectedOrganizationService {
-  /** Whether the running edition shows one organization at a time. */
+  /** Returns whether the current edition shows one organization at a time. */
   isEnabled(): boolean;
-  /** Whether the user may see the workspaces of all organizations at once. */
+  /** True if the user may see the workspaces of all organizations at once. */
   isLegacyModeAvailable$: ReadOnlyObservableValue<boolean>;
   selectableOrganizations$: ReadOnlyObservableValue<Organization[]>;
   selectedOrganizationId$: ReadOnlyObservableValue<number | null>;
@@ -25,20 +25,20 @@ export interface SelectedOrganizationService {
   workspacesWithSharedLists$: ReadOnlyObservableValue<WorkspaceOrSharedLists[]>;
   recentLists$: ReadOnlyObservableValue<List[]>;
 
-  /** Null: all organizations. */
+  /** Null selects all organizations. */
   setSelectedOrganizationId(organizationId: number | null | undefined): void;
-  /** Follows something that the user has opened or created. */
+  /** Selects the organization of something that the user has opened or created. */
   setSelectedOrganizationIdIfNeeded(organizationId: number | null | undefined): void;
   getWorkspacesWithLists(): angular.IPromise<WorkspaceWithLists[]>;
   getWorkspacesWithPermissions(parameters: { permissions: readonly Permission[] }): WorkspaceWithLists[];
   getWorkspacesInWhichWeCanCreateLists(): WorkspaceWithLists[];
-  /** One line about the organization. */
+  /** Returns a one-line description of the organization. */
   getOrganizationInfos(organization: Organization | null | undefined): string;
-  /** For `setupObservableValue`: true while the user holds the permissions in the selected organization. */
+  /** For `setupObservableValue`. The value is true while the user has the permissions in the selected organization. */
   setupOrganizationPermissions(
     query: Pick<PermissionQuery, 'permissions' | 'operator' | 'negated'>,
   ): (observable: Pick<ObservableValue<boolean>, 'setValue'>) => Unsubscribe;
-  /** Null while no organization is selected. */
+  /** Returns null while no organization is selected. */
   getOrganizationSettingsDialog(parameters?: { initialTab?: OrganizationSettingTab }): angular.IPromise<DialogHandle> | null;
 }
 

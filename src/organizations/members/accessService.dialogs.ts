@@ -14,7 +14,7 @@ lazyModule('tavrin.dialogs').factory(
 
     return {
       getSummaryForAccessCounts,
-      // accesses for everybody or by password belong to nobody who could be counted
+      // accesses for everybody or by password belong to no countable person
       getSummaryForAccesses: (accesses) =>
         getSummaryForAccessCounts(countBy(accesses, ({ userId, groupId }) => (userId ? 'users' : groupId ? 'groups' : 'others'))),
     };

@@ -72,7 +72,7 @@ lazyModule('tavrin.dialogs').factory(
                 $scope,
                 ObservableValue.debounce(search$, searchDelay).onChange((query) => {
                   search(query).then((users) => {
-                    // a slow answer must not replace that to a later question
+                    // a slow response must not replace that of a later query
                     if (query === search$.getValue()) users$.setValue(users);
                   }, console.error);
                 }),
@@ -99,7 +99,7 @@ lazyModule('tavrin.dialogs').factory(
                     ? $translate.instant('ADD_MEMBER_DIALOG.INVITE_MEMBER_WITH_NAME', { name })
                     : $translate.instant('ADD_MEMBER_DIALOG.INVITE_MEMBER'),
                 ),
-                // who has the address is a user already
+                // somebody with this email address already has an account
                 isInvitationDisabled$: computed($scope, [isAddress$, users$], (isAddress, { length }) => isAddress && length > 0),
                 getInviteDialog() {
                   const text = search$.getValue().trim();

@@ -8,14 +8,14 @@ import { errorOf } from '../../shared/utils/errorOf';
 
 interface Invitation {
   email: string;
-  /** Of the organization. */
+  /** The name of the organization. */
   name: string;
-  /** Whoever accepts lets the organization manage the account. */
+  /** True if accepting lets the organization manage the account. */
   isManaged: boolean;
 }
 
 lazyModule('tavrin.dialogs')
-  /** A person without an account accepts the invitation into an organization by choosing a password. */
+  /** Lets a person without an account accept the invitation to an organization by choosing a password. */
   .factory(
     'OrganizationInviteDialog',
     inject(
@@ -29,7 +29,7 @@ lazyModule('tavrin.dialogs')
             templateUrl: '/lazy-modules/tavrin.dialogs/organization-invite-dialog',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
               const invitation$ = ObservableValue<Invitation | null>(null);
-              // without it the page says less; a link that has ended is told when the password is sent
+              // if this fails, the page only shows less; an expired link is reported when the password is sent
               TavrinRest.get<Invitation>(path`organization-invites/${userShortId}/${hash}`).then(invitation$.setValue, () => {});
               const { password$, confirmation$, errorMessage$ } = expose($scope, {
                 invitation$,
@@ -60,7 +60,7 @@ lazyModule('tavrin.dialogs')
     ),
   )
 
-  /** A user lets an organization manage the account, after typing a phrase. */
+  /** Lets a user accept that an organization manages their account, after typing a phrase. */
   .factory(
     'OrganizationAcquisitionDialog',
     inject(

@@ -8,7 +8,7 @@ import { findRole } from '../sharing/accessRules';
 import { alreadyReported, followRights, withoutAccess } from '../sharing/memberRows';
 import { makePagedSearch } from './pagedSearch';
 
-/** The dropdown of a list's member button: who has access, and the short way to change that. */
+/** The dropdown of a list's member button. Shows who has access, and offers shortcuts to change that. */
 lazyModule('tavrin.dialogs').factory(
   'ListUsersDialog',
   inject(

@@ -37,7 +37,7 @@ lazyModule('tavrin.dialogs').factory(
                 initialTab: TavrinOrganizationService.organizationSettingTabs.users,
               }),
 
-            /** None: all organizations at once. */
+            /** Without an argument, selects all organizations. */
             selectOrganization(organization?: Organization) {
               const id = organization?.id ?? null;
               if (id !== selectedOrganizationId$.getValue()) {

@@ -4,7 +4,7 @@ import { computed } from '../../binding/screen';
 
 const PAGE_SIZE = 25;
 
-/** Filters items by a search field, whatever the case, and shows them page by page. */
+/** Filters items by a search text, ignoring case, and shows them page by page. */
 export function makePagedSearch<Item>(
   scope: angular.IScope,
   items$: ReadOnlyObservableValue<readonly Item[] | undefined>,

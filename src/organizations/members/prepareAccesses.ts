@@ -9,7 +9,7 @@ import type { AddMemberResult, PreparedAccessUser } from '../contracts';
 
 const { roles } = TavrinControlsShared;
 
-/** Who will have access to a list or workspace that is still being made. */
+/** Selects who will have access to a list or workspace that is being created. */
 module('kelbro.access.management').component('tavrinPrepareAccesses', {
   templateUrl: '/templates/AccessManagement/tavrin-prepare-accesses',
   controller: inject(
@@ -45,7 +45,7 @@ module('kelbro.access.management').component('tavrinPrepareAccesses', {
         resource: bindings.resource,
         getUserRole: (user?: Pick<PreparedAccessUser, 'id'> | null) => (user?.id === currentUser$.getValue()?.id ? ownerRole : adminRole),
         removeUser: (user: PreparedAccessUser) => users$.setValue(users$.getValue().filter(({ id }) => id !== user.id)),
-        // there is no list yet that could say who is in it, and whose it is
+        // there is no list yet, and so no members or owner to check against
         AddMemberDialog: () =>
           makeAddDialog({
             listId: -1,

@@ -11,7 +11,7 @@ interface Target {
   createAccess(access: { uuid: string; userUUID: string }): ActionParams;
 }
 
-/** Gives everybody access at once. An invitation that fails is told, and keeps nobody else out. */
+/** Grants access to all people at once. Reports a failed invitation, which does not affect the others. */
 lazyModule('tavrin.dialogs')
   .factory(
     'createPreparedAccesses',
@@ -25,12 +25,12 @@ lazyModule('tavrin.dialogs')
               title: `${invite.name} (${invite.email})`,
               message: $translate.instant('SHARE_DIALOG.ERROR_MESSAGES.ADD_MEMBER_FAILED'),
               showOkayButton: true,
-              // the dialog with the name and the address has closed
+              // offer to retry, because the dialog with the name and the email address has closed
               showCustomButton: true,
               customButtonText: $translate.instant('BUTTONS.RETRY'),
               onCustomButtonClicked(_event, toast) {
                 toast.dismiss();
-                // a failure is told again
+                // another failure is reported again
                 send(invite).catch(noop);
               },
             });

@@ -8,7 +8,7 @@ const record = { type: 'object' } as const;
 const optionalRecord = { type: ['object', 'undefined', 'null'] } as const;
 const optionalText = { type: ['string', 'undefined', 'null'] } as const;
 
-/** How people come into a list or workspace: users get an access, everybody else an invitation. */
+/** Adds people to a list or workspace. Users get access, and all others an invitation. */
 lazyModule('tavrin.dialogs').factory(
   'ShareDialogService',
   inject(

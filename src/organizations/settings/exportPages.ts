@@ -11,7 +11,7 @@ import type { WithResources } from './types';
 interface Export {
   titleId: string;
   countId: string;
-  /** Names the file, and the value in the count's text. */
+  /** Used for the name of the file and in the text with the count. */
   subject: 'users' | 'groups';
   buildTable(resources: OrganizationResources): Table;
 }

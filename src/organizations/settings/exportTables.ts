@@ -1,4 +1,4 @@
-/** The tables behind "users.csv" and "groups.csv". */
+/** Makes the tables for "users.csv" and "groups.csv". */
 import { sortBy } from 'lodash-es';
 import { apps } from '../../shared/editions';
 import type { OrganizationGroup, OrganizationResources } from '../../shared/records';

@@ -143,7 +143,7 @@ lazyModule('tavrin.organization.settings')
                   loading$.setValue(false);
                 }
 
-                /** The formatter has escaped the values. */
+                /** The formatter has already escaped the values. */
                 function getTitleHtml(activity: Activity) {
                   const { translateId, translateValues } = TavrinSharedActivityFormatter.getTranslationParamsForActivity({
                     activity,

@@ -46,7 +46,7 @@ lazyModule('tavrin.organization.settings')
                 getGroupName,
                 getGroupMembershipSummary,
                 groups: paginate($scope, groups$, PAGE_SIZE),
-                // not a dialog toggle: a new name can move the row out of the search results, which would close its page
+                // not a dialog toggle, because a new name can remove the row from the search results, which would close its page
                 openGroup: handled((group: OrganizationGroup) =>
                   OrganizationGroupDialog({ ...state, group$: ObservableValue(group) }).open({ containerKey: $dialog.containerKey }),
                 ),
@@ -130,7 +130,7 @@ lazyModule('tavrin.organization.settings')
                   settings,
                   SharedAppLogic,
                 );
-                // the group of everybody is maintained by the server
+                // the server maintains the group of all members
                 const ifEditable = (right$: ReadOnlyObservableValue<boolean>) =>
                   computed($scope, [right$], (hasRight) => hasRight && !isAllUsers);
 

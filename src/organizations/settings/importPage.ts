@@ -45,7 +45,7 @@ lazyModule('tavrin.organization.settings').factory(
                 $scope,
                 columns$.onChange((columns) => choice$.setValue(guessColumns(columns))),
               );
-              // the choice is made again after every change of the file or the switch
+              // changing the file or the switch selects the columns again
               const users$ = computed($scope, [choice$], (choice) =>
                 readUsers(parsed$.getValue()?.data ?? [], useFirstRowAsHeader$.getValue(), choice),
               );

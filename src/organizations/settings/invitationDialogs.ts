@@ -186,7 +186,7 @@ lazyModule('tavrin.organization.settings')
                     await settings.reloadResources(state);
                     resolve();
                   } catch {
-                    // the organization service or the SDK has reported it; the dialog keeps what was entered
+                    // the organization service or the SDK has reported the failure; keep what was entered
                   }
                   isPending$.setValue(false);
                 });

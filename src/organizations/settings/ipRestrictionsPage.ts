@@ -6,7 +6,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { handled, type ServerError } from './pageHelpers';
 
-/** Only the characters of IPv4 and IPv6, with an optional prefix length. The server checks the rest. */
+/** Only allows the characters of IPv4 and IPv6 addresses, with an optional prefix length. The server checks the rest. */
 const addressPattern = /^[\da-f.:]+(\/\d+)?$/;
 
 lazyModule('tavrin.organization.settings').factory(
@@ -33,7 +33,7 @@ lazyModule('tavrin.organization.settings').factory(
               );
               const add = (address: string) => addresses$.setValue(uniq([...addresses$.getValue(), address]));
 
-              /** False after a failure, once its alert has closed. */
+              /** Resolves with false after a failure, once the user has closed the alert. */
               async function send(ipAddressRestrictions: { addresses: string[] }[]): Promise<boolean> {
                 try {
                   await organizations.updateSettings({ organizationId: organization$.getValue().id, settings: { ipAddressRestrictions } });

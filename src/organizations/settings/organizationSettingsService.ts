@@ -39,7 +39,7 @@ lazyModule('tavrin.organization.settings').factory(
       ToastService,
     ) => {
       let lastRequest = 0;
-      /** The request whose response each snapshot holds: an earlier one that arrives later is dropped. */
+      /** The number of the request from which each snapshot comes. A response that arrives after that of a later request is ignored. */
       const shownRequests = new WeakMap<SettingsState['resources$'], number>();
 
       const service: OrganizationSettingsService = {

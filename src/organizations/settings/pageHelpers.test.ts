@@ -14,7 +14,7 @@ test('of two quick changes in a record that is saved whole the second keeps the 
   await Promise.allSettled([set('list', false), set('refused', true), set('user', true)]);
   expect(saved).toEqual([{ list: false }, { list: false, refused: true }, { list: false, user: true }]);
   stored$.setValue({ list: false, user: true });
-  // somebody else's change
+  // a change by another user
   stored$.setValue({ list: true, user: true });
   await set('user', false);
   expect(saved.at(-1)).toEqual({ list: true, user: false });

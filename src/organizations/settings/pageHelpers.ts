@@ -17,13 +17,13 @@ export function paginate<Item>(scope: angular.IScope, all$: ReadOnlyObservableVa
   };
 }
 
-/** The text of a search field, and a debounced copy to filter by. */
+/** Provides the text of a search field, and a debounced copy for filtering. */
 export function makeSearch(scope: angular.IScope) {
   const query$ = ObservableValue('');
   return { query$, settledQuery$: computed(scope, [ObservableValue.debounce(query$, SEARCH_DELAY)], (query) => query) };
 }
 
-/** A text field that is saved when editing ends. Only a change of its own stored value replaces what is being typed. */
+/** A text field that is saved when editing ends. Only a change of its own stored value replaces the typed text. */
 export function makeField(
   scope: angular.IScope,
   stored$: ReadOnlyObservableValue<string>,
@@ -43,8 +43,8 @@ export function makeField(
 type Members = Readonly<Record<string, boolean>>;
 
 /**
- * Sets one member of a record that is saved whole. `stored$` follows a moment after each save: until then the next change builds on
- * what was sent.
+ * Sets one member of a record that is saved as a whole. `stored$` is updated shortly after each save. Until then, the next change is
+ * based on the values that were sent.
  */
 export function makeMemberSetter(
   scope: angular.IScope,
@@ -69,7 +69,7 @@ export function makeMemberSetter(
   };
 }
 
-/** Follows one record through the reloads of its collection, and closes the page when the record is gone. */
+/** Follows a record when its collection is reloaded, and closes the page when the record is gone. */
 export function followRecord<Item extends { id: number }>(
   scope: angular.IScope,
   page: DialogPage,
@@ -88,13 +88,13 @@ export function followRecord<Item extends { id: number }>(
   return item$.readOnly();
 }
 
-/** For what a click starts. A cancelled question changes nothing, and a failed request is reported by whoever sent it. */
+/** Wraps a click handler. Cancelling a question changes nothing, and the sender of a failed request has reported it. */
 export const handled =
   <Parameters extends unknown[]>(action: (...parameters: Parameters) => PromiseLike<unknown>) =>
   (...parameters: Parameters): void =>
     void action(...parameters).then(undefined, (reason) => reason instanceof Error && console.error(reason));
 
-/** A switch shows the record, never its click: it moves when the organization has been reloaded. */
+/** A switch that shows the stored value. It does not change on a click, but when the organization has been reloaded. */
 export interface SwitchRow {
   id: string;
   title: string;

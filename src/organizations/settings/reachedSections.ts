@@ -5,7 +5,7 @@ import { paginate } from './pageHelpers';
 import type { ReachedResources } from './resourceRules';
 import type { OrganizationSettingsService } from './types';
 
-/** One section for the workspaces that a user or a group reaches, and one for the lists. */
+/** Makes a section with the workspaces to which a user or a group has access, and another one with the lists. */
 export function makeReachedSections(
   scope: angular.IScope,
   reached$: ReadOnlyObservableValue<ReachedResources>,

@@ -44,7 +44,7 @@ interface Holder {
 const findResource = (kind: Kind, id: number, { workspaces, lists }: OrganizationResources): Workspace | List | undefined =>
   (kind === 'list' ? lists : workspaces).find((resource) => resource.id === id);
 
-/** The page of one workspace or one list: who has access to it, whatever the administrator's own accesses are. */
+/** Describes the page of a workspace or list. It shows who has access, regardless of the administrator's own access. */
 const describePage = (kind: Kind, id: number, state: SettingsState) => ({
   title: findResource(kind, id, state.resources$.getValue() ?? noResources)?.name,
   templateUrl: '/lazy-modules/tavrin.organization.settings/resource-page',

@@ -1,4 +1,4 @@
-/** Who reaches what in a snapshot of an organization's resources. */
+/** Determines who has access to what in a snapshot of an organization's resources. */
 import { keyBy, sortBy } from 'lodash-es';
 import { accessTypes } from '../../shared/constants/access';
 import { listVisibilityTypes } from '../../shared/constants/lists';
@@ -32,7 +32,10 @@ export const accessesOfWorkspace = ({ accesses }: OrganizationResources, id: num
 export const accessesOfList = ({ accesses }: OrganizationResources, id: number) =>
   accesses.filter(({ accessType, listId }) => accessType === accessTypes.LIST && listId === id);
 
-/** A list access comes before the access to its workspace; of several accesses to one resource the last gives the role. */
+/**
+ * An access to a list takes precedence over that to its workspace. If there are several accesses to a resource, the last one
+ * determines the role.
+ */
 function findReached({ workspaces, lists, accesses }: OrganizationResources, isHeld: (access: Access) => boolean) {
   const held = (type: Access['accessType']) => accesses.filter((access) => access.accessType === type && isHeld(access));
   const byWorkspace = keyBy(held(accessTypes.WORKSPACE), 'workspaceId');
@@ -57,7 +60,7 @@ export function findReachedByGroup(resources: OrganizationResources, groupId: nu
   return findReached(resources, (access) => groupIds.has(access.groupId));
 }
 
-/** Divides the people of one edition. Accesses through groups do not count. */
+/** Groups the people who use an edition. Ignores accesses through groups. */
 export function groupAppUsers(resources: OrganizationResources, appType: AppType, isImported: (user: OrganizationUser) => boolean) {
   const ofEdition = <Resource extends Tagged>(all: Resource[]) => all.filter((resource) => belongsToEdition(resource, appType));
   const holderIds = new Set(

@@ -8,7 +8,7 @@ import type { ManagedOrganization } from '../contracts';
 import type { SettingsState } from './types';
 
 lazyModule('tavrin.organization.settings')
-  /** The master page. It owns the organization record and the snapshot of resources that all pages share. */
+  /** The main page of the settings. It owns the organization's record and the snapshot of resources, which all pages share. */
   .factory(
     'OrganizationSettingsDialog',
     inject(
@@ -42,10 +42,10 @@ lazyModule('tavrin.organization.settings')
 
                 onScopeEnd(
                   $scope,
-                  // read again after every change by somebody else
+                  // reload after every change by another user
                   organizations.organizationsById$.stream((byId) => {
                     organization$.setValue({ ...organization$.getValue(), ...byId[organizationId] });
-                    // without the details the pages show the summary
+                    // without the details, the pages show the summary
                     loadDetails().catch(console.warn);
                   }),
                 );

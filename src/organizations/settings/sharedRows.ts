@@ -9,7 +9,7 @@ type Holder = OrganizationUser | OrganizationGroup;
 
 interface HolderBindings {
   areUsers: boolean;
-  /** Ids of the texts. */
+  /** The translation id of the title. */
   titleId: string;
   addTextId: string;
   rows: ReturnType<typeof paginate<Holder>>;
@@ -18,14 +18,14 @@ interface HolderBindings {
   mayAdd$: ReadOnlyObservableValue<boolean>;
   getChoice(): unknown;
   onChosen(locals: { result: unknown }): void;
-  /** Only an owner can hand over what they own. */
+  /** Only owners can transfer what they own. */
   mayTransfer$: ReadOnlyObservableValue<boolean>;
   getOwnerChoice(locals: { owner: Holder }): unknown;
   transferOwnership(locals: { user: OrganizationUser }): void;
 }
 
 lazyModule('tavrin.organization.settings')
-  /** Says at the top of a page what it is for. */
+  /** Explains the purpose of a page at its top. */
   .component('tavrinOrganizationExplanation', {
     templateUrl: '/lazy-modules/tavrin.organization.settings/explanation',
     controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
@@ -34,7 +34,7 @@ lazyModule('tavrin.organization.settings')
     }),
   })
 
-  /** Leads to the rest of rows that come from `paginate`. */
+  /** Shows more of the rows that come from `paginate`. */
   .component('tavrinOrganizationMoreRow', {
     templateUrl: '/lazy-modules/tavrin.organization.settings/more-row',
     controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
@@ -43,7 +43,7 @@ lazyModule('tavrin.organization.settings')
     }),
   })
 
-  /** The users or groups that belong to something or have access to it. They can be removed, and others added. */
+  /** Shows the users or groups that belong to something or have access to it. They can be removed, and others added. */
   .component('tavrinOrganizationHoldersSection', {
     templateUrl: '/lazy-modules/tavrin.organization.settings/holders-section',
     controller: inject(

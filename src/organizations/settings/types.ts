@@ -1,4 +1,4 @@
-/** What the pages of the organization settings pass to each other. Other areas only open the master and the group page. */
+/** Types that the pages of the organization settings share. Other areas only open the main page and the group page. */
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import type { AppType, OrganizationGroup, OrganizationResources, OrganizationUser, ResourceTag } from '../../shared/records';
 import type { ActionParams } from '../../shell/contracts';
@@ -9,7 +9,7 @@ interface WithOrganization {
   organization$: ReadOnlyObservableValue<ManagedOrganization>;
 }
 export interface WithResources {
-  /** Null until the first load has succeeded. */
+  /** Null until the resources have been loaded. */
   resources$: ObservableValue<OrganizationResources | null>;
 }
 export type SettingsState = WithOrganization & WithResources;
@@ -25,20 +25,20 @@ export interface Edition {
 
 export interface OrganizationSettingsService {
   createPage<Result = unknown>(options: DialogOptions & { titleId?: string }): DialogHandle<Result>;
-  /** Never rejects: a failure shows a toast and keeps the last snapshot. */
+  /** Never rejects. A failure is shown as a toast and keeps the last snapshot. */
   reloadResources(state: SettingsState): Promise<void>;
-  /** Loads the resources, and again after every change by somebody else. */
+  /** Loads the resources, and reloads them after every change by another user. */
   followResources(scope: angular.IScope, state: SettingsState): void;
   /** Waits for the server, then reloads the resources. */
   save(state: SettingsState, action: ActionParams): Promise<void>;
-  /** Rejects when the user cancels. */
+  /** Rejects if the user cancels. */
   confirm(textIds: [title: string, text: string, okButton?: string], options?: { values?: object; isDanger?: boolean }): Promise<void>;
   showError(message: string | undefined): void;
   getRoleTitle(roleId: string | null | undefined): string;
-  /** The role in the organization, or "Guest". */
+  /** Returns the role in the organization, or "Guest". */
   getUserRoleTitle(user: { roleId?: string | null }): string;
   toEdition(type: AppType): Edition;
-  /** The editions that the resources belong to, each once, by name. */
+  /** Returns the editions to which the resources belong, sorted by name and without duplicates. */
   getEditions(...resources: Tagged[]): Edition[];
 }
 

@@ -1,4 +1,4 @@
-/** Turns the rows of a CSV file into users to import. */
+/** Converts the rows of a CSV file into users to import. */
 import { isValidEmail } from '../../shared/utils/names';
 
 export interface Column {
@@ -31,7 +31,7 @@ export function readUsers(rows: string[][], hasHeader: boolean, { email, name }:
   return rows.slice(hasHeader ? 1 : 0).map((row) => ({ email: (row[email.index] ?? '').trim(), name: (row[name.index] ?? '').trim() }));
 }
 
-/** The text id of the first reason not to import. */
+/** Returns the translation id of the first problem that prevents the import. */
 export function findImportMistake(file: ParsedFile | null, users: readonly ParsedUser[]): string | null {
   if (!file) return null;
   if (file.errors.length) return 'ORGANIZATION_USER_IMPORT_COULD_NOT_PARSE_FILE';

@@ -16,7 +16,7 @@ import type { Edition } from './types';
 const PAGE_SIZE = 10;
 
 type RoleOption = { id: string } & Pick<Role, 'translateId' | 'descriptionTranslateId'>;
-/** A guest has no access to the organization itself. */
+/** The option for a guest, who has no access to the organization itself. */
 const noOrganizationRole: RoleOption = {
   id: 'no-user-organization-role',
   translateId: 'DEFAULT',
@@ -84,7 +84,7 @@ lazyModule('tavrin.organization.settings').factory(
               const canChangeRole$ = computed($scope, [canUpdate$, role$], (canUpdate, { id }) => canUpdate && id !== 'organizationOwner');
 
               const isMe = userId === AuthenticationService.getCurrentUserId();
-              // the owner's name is nobody else's to change
+              // only owners can change their own name
               const canRename$ = computed(
                 $scope,
                 [canUpdate$, role$, user$],
@@ -136,7 +136,7 @@ lazyModule('tavrin.organization.settings').factory(
 
               const isGuest$ = computed($scope, [user$], organizations.isUserGuest);
               const isDeletingUser$ = ObservableValue(false);
-              // an organization deletes only whom it manages, and never its owner
+              // an organization can only delete users whom it manages, and never its owner
               const canDelete$ = computed(
                 $scope,
                 [organization$, isManagedElsewhere$, role$],

@@ -63,7 +63,7 @@ lazyModule('tavrin.organization.settings').factory(
                 const role = settings.getUserRoleTitle(user);
                 return user.last_seen ? `${role} (${$translate.instant('USER_LAST_SEEN')}: ${formatDate(user.last_seen, false)})` : role;
               },
-              // not a dialog toggle: a new name or role can move the row out of the list, which would close its page
+              // not a dialog toggle, because a new name or role can remove the row from the list, which would close its page
               openUser: handled((user: OrganizationUser) =>
                 OrganizationUserDialog({ ...state, user$: ObservableValue(user) }).open({ containerKey: $dialog.containerKey }),
               ),

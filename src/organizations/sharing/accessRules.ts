@@ -12,7 +12,7 @@ export const isOwnerRole = (roleId: RoleId | undefined) => roleId === 'listOwner
 export const rolesOfScope = (scope: RoleScope, ...without: RoleId[]): Role[] =>
   sortBy(Object.values(roles), 'sortOrder').filter((role) => role.scope === scope && !without.includes(role.id));
 
-/** The list roles that each kind of holder can have. */
+/** The list roles available to each kind of member. */
 export const listRolesFor = {
   user: rolesOfScope('list', 'writeOnlyListUser'),
   group: rolesOfScope('list', 'listOwner', 'writeOnlyListUser'),
@@ -27,11 +27,11 @@ export function holderKindOf(access: Access): keyof typeof listRolesFor {
   return access.userId ? 'user' : 'group';
 }
 
-/** Whoever may share a list sees all of it. */
+/** Returns whether the role can be restricted. Users who may share a list can see all of it. */
 export const canCarryRestrictions = (roleId: string | null | undefined): boolean =>
   findRole(roleId)?.permissions.includes('createListAccesses') === false;
 
-/** One access for each user and group: that to the list comes before that to its workspace. */
+/** Returns one access for each user and group. An access to the list takes precedence over that to its workspace. */
 export function mergeMemberAccesses(listAccesses: readonly Access[], workspaceAccesses: readonly Access[]): Access[] {
   const held = [...listAccesses, ...workspaceAccesses].filter(({ userId, groupId }) => userId || groupId);
   return uniqBy(held, ({ userId, groupId }) => (groupId ? `group--${groupId}` : `user--${userId}`));
@@ -43,7 +43,7 @@ export const canRemove = (access: Access | undefined, currentUserId: number | nu
 
 export type AccessValues = Pick<Access, 'roleId' | 'elementRestrictions' | 'entryRestrictions'>;
 
-/** Only what differs. A restriction that is absent counts as null. */
+/** Returns only the changed values. A missing restriction counts as null. */
 export function diffAccess(access: AccessValues, chosen: AccessValues): Partial<AccessValues> {
   const keys = (['roleId', 'elementRestrictions', 'entryRestrictions'] as const).filter(
     (key) => !isEqual(access[key] ?? null, chosen[key] ?? null),
@@ -66,7 +66,7 @@ export function getExpirationState(expiresAt: string | null | undefined, now: nu
   return remaining < DAY ? 'soon' : 'later';
 }
 
-/** The URL parser percent-encodes the characters that would end an attribute. */
+/** Escapes the link with the URL parser, which percent-encodes characters that would end an attribute. */
 export function buildIFrameSnippet(link: string): string {
   const { href } = new URL(link);
   const style = 'width: 100%; min-height: 500px;background: transparent; border: 1px solid #ccc;';

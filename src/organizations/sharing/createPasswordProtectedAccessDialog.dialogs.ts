@@ -18,7 +18,7 @@ interface ExpiryOption {
 
 const startOfDayIn = (days: number) => moment().add(days, 'days').startOf('day');
 
-/** Creates a link that opens a list to whoever knows a password. */
+/** Creates a link to a list that is protected by a password. */
 lazyModule('tavrin.dialogs').factory(
   'CreatePasswordProtectedAccessDialog',
   inject(
@@ -121,7 +121,7 @@ lazyModule('tavrin.dialogs').factory(
                   expires_at: expiry$.getValue()?.toISOString() ?? null,
                 },
               });
-              // The undo stack would keep the password in the page.
+              // Not added to the undo stack, which would keep the password in the page.
               return TavrinStore.dispatch(action, { addToUndoStack: false }).then(resolve, alreadyReported);
             });
           }),

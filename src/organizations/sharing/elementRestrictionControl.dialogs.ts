@@ -17,7 +17,7 @@ interface Bindings {
   elementRestrictions$: ObservableValue<ElementRestrictions | null | undefined>;
 }
 
-/** Chooses the fields that the holder of an access sees. */
+/** Selects the fields that a member can see. */
 lazyModule('tavrin.dialogs').component('elementRestrictionControl', {
   templateUrl: '/lazy-modules/tavrin.dialogs/element-restriction-control',
   controller: inject(
@@ -100,7 +100,7 @@ lazyModule('tavrin.dialogs').component('elementRestrictionControl', {
           }),
         selectElements(chosen: ListElement[]) {
           const restriction = restriction$.getValue();
-          // Stored restrictions are ordered as text, so 10 comes before 9.
+          // Stored restrictions are sorted as text, so 10 comes before 9.
           if (restriction)
             restriction$.setValue({
               ...restriction,

@@ -11,7 +11,7 @@ interface Bindings {
   entryRestrictions$: ObservableValue<EntryRestrictions | null | undefined>;
 }
 
-/** Edits the filter that decides which entries the holder of an access sees. */
+/** Edits the filter that determines which entries a member can see. */
 lazyModule('tavrin.dialogs').component('entryRestrictionControl', {
   templateUrl: '/lazy-modules/tavrin.dialogs/entry-restriction-control',
   controller: inject(
@@ -55,7 +55,7 @@ lazyModule('tavrin.dialogs').component('entryRestrictionControl', {
         const [listId, listElements] = [listId$.getValue(), elements$.getValue()];
         if (!listId || !listElements?.length) return null;
 
-        // The filter editor drops terms on archived fields, which could widen what the holder sees without anybody noticing.
+        // The filter editor drops terms for archived fields, which could silently let the member see more entries.
         const knownIds = new Set<number | undefined>([allElementsFilterId, ...listElements.map(({ id }) => id)]);
         const count = terms$.getValue().filter(({ elementId }) => !knownIds.has(elementId)).length;
         const question = {
@@ -64,7 +64,7 @@ lazyModule('tavrin.dialogs').component('entryRestrictionControl', {
         };
         if (count > 0 && !(await TavrinConfirmService.confirmAsBoolean(question))) return null;
 
-        // Only the list page sets this up, and the dialog also opens from the home screen.
+        // Needed because only the list page sets this up, while this dialog can also be opened from the home screen.
         const textCategory = Object.values(TavrinStore.getEcMap()).find(({ name }) => name === 'Textfield');
         if (textCategory && !ListFilterService.filterAllElements) ListFilterService.initFilterAllElements(textCategory);
 

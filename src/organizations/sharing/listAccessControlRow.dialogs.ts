@@ -2,7 +2,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
-/** Leads to what an access to a list leaves out, where its role allows that. */
+/** Opens the restrictions of an access to a list, if its role allows any. */
 lazyModule('tavrin.dialogs').component('tavrinListAccessControlRow', {
   templateUrl: '/lazy-modules/tavrin.dialogs/list-access-control-row',
   controller: inject(

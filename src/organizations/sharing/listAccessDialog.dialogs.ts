@@ -13,7 +13,7 @@ import { makeMemberSections } from './memberSections';
 const { LIST_MEMBERS, LIST_AND_WORKSPACE_MEMBERS } = TavrinControlsShared.listVisibilityTypes;
 const expirationClassNames = { never: '', later: '', soon: 'tavrin-color-warning', expired: 'tavrin-color-dangerzone' };
 
-/** Who may use a list: members, groups, the public, and the holders of passwords. Every change is sent at once. */
+/** Shows who has access to a list: members, groups, the public, and people with a password. Every change is sent at once. */
 lazyModule('tavrin.dialogs').factory(
   'ListAccessDialog',
   inject(
@@ -103,7 +103,7 @@ lazyModule('tavrin.dialogs').factory(
                 [ofList.accesses$, workspaceAccesses$, listIsVisibleInWorkspace$],
                 (own, inherited, isVisible) => mergeMemberAccesses(own, isVisible ? inherited : []),
               );
-              /** Somebody who holds the list through its workspace gets an access of their own. */
+              /** Creates a separate access for members who only have access through the workspace. */
               function getRoleDialog(access: Access, holder: { user?: User; group?: OrganizationGroup } = {}) {
                 if (!members.canAssignRoles$.getValue()) return null;
                 const parameters = { list: list$.getValue(), ...holder };

@@ -14,13 +14,13 @@ interface Editor {
   list: List;
   offeredRoles: readonly Role[];
   initial: AccessValues;
-  /** The user who could be made the owner. */
+  /** The user to whom the ownership can be transferred. */
   heir?: User;
-  /** A rejection leaves the dialog open with the user's choices. */
+  /** If this rejects, the dialog stays open and keeps the user's choices. */
   save(chosen: AccessValues): PromiseLike<unknown>;
 }
 
-/** The screen on which the role and the restrictions of a list access are chosen. */
+/** Edits the role and the restrictions of an access to a list. */
 function createEditor($injector: Injector, { title, submitTitle, list, offeredRoles, initial, heir, save }: Editor) {
   return $injector.get('TavrinUiDialogService').createDialog({
     title: title || $injector.get('$translate').instant('ACCESS'),
@@ -129,7 +129,7 @@ lazyModule('tavrin.dialogs')
             title: user?.fullname || getGroupName(group),
             submitTitle: 'BUTTONS.ADD',
             list,
-            // A new access is never the owner's, which leaves a user the roles of a group.
+            // New accesses never make a user the owner, so users get the same roles as groups.
             offeredRoles: listRolesFor.group,
             initial: { roleId: roleId ?? ListAccessService.getDefaultListRoleId(), elementRestrictions, entryRestrictions },
             save(chosen) {
@@ -141,7 +141,7 @@ lazyModule('tavrin.dialogs')
                 ...(chosen.elementRestrictions && { elementRestrictions: chosen.elementRestrictions }),
                 ...(chosen.entryRestrictions && { entryRestrictions: chosen.entryRestrictions }),
               });
-              // The server refuses restrictions on some roles: only its response can keep the dialog open then.
+              // The server rejects restrictions for some roles. Wait for its response in these cases, so that the dialog can stay open.
               const isRefusalLikely =
                 Boolean(chosen.elementRestrictions || chosen.entryRestrictions) && !canCarryRestrictions(chosen.roleId);
               return TavrinStore.dispatch(action, { waitForServerResponse: isRefusalLikely });

@@ -11,13 +11,13 @@ export type Member<Holder> = Holder & { access: Access };
 
 export const withoutAccess = <Holder extends object>(member: Holder & { access?: Access }) => omit(member, 'access') as Holder;
 
-/** Returns a function that follows one of the current user's rights on that resource. A right is false until it is known. */
+/** Returns a function that follows one of the current user's permissions for that resource. It is false until it is known. */
 export const followRights =
   (scope: angular.IScope, store: TavrinStore, where: Omit<PermissionQuery, 'permissions'>) =>
   (permission: Permission): ReadOnlyObservableValue<boolean> =>
     followResource(scope, store.currentUser().hasPermissionsStream({ ...where, permissions: [permission] }), false);
 
-/** Subscribes at once; `load` fills in what is there already, unless a change has arrived meanwhile. */
+/** Subscribes at once. `load` adds the existing accesses, unless a change has arrived in the meantime. */
 export function followAccesses(scope: angular.IScope, model: Pick<ReturnType<TavrinStore['listAccesses']>, 'load' | 'subscribe'>) {
   const accesses$ = ObservableValue<readonly Access[]>([]);
   const hasFailed$ = ObservableValue(false);
@@ -40,7 +40,7 @@ export function followAccesses(scope: angular.IScope, model: Pick<ReturnType<Tav
   return { accesses$: accesses$.readOnly(), hasFailed$: hasFailed$.readOnly(), load };
 }
 
-/** The users and groups that hold the accesses, each with its access, by role. */
+/** Returns the users and groups who have the accesses, each with their access, sorted by role. */
 export function followMembers(
   scope: angular.IScope,
   store: TavrinStore,
@@ -64,5 +64,5 @@ export function followMembers(
   };
 }
 
-/** For what a click starts: a cancelled confirmation changes nothing, and the SDK shows a failed action itself. */
+/** Handles failures of click handlers. A cancelled confirmation changes nothing, and the SDK reports a failed action itself. */
 export const alreadyReported = () => {};

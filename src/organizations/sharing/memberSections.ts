@@ -15,10 +15,10 @@ interface Options {
   may(permission: Permission): ReadOnlyObservableValue<boolean>;
   /** The accesses to the resource itself. */
   ownAccesses$: ReadOnlyObservableValue<readonly Access[]>;
-  /** Those, and any that it inherits. */
+  /** The same accesses, plus inherited ones. */
   shownAccesses$: ReadOnlyObservableValue<readonly Access[]>;
   getCreatorId(): number | null | undefined;
-  /** Null for whoever may not assign roles. */
+  /** Returns null if the user may not assign roles. */
   getRoleDialog(access: Access, holder: { user?: User; group?: OrganizationGroup }): unknown;
 }
 
@@ -28,8 +28,8 @@ const permissions = {
 } as const;
 
 /**
- * The members and groups of a list or workspace: what the template "member-sections" reads from the scope, but for the texts
- * and the ways to add somebody, which each dialog has of its own.
+ * Provides the members and groups of a list or workspace for the template "member-sections". The texts and the buttons for adding people
+ * are different in each dialog, and are not included.
  */
 export function makeMemberSections(scope: angular.IScope, $injector: Injector, options: Options) {
   const { resource, organization, model, may, ownAccesses$, shownAccesses$, getCreatorId, getRoleDialog } = options;

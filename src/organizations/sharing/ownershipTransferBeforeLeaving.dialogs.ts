@@ -13,7 +13,7 @@ interface Content {
   isAffected(list: List, workspace: Workspace | undefined, userId: number): boolean;
 }
 
-/** Shows the user's lists that are about to be lost, so that each can be handed over first. */
+/** Shows the lists that the user is about to lose, so that they can first transfer each to somebody else. */
 const createDialog = ($injector: Injector, { title, explanationId, lists$, workspacesById$, isAffected }: Content) =>
   $injector.get('TavrinUiDialogService').createDialog({
     title,

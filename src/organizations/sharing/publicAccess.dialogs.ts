@@ -6,7 +6,7 @@ import { roles } from '../../shared/roles';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 
-/** What everybody can be allowed to do in a list. */
+/** The roles that can be given to everybody in a list. */
 const publicRoles = sortBy([roles.listUser, roles.writeOnlyListUser, roles.readOnlyListUser], 'sortOrder');
 
 lazyModule('tavrin.dialogs')
@@ -26,7 +26,7 @@ lazyModule('tavrin.dialogs')
     ),
   )
 
-  /** The views that visitors of a published list do not see. */
+  /** Selects the views that are hidden from visitors of a published list. */
   .factory(
     'ListViewsPublicVisibilityDialog',
     inject(
@@ -42,7 +42,7 @@ lazyModule('tavrin.dialogs')
                 privateViews$,
                 publish(view: ViewModel) {
                   view.isPublic = true;
-                  // a failure is told by whoever sends the change
+                  // the global handler for failed changes reports a failure
                   view.save().catch((error) => console.warn(error));
                 },
               });

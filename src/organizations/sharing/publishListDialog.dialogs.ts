@@ -8,7 +8,7 @@ import type { ViewModel } from '../../workspaces/contracts';
 import { findRole, isPublicAccess } from './accessRules';
 import { alreadyReported, followAccesses, followRights } from './memberRows';
 
-/** Opens a list to everybody who has its link. */
+/** Gives access to a list to everybody who has its link. */
 lazyModule('tavrin.dialogs').factory(
   'PublishListDialog',
   inject(
@@ -49,7 +49,7 @@ lazyModule('tavrin.dialogs').factory(
               ({ isPublic }, mayPublish, mayUnpublish) => (isPublic ? mayUnpublish : mayPublish),
             );
 
-            // A change of the role reaches the access at once, and the list only with the server's push.
+            // A change of the role is visible in the access at once, but in the list only after the server's push.
             const { accesses$, load } = followAccesses($scope, TavrinStore.listAccesses({ listId }));
             load();
             const publicRole$ = computed($scope, [list$, accesses$], ({ publicAccess }, held) =>
@@ -66,7 +66,7 @@ lazyModule('tavrin.dialogs').factory(
             async function togglePublished() {
               if (!canToggle$.getValue()) return;
               const { isPublic } = list$.getValue();
-              // whoever has made a form wants it to be filled in, and not that everybody reads the answers
+              // if the list has a form, let visitors fill it in, but not read the answers
               const hasForm = publicViews$.getValue().some(({ type }) => type === CODES.viewTypes.FORM);
               if (!isPublic) {
                 await TavrinConfirmService.confirm({

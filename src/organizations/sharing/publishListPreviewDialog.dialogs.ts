@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import { buildIFrameSnippet } from './accessRules';
 import { alreadyReported } from './memberRows';
 
-/** The link and the embed code of a published list, beside a live preview where there is room. */
+/** Shows the link and the embed code of a published list, and a live preview if there is enough space. */
 lazyModule('tavrin.dialogs').factory(
   'PublishListPreviewDialog',
   inject(
@@ -43,7 +43,7 @@ lazyModule('tavrin.dialogs').factory(
               title: $translate.instant('LIST_ADD_ONS.PUBLISH.PREVIEW'),
               className: 'tavrin-publish-preview-dialog__frame',
             });
-            /** The page in the frame listens only once it has started, which its first message shows. */
+            /** The page in the frame only receives messages after its start, which it reports with its first message. */
             let isFrameReady = false;
             function postHiddenElements() {
               const message = {

@@ -26,7 +26,7 @@ lazyModule('tavrin.dialogs')
     }),
   )
 
-  /** Has no save step: its controls write into the observables of the dialog that opened it. */
+  /** Not saved by itself: its controls change the observables of the dialog that has opened it. */
   .factory(
     'ListAccessRestrictionsDialog',
     inject(

@@ -7,7 +7,7 @@ import type { Role } from '../../shared/roles';
 import { isOwnerRole, listRolesFor, rolesOfScope } from './accessRules';
 import { alreadyReported, followRights } from './memberRows';
 
-/** Picks the role of a user or group on a workspace or a list. */
+/** Selects the role of a user or group in a workspace or a list. */
 lazyModule('tavrin.dialogs').factory(
   'RoleAccessDialog',
   inject(
@@ -82,7 +82,7 @@ lazyModule('tavrin.dialogs').factory(
                 .load()
                 .then(
                   (members) => hasWorkspaceAccess$.setValue(members.some(({ id }) => id === access.userId)),
-                  // The members of a list need not be allowed to see those of its workspace.
+                  // Members of a list may not be allowed to see the members of its workspace.
                   () => {},
                 );
             }

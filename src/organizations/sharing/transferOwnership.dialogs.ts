@@ -49,7 +49,7 @@ lazyModule('tavrin.dialogs')
     ),
   )
 
-  /** Lets the owner pick the next one among the registered members. */
+  /** Lets the owner select the next owner among the registered members. */
   .factory(
     'TransferOwnershipDialog',
     inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => ({ list, workspace }) => {

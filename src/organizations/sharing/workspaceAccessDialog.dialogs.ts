@@ -6,7 +6,7 @@ import { findRole } from './accessRules';
 import { alreadyReported, followAccesses, followRights } from './memberRows';
 import { makeMemberSections } from './memberSections';
 
-/** The users and groups of a workspace. Every change is sent at once. */
+/** Shows the users and groups of a workspace. Every change is sent at once. */
 lazyModule('tavrin.dialogs').factory(
   'WorkspaceAccessDialog',
   inject(

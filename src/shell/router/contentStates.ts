@@ -201,7 +201,7 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
           templateProvider: inject(['$injector', 'initialView'], ($injector, initialView) => {
             if (!initialView) return '<div>View could not be loaded.</div>';
             const templateUrl = getTemplateUrlForUserViewType(initialView.type);
-            if (!templateUrl) throw new Error(`Unkown View Type: ${initialView.type}`);
+            if (!templateUrl) throw new Error(`Unknown view type: ${initialView.type}`);
             return getScreenTemplate($injector, templateUrl);
           }),
           controllerProvider: inject(['initialView'], (initialView) => initialView && getControllerNameForUserViewType(initialView.type)),

@@ -134,8 +134,8 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
     const unasked = missing.filter((uuid) => !awaited.has(uuid));
     const request = unasked.length > 0 ? loadRecords(unasked) : undefined;
     if (request) for (const uuid of unasked) awaited.set(uuid, request);
-    const answers = await Promise.all(new Set(missing.map((uuid) => awaited.get(uuid))));
-    return answers.includes(true);
+    const results = await Promise.all(new Set(missing.map((uuid) => awaited.get(uuid))));
+    return results.includes(true);
   }
   /** Loads the links of entries outside the tree. A cycle that runs through them could not be found otherwise. */
   async function loadLinksOfOthers() {

@@ -141,8 +141,8 @@ lazyModule('tavrin.viewModi.userKanban').component('tavrinGenericKanban', {
         const lists = host.lists$.getValue();
         const mayEdit = ({ id: listId, workspaceId }: List) =>
           TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] });
-        const answers = await Promise.all(lists.map(mayEdit));
-        return lists.filter((_, index) => answers[index]).map(({ id }) => id);
+        const results = await Promise.all(lists.map(mayEdit));
+        return lists.filter((_, index) => results[index]).map(({ id }) => id);
       });
       onScopeEnd($scope, host.lists$.onChange(reloadPermissions));
 

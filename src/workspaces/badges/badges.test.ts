@@ -115,7 +115,7 @@ test('the members of a list are counted with those of its workspace, each once',
     await settle(digest);
     return [element.find('span').text(), element.find('i').attr('class')];
   };
-  // after a reload the list may be there before its workspace
+  // after a reload, the list may be loaded before its workspace
   expect(await look()).toEqual(['USER_COUNT 3', 'tvi tvi-3members-o']);
   allWorkspacesById$.setValue({ 2: { id: 2 } });
   expect(await look()).toEqual(['USER_COUNT 6', 'tvi tvi-3members-o']);
@@ -129,7 +129,7 @@ test('the members of a list are counted with those of its workspace, each once',
   mayRead = false;
   list$.setValue(makeList({}));
   expect(await look()).toEqual(['USER_COUNT 3', 'tvi tvi-3members-o']);
-  // a visitor of a published list learns of nobody, and is not offered an empty dialog
+  // visitors of a published list cannot see its members, so they are not offered an empty dialog
   for (const [index, found] of [[], null].entries()) {
     members = found;
     list$.setValue(makeList({ id: 6 + index }));

@@ -2,7 +2,7 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
-/** The tile of a file that a text links to. */
+/** Shows a file that a text links to. */
 module('kelbro.list').component('tavrinFileBadge', {
   templateUrl: '/templates/lists/tavrin-file-badge',
   controller: inject(

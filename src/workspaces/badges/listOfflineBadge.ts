@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List } from '../../shared/records';
 
-/** How far the list is kept on this device. */
+/** Shows how far the list is available offline on this device. */
 module('kelbro.list').component('tavrinListOfflineBadge', {
   templateUrl: '/templates/lists/tavrin-list-offline-badge',
   controllerAs: 'offlineBadgeController',

@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List } from '../../shared/records';
 
-/** Shows that the user follows the list, and offers to stop it. */
+/** Shows that the user follows the list, and lets them unfollow it. */
 module('kelbro.list').component('tavrinListSubscriptionBadge', {
   template: `<button
     type="button"

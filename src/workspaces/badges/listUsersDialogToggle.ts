@@ -8,7 +8,7 @@ import type { List, User } from '../../shared/records';
 
 const { listVisibilityTypes } = TavrinControlsShared;
 
-/** How many people see a list; opens who they are. */
+/** Shows how many people can see a list, and opens a dialog with their names. */
 module('kelbro').component('tavrinListUsersDialogToggle', {
   template: `<button
     type="button"
@@ -103,7 +103,7 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
         $scope,
         bound.list$.stream((list: List | null | undefined) => list$.setValue(list ?? null)),
       );
-      // the workspace may become known after the list; other changes of either leave the users alone
+      // the workspace may be loaded after the list; other changes of either don't affect the users
       const source$ = computed($scope, [list$, workspace$], (list, workspace) =>
         list ? `${list.id}/${list.visibility}/${workspace?.id}` : null,
       );
@@ -115,7 +115,7 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
 
       const makeDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'ListUsersDialog');
       expose($scope, {
-        // visitors of a published list may learn of nobody, and those of a form may not even ask
+        // visitors of a published list may see no members, and visitors of a form may not even load them
         hasUsers$: computed($scope, [allUsers$, areUsersLoaded$], ({ length }, areLoaded) => length > 0 || !areLoaded),
         dropdownToggleText$: computed($scope, [allUsers$], ({ length }) =>
           length > 1 ? $translate.instant('USER_COUNT', { users: length }) : $translate.instant('USER_DROPDOWN.SHARE'),
@@ -123,7 +123,7 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
         dropdownToggleIcon$: computed($scope, [list$], (list) =>
           list?.visibility === listVisibilityTypes.LIST_MEMBERS ? 'tvi tvi-members-o' : 'tvi tvi-3members-o',
         ),
-        // the toggle is only drawn while there is a list
+        // the button is only shown if there is a list
         getDialog: () =>
           makeDialog({ list$: list$ as ReadOnlyObservableValue<List>, workspace$, users$: allUsers$, listIsVisibleInWorkspace$ }),
       });

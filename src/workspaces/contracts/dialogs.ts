@@ -13,10 +13,10 @@ import type {
 import type { DialogHandle } from '../../ui/contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
-/** An edition's replacement has to be loaded first. */
+/** If the edition replaces the dialog, it is loaded first. */
 type ReplaceableDialog = DialogHandle | PromiseLike<DialogHandle>;
 
-/** The tabs on which a list's hub can open. */
+/** The tabs with which the dialog of a list can open. */
 export interface ListDialogTabs {
   readonly settings: { id: 'settings' };
   readonly accesses: { id: 'accesses' };
@@ -26,7 +26,7 @@ export interface ListDialogTabs {
   readonly automations: { id: 'automations' };
 }
 
-/** The tabs on which a workspace's hub can open. */
+/** The tabs with which the dialog of a workspace can open. */
 export interface TavrinWorkspaceDialogTabs {
   readonly settings: { id: 'settings' };
   readonly members: { id: 'members' };
@@ -41,9 +41,9 @@ export type ListsOfWorkspace = Pick<WorkspaceWithLists, 'id' | 'name' | 'lists'>
 interface SelectListDialogParameters {
   selectedList?: List | ObservableValue<List | null | undefined> | null;
   recentLists?: readonly List[] | Observable<readonly List[]>;
-  /** All of the live cache by default. */
+  /** By default, returns all workspaces of the live cache. */
   getWorkspacesWithLists?: () => readonly ListsOfWorkspace[] | PromiseLike<readonly ListsOfWorkspace[]>;
-  /** Spelled so by every caller. */
+  /** Misspelt, but all callers use this name. */
   isListDiabled?: (list: List) => boolean;
   offerCreation?: boolean;
 }
@@ -54,16 +54,16 @@ export interface TemplateParameters {
   userJustLoggedInOrRegistered?: boolean;
 }
 
-/** Makes lists and workspaces of templates. Of the lazy module "tavrin.templates". */
+/** Creates lists and workspaces from templates. Part of the lazy module "tavrin.templates". */
 export interface TemplatesService {
-  /** Remembers the choice of a visitor until he has signed in. */
+  /** Stores a visitor's choice until they have signed in. */
   addTemplateToLocalStorage(template: GalleryTemplate): void;
   removeTemplateFromLocalStorage(): void;
   useTemplate(parameters: TemplateParameters): Promise<void>;
   useListTemplate(parameters: TemplateParameters): Promise<void>;
   cloneWorkspaceTemplate(parameters: TemplateParameters): Promise<void>;
   cloneListTemplate(parameters: { list: Pick<List, 'id' | 'name'>; workspaceId: number }): Promise<void>;
-  /** Carries out what a visitor has chosen before he signed in. */
+  /** Creates the templates that a visitor has selected before signing in. */
   createCachedTemplates(): Promise<void>;
 }
 
@@ -81,7 +81,7 @@ declare module '../../framework/injectables' {
       defaultBeforeAnchorUuid$?: Observable<Uuid | null>;
     }) => DialogHandle;
 
-    // of the lazy module "tavrin.dialogs"
+    // in the lazy module "tavrin.dialogs"
     WorkspaceDialog: (parameters: {
       workspace: Workspace;
       initialTab?: TavrinWorkspaceDialogTabs[keyof TavrinWorkspaceDialogTabs];
@@ -122,10 +122,10 @@ declare module '../../framework/injectables' {
       listIsVisibleInWorkspace$?: Observable<boolean>;
     }) => DialogHandle;
 
-    /** Of the lazy module "tavrin.corvano.dialogs". */
+    /** In the lazy module "tavrin.corvano.dialogs". */
     CorvanoCreateDashboardViewDialog: (parameters: { workspace: Workspace }) => DialogHandle<{ view: View }>;
 
-    // of the lazy module "tavrin.templates"
+    // in the lazy module "tavrin.templates"
     TemplatesService: TemplatesService;
     TemplatesDialog: (parameters: {
       templates: GalleryTemplate[];

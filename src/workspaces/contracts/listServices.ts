@@ -26,9 +26,9 @@ export type NewListElement = Pick<
 > &
   Partial<Pick<ListElement, 'listId' | 'description'>>;
 
-/** Makes fields of a list. */
+/** Creates fields of a list. */
 export interface ListElementGenerator {
-  /** A new field with a name of its own, unless the user typed one. Nothing is sent. */
+  /** Returns a new field with a unique name, unless the user has typed one. Sends nothing to the server. */
   createListElementFor(parameters: {
     elementcategory: ElementCategory;
     listElements: readonly ListElement[];
@@ -39,7 +39,7 @@ export interface ListElementGenerator {
   }): NewListElement;
   /** Changes the given field and returns it. */
   setDefaultValuesOfListElementForEC<Element extends Partial<ListElement>>(element: Element, elementcategory: ElementCategory): Element;
-  /** The list's first field of that category; it is created when there is none and the user may. */
+  /** Returns the list's first field of that category. Creates one if there is none and the user has the right to. */
   getOrCreateFileElementForList: GetOrCreateElement;
   getOrCreateCategoriesElementForList: GetOrCreateElement;
   getOrCreatePersonElementForList: GetOrCreateElement;
@@ -56,14 +56,14 @@ export interface TavrinNewListsService {
 }
 
 export interface TavrinRecentListsService {
-  /** The lists that the user opened last, the latest first. */
+  /** The lists that the user has opened, most recent first. */
   recentLists$: ReadOnlyObservableValue<List[]>;
-  /** From so many lists on recent ones are shown. */
+  /** Returns the number of lists from which on recent lists are shown. */
   getMinNumberOfLists(): number;
   setMostRecentList(parameters: { list: Pick<List, 'shortId'> }): angular.IPromise<unknown>;
 }
 
-/** What a user does with a whole list; asks first. */
+/** Actions on a whole list. They ask the user for confirmation. */
 export interface ListActionsService {
   deprecateList(list: List): angular.IPromise<unknown>;
   deleteList(list: List): angular.IPromise<unknown>;
@@ -84,7 +84,7 @@ type BulkOperationMode = keyof BulkOperationModi;
 /** A filter tree, or the filter object of a list page. */
 export type FilterOrTree = FilterTree | { buildFilterCriteria(): FilterTree };
 
-/** What the user chose in the dialog that changes one value of many entries. */
+/** The result of the dialog that changes one value of many entries. */
 export interface SetValueResult {
   listElement: ListElement;
   mode: BulkOperationMode;
@@ -92,7 +92,7 @@ export interface SetValueResult {
   replaceWith?: any;
 }
 
-/** Changes of many entries at once: the named ones, or with the "all" flag every entry of the filter except the named ones. */
+/** Changes many entries at once: the given ones, or with the "all" flag all entries that match the filter except the given ones. */
 export interface BulkOperationService {
   openSetValueDialog(parameters: {
     list?: List;
@@ -120,7 +120,7 @@ export interface BulkOperationService {
     elementcategories: readonly ElementCategory[];
     useSelection?: boolean;
   }): angular.IPromise<any>;
-  /** For the selection of the list page. */
+  /** Applies to the selection of the list page. */
   openBulkActionModalForSelectedEntries(listElement?: ListElement): angular.IPromise<any>;
   deprecateSelectedListEntries(): angular.IPromise<any>;
   deprecateListEntriesViaFilter(parameters: {
@@ -156,7 +156,7 @@ export interface ListPdfOptions {
   includeDeprecatedEntries?: boolean;
   filter?: FilterTree;
   orderBy?: OrderTerm[] | null;
-  /** Instead of loading them. */
+  /** Uses these entries instead of loading them. */
   listEntries?: ListEntry[];
 }
 
@@ -164,14 +164,14 @@ export interface ListExportService {
   exportAsPdf(options: ListPdfOptions): angular.IPromise<Blob>;
 }
 
-/** By the name of the category: the value of an entry as text, empty without a value. Some categories have none. */
+/** Functions that return the value of an entry as text, keyed by the name of the category. Some categories have none. */
 export type ElementsTextTemplates = {
   readonly [category: string]:
     | ((parameters: { element: ListElement; listEntry: ListEntry; options?: { includeRichText?: boolean } }) => string)
     | undefined;
 };
 
-/** The logic of a workspace's members button. */
+/** Provides the data for the members button of a workspace. */
 export type WorkspaceUsersDialogToggleLogic = (
   scope: angular.IScope,
   workspace$: ReadOnlyObservableValue<Workspace | null | undefined>,
@@ -192,17 +192,17 @@ declare module '../../framework/injectables' {
     ListExportService: ListExportService;
     ElementsTextTemplates: ElementsTextTemplates;
     WorkspaceUsersDialogToggleLogic: WorkspaceUsersDialogToggleLogic;
-    /** Lists of the home screen can be dragged until the instance is destroyed. `onRevert` draws them where they were. */
+    /** Lets the user drag lists on the home screen until the instance is destroyed. `onRevert` redraws them in their old places. */
     makeListDragging: (parameters: { onRevert: () => void }) => Drake;
   }
 }
 
-/** A group's title, or an entry. Only entries of task lists have `isDone`. */
+/** The title of a group, or an entry. `isDone` is only set for entries of task lists. */
 export type PdfRow = { groupTitle: string } | { title: string; isDone?: boolean; fieldLines: string[] };
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Of the lazy module "tavrin.list.export". Its fonts load while the rows do. */
+    /** In the lazy module "tavrin.list.export". Loads the fonts and the rows at the same time. */
     makeRowsPdf: (options: { title: string; rows: PromiseLike<readonly PdfRow[]> }) => Promise<Blob>;
   }
 }

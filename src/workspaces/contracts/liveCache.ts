@@ -2,20 +2,20 @@ import type { ReadOnlyObservableValue, Unsubscribe } from '../../binding/contrac
 import type { List, ShortId, Uuid, WorkspaceWithLists } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 
-/** Names one workspace or list: every given key must match. */
+/** Identifies a workspace or list. All given keys must match. */
 export interface FindParameters {
   id?: number;
   uuid?: Uuid;
   shortId?: ShortId;
 }
 
-/** A list that reached the user from a workspace in which he has no role. */
+/** A list shared with the user from a workspace in which they have no role. */
 export type SharedList = List & {
-  /** The list's real workspace, and its owner when he is known. */
+  /** The name of the list's real workspace. Its owner is set if known. */
   workspaceName: string;
 };
 
-/** Gathers the lists of workspaces in which the user has no role. Made on the page, never stored. */
+/** Contains the lists from workspaces in which the user has no role. Created on the page and never stored. */
 export interface SharedListsWorkspace {
   id: -1;
   isSharedListsWorkspace: true;
@@ -25,24 +25,24 @@ export interface SharedListsWorkspace {
 
 export type WorkspaceOrSharedLists = (WorkspaceWithLists & { isSharedListsWorkspace?: undefined }) | SharedListsWorkspace;
 
-/** Records by their id. */
+/** Records keyed by id. */
 export type ById<Item> = Readonly<Record<number, Item>>;
 
-/** The page's one copy of the user's workspaces with their lists. Records are replaced on a change, never changed in place. */
+/** The page's only copy of the user's workspaces with their lists. Changed records are replaced and never mutated. */
 export interface WorkspacesAndListsLiveCache {
-  /** Called on every applied change of the cached workspaces. */
+  /** Called after every change of the cached workspaces. */
   onChange(callback: () => void): Unsubscribe;
-  /** The workspaces of the running edition, sorted as the navigation shows them. */
+  /** Returns the workspaces of the current edition, in the order of the navigation. */
   getWorkspacesWithLists(): angular.IPromise<WorkspaceWithLists[]>;
-  /** Of any edition; rejected with `NOT_FOUND`. */
+  /** Finds a workspace of any edition. Rejects with `NOT_FOUND`. */
   getWorkspace(find: FindParameters, options?: { loadIfNotInCache?: boolean }): angular.IPromise<WorkspaceWithLists>;
   getLists(options?: { includePublicLists?: boolean }): angular.IPromise<List[]>;
-  /** Of any edition; nothing when it is not cached and may not be loaded. */
+  /** Finds a list of any edition. Resolves with nothing if it is neither cached nor allowed to be loaded. */
   getList(find: FindParameters, options?: { loadIfNotInCache?: boolean; forceReload?: boolean }): angular.IPromise<List | undefined>;
   getOrganizationIdForList(parameters: { listId: number }): number | null | undefined;
   /** Moves the list to the archive. */
   deprecateList(find: FindParameters): angular.IPromise<unknown>;
-  /** Of the running edition, like every observable whose name doesn't begin with "all". */
+  /** Only contains workspaces of the current edition, like every observable whose name does not begin with "all". */
   workspaces$: ReadOnlyObservableValue<WorkspaceWithLists[]>;
   isLoading$: ReadOnlyObservableValue<boolean>;
   allWorkspaces$: ReadOnlyObservableValue<WorkspaceWithLists[]>;
@@ -53,10 +53,10 @@ export interface WorkspacesAndListsLiveCache {
   workspacesById$: ReadOnlyObservableValue<ById<WorkspaceWithLists>>;
   listsById$: ReadOnlyObservableValue<ById<List>>;
   workspacesWithSharedLists$: ReadOnlyObservableValue<WorkspaceOrSharedLists[]>;
-  /** Those in which the user's role holds every named permission. */
+  /** Returns the workspaces in which the user's role has all of these permissions. */
   getWorkspacesWithPermissions(parameters: { permissions: readonly Permission[] }): WorkspaceWithLists[];
   getWorkspacesInWhichWeCanCreateLists(): WorkspaceWithLists[];
-  /** Whether the user may give the list a new place in the workspace, which can be its own or another one. */
+  /** Returns whether the user may move the list within the workspace, or to that workspace. */
   canPlaceList(place: { listId: number | undefined; workspaceId: number }): boolean;
 }
 

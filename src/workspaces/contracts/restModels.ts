@@ -16,7 +16,7 @@ import type {
   WorkspaceWithLists,
 } from '../../shared/records';
 
-/** Whom an invitation goes to. */
+/** The recipient of an invitation. */
 export interface Invite {
   email: string;
   /** The full name. */
@@ -25,7 +25,7 @@ export interface Invite {
 
 export interface ListExportRequest {
   listId: AllId;
-  /** "pdf" resolves with raw bytes. */
+  /** With "pdf", resolves with raw bytes. */
   exportFormat: string;
   dateFormat: string;
   filter?: FilterTree;
@@ -49,13 +49,13 @@ export interface SimpleListExportRequest {
   includedElementIds?: number[];
   includeChecklists?: boolean;
   delimiter?: string;
-  /** "pdf" resolves with raw bytes, "plain" with a text. */
+  /** With "pdf", resolves with raw bytes, and with "plain" with a text. */
   exportFormat?: string;
 }
 
 type ImportOptions = Record<string, unknown>;
 
-/** What the data store doesn't carry about lists. */
+/** Requests about lists that are not part of the data store. */
 export interface ListModelService {
   getList(listAllId: AllId): angular.IPromise<List>;
   getCollapsedListPermission(list: Pick<List, 'id'>): angular.IPromise<any>;
@@ -72,7 +72,7 @@ export interface ListModelService {
   updateList(listAllId: AllId, changes: Partial<List>): angular.IPromise<List>;
   changeVisibility(listAllId: AllId, visibility: List['visibility']): angular.IPromise<any>;
   cloneListTemplate(parameters: { listAllId: AllId; workspaceAllId: AllId; payload: object }): angular.IPromise<any>;
-  /** The list into which entries of this one were moved or copied last. */
+  /** Returns the list to which the user last moved or copied entries of this one. */
   getLastTargetList(parameters: { listAllId: AllId }): angular.IPromise<any>;
   getListElementMapSuggestions(parameters: { sourceListAllId: AllId; targetListAllId: AllId }): angular.IPromise<ElementMapping>;
   exportList(parameters: ListExportRequest): angular.IPromise<any>;
@@ -80,7 +80,7 @@ export interface ListModelService {
   getDeprecatedLists(): angular.IPromise<List[]>;
 }
 
-/** What the data store doesn't carry about workspaces. */
+/** Requests about workspaces that are not part of the data store. */
 export interface WorkspaceModelService {
   getWorkspacesWithListsForMe(): angular.IPromise<WorkspaceWithLists[]>;
   getWorkspace(workspaceAllId: AllId): angular.IPromise<Workspace>;
@@ -103,22 +103,22 @@ export interface WorkspaceModelService {
   }): angular.IPromise<any>;
 }
 
-/** What the data store doesn't carry about the signed-in user. */
+/** Requests about the signed-in user that are not part of the data store. */
 export interface UserModelService {
-  /** Null takes a token away. */
+  /** Null removes a token. */
   changeTokensForMe(tokens: ConnectorTokens): angular.IPromise<ConnectorTokens>;
-  /** The response's token signs the page in again. */
+  /** Changes the password. The response contains a new token, which keeps the page signed in. */
   changePasswordForMe(passwords: {
     oldPassword: string;
     newPassword: string;
     newPasswordConfirmation: string;
   }): angular.IPromise<{ token: string } & Record<string, unknown>>;
-  /** Rejected when it is not the user's password. */
+  /** Rejects if this is not the user's password. */
   verifyPasswordForMe(password: string): angular.IPromise<any>;
   isEmailAvailable(query: string): angular.IPromise<any>;
   resendVerificationEmail(emailAllId: AllId): angular.IPromise<any>;
   updateNewsletterStatusForMe(newNewsletterStatus: boolean): angular.IPromise<any>;
-  /** Mails the e-mail address that makes entries of mails to the user. */
+  /** Sends the user the email address of the list. Emails to that address become entries. */
   emailMeThisListAddress(listId: AllId, hash: string): angular.IPromise<any>;
 }
 
@@ -127,7 +127,7 @@ export interface WunderlistService {
   importFolders(parameters: { wunderlistData: unknown[] }): angular.IPromise<Workspace[]>;
 }
 
-/** Following lists, saved filters and entries. */
+/** Manages subscriptions to lists, saved filters and entries. */
 export interface SubscriptionModelService {
   getSubscriptionsForMe(): angular.IPromise<Subscription[]>;
   getListSubscriptionForMe(listAllId: AllId): angular.IPromise<Subscription | null>;
@@ -142,11 +142,11 @@ export interface SubscriptionModelService {
 }
 
 type ReminderOptions = { skip?: number; limit?: number; overdue?: boolean; elementId?: number };
-/** A template as callers send it. */
+/** A template as passed by callers. */
 type NewReminderTemplate = Partial<ReminderTemplate> & { uuid: Uuid; offset?: Duration };
 
 export interface ReminderModelService {
-  /** All reminders of the user, or with `overdue` one page of them with the number of the remaining ones. */
+  /** Returns all reminders of the user. With `overdue`, returns one page of them and the number of the remaining ones. */
   getRemindersForMe(options?: ReminderOptions): angular.IPromise<any>;
   getOverdueReminders(options?: ReminderOptions): angular.IPromise<{ reminders: Reminder[]; remainingReminderCount: number }>;
   getReminder(uuid: Uuid): angular.IPromise<Reminder>;

@@ -2,20 +2,20 @@ import type { Unsubscribe } from '../../binding/contracts';
 import type { ListElement, Uuid, View } from '../../shared/records';
 import type { DispatchOptions } from '../../shell/contracts';
 
-/** How a view shows one field; view modes add keys of their own. */
+/** Defines how a view shows a field. View types add their own keys. */
 export interface ElementConfig {
   isHidden?: boolean;
-  /** Pixels, as in "120px". */
+  /** A length in pixels, for example "120px". */
   width?: string;
   [key: string]: any;
 }
 
 export interface SaveOptions extends DispatchOptions {
-  /** What was shown for settings that the view did not have yet. */
+  /** The displayed values of settings that the view did not have yet. */
   formerSettings?: Record<string, unknown>;
 }
 
-/** A saved view of a list, a workspace or the user. Carries every field of its record. */
+/** A saved view of a list, a workspace or the user. Has all properties of its record. */
 export interface ViewModel extends Omit<View, 'settings'> {
   settings: Record<string, any>;
   iconClassNames: string;
@@ -23,28 +23,28 @@ export interface ViewModel extends Omit<View, 'settings'> {
   getModel(): any;
   getSettings(): Record<string, any>;
   setSettings(settings: Record<string, any>): void;
-  /** Merges the keys, one level deep. */
+  /** Merges the keys into the settings, one level deep. */
   extendSettings(settings: Record<string, any>): void;
-  /** Creates the configuration when there is none, which counts as a change. */
+  /** Creates the configuration if there is none, which counts as a change. */
   getElementConfig(element: ListElement, defaultConfig?: ElementConfig): ElementConfig;
   setElementConfig(element: ListElement, config: ElementConfig): void;
   setDefaultElementConfig(element: ListElement): void;
   setElementOrder(elements: readonly ListElement[]): void;
   getElementOrder(): Uuid[] | undefined;
   getVisibleElements(elements: readonly ListElement[]): ListElement[];
-  /** Emits "list-element-width-changed" unless told not to. */
+  /** Emits "list-element-width-changed" unless `shouldEmit` is false. */
   setWidthOfElement(element: ListElement, width: string, shouldEmit?: boolean): void;
   getWidthOfElement(element: ListElement): string | undefined;
-  /** Sends nothing for a guest or when nothing has changed since the last save. */
+  /** Saves the view. Sends nothing for guests, or if nothing has changed since the last save. */
   save(options?: SaveOptions): angular.IPromise<ViewModel>;
   /**
-   * `save` for settings that were replaced because their field is missing. A shared view is not saved by a member with field
-   * restrictions: the field may only be withheld, and the others would lose their settings.
+   * Like `save`, for settings that were replaced because their field is missing. Does not save a shared view for members with field
+   * restrictions. The field may only be hidden from them, and other users would lose their settings.
    */
   saveRepairs(): angular.IPromise<ViewModel>;
-  /** Back to what was saved last. */
+  /** Restores the last saved state. */
   reset(): void;
-  /** The view follows its stored record while somebody listens. */
+  /** Calls back on changes. The view only follows its stored record while it has such callbacks. */
   onChange(callback: () => void): Unsubscribe;
   triggerChange(): void;
 }

@@ -24,7 +24,7 @@ lazyModule('tavrin.dialogs').factory(
                 .get('CreateListDialog')({ workspace })
                 .open({ containerKey, isWizard: true })
                 .then(
-                  // a list that is still being filled has nothing to show
+                  // a list that is still being filled cannot be shown yet
                   (list: List) => (list.isBuilding === true ? null : TavrinUrlService.goToListState({ listShortId: list.shortId })),
                   () => {},
                 ),

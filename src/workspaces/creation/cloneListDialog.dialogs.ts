@@ -3,7 +3,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { Workspace } from '../../shared/records';
 
-/** Copies a list, or makes lists of a template. It closes as soon as the target is there; the copy goes on without it. */
+/** Copies a list, or creates lists from a template. Closes as soon as the target exists, while the copy continues in the background. */
 lazyModule('tavrin.dialogs').factory(
   'CloneListDialog',
   inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => ({ list, template, ...flags }) => {
@@ -95,7 +95,7 @@ lazyModule('tavrin.dialogs').factory(
           }
 
           async function copy() {
-            // a second click would make a second workspace
+            // a second click would create a second workspace
             if (isStarting$.getValue()) return;
             isStarting$.setValue(true);
             try {
@@ -105,7 +105,7 @@ lazyModule('tavrin.dialogs').factory(
               if (isTemplate) copyTemplate(workspaceId);
               else {
                 const payload = { workspaceId, uuid, name: name$.getValue(), cloneEntries: cloneEntries$.getValue() };
-                // whoever handles failed changes shows a failure
+                // the global handler for failed changes reports a failure
                 TavrinStore.dispatch(TavrinStore.list({ id: list!.id }).clone(payload)).catch(() => {});
               }
             } catch (error) {

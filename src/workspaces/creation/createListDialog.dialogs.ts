@@ -4,7 +4,7 @@ import { lazyModule } from '../../framework/modules';
 import type { PreparedAccessUser } from '../../organizations/contracts';
 import type { List, Workspace } from '../../shared/records';
 
-/** For a step after the list was created: its failure must not keep the dialog open, and the store has already shown it. */
+/** Runs a step after the list was created. A failure must not keep the dialog open, and the store has already reported it. */
 async function attempt(run: () => PromiseLike<unknown>) {
   try {
     await run();
@@ -62,7 +62,7 @@ lazyModule('tavrin.dialogs').factory(
                 listName$,
                 placeholder: tavrinIsOnMobile ? 'NAME' : 'CREATE_LIST_DIALOG.LIST_NAME_EXPLANATION',
                 workspace$,
-                // a list must not go elsewhere than the user thinks
+                // always show where the new list will go
                 showWorkspaces$: computed($scope, [workspace$], (selected) => showWorkspaces || !selected || selected.id !== workspace?.id),
                 isDisabled$: computed($scope, [listName$, workspace$], (name, selected) => !name || !selected),
                 users$,

@@ -111,7 +111,7 @@ lazyModule('tavrin.dialogs').factory(
                   TavrinStore.workspaces().create({ name: workspaceName$.getValue(), organizationId }),
                 );
                 const users = users$.getValue();
-                // the workspace is there, whoever could not be added
+                // the workspace exists, even if some users could not be added
                 if (users.length > 0) await CreatePreparedAccessesForWorkspace({ workspace, users }).catch(() => {});
                 SelectedOrganizationService.setSelectedOrganizationIdIfNeeded(workspace.organizationId);
                 return resolve(workspace);

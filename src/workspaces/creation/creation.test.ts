@@ -9,7 +9,7 @@ import './createWorkspaceDialog.dialogs';
 
 type Close = (request: object) => Promise<unknown>;
 
-/** The scope and the close handler of a dialog, with everything around it doubled. */
+/** Returns the scope and the close handler of a dialog, with mocks for everything else. */
 function openDialog(name: keyof Injectables, parameters: object, provide: Record<string, any>, resolved: object = {}) {
   let options: any;
   const injector = testInjector({
@@ -98,7 +98,7 @@ test('a list is made, followed and shared in this order; what fails after it exi
   ]);
   expect(resolve).toHaveBeenCalledExactlyOnceWith({ id: 5 });
 
-  // who may not add to the given workspace sees where the list will go
+  // users who may not add lists to the given workspace see where the list will go
   const elsewhere = openDialog('CreateListDialog', { workspace: { id: 9 } }, provide);
   expect([elsewhere.scope.workspace$.getValue(), elsewhere.scope.showWorkspaces$.getValue()]).toEqual([workspaces[0], true]);
 });

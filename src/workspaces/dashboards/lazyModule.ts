@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** Dialogs that only the project edition has. */
+/** Dialogs that only exist in the project edition. */
 export default { name: 'tavrin.corvano.dialogs', appTypes: ['corvano'] } satisfies LazyModule;

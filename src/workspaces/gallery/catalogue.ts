@@ -8,6 +8,6 @@ export function filterTemplates<Template extends Pick<GalleryTemplate, 'name' | 
   return templates.filter(({ name, description }) => [name, description].some((value) => (value ?? '').toLowerCase().includes(text)));
 }
 
-/** In the order of the references. One that matches nothing is left out. */
+/** Returns the items in the order of the uuids. Leaves out unknown uuids. */
 export const resolveReferences = <Item extends { uuid: Uuid }>(uuids: readonly Uuid[], items: readonly Item[]) =>
   uuids.flatMap((uuid) => items.find((item) => item.uuid === uuid) ?? []);

@@ -9,7 +9,7 @@ import { filterTemplates, resolveReferences } from './catalogue';
 
 const filterDebounceMilliseconds = 100;
 
-/** The router opens and closes the pages of the gallery, so a page closes only when its state is left. */
+/** The router opens and closes the pages of the gallery. So a page closes only when its state is left. */
 const followRouter =
   (goUp: () => unknown, reasonOnExit: string): CloseHandler =>
   ({ reasonToClose, resolve, reject }) => {
@@ -31,7 +31,7 @@ lazyModule('tavrin.templates')
             useAsMaster: true,
             dialogClassNames: ['tavrin-templates'],
             isForm: false,
-            // the router closes its pages one by one, and a refusal in between would keep one
+            // the router closes its pages one by one, and asking in between would keep one of them open
             shouldCloseOnStateChange: () => false,
             templateUrl: '/lazy-modules/tavrin.templates/templates-dialog',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
@@ -124,7 +124,7 @@ lazyModule('tavrin.templates')
               expose($scope, {
                 template,
                 categories$: ObservableValue(resolveReferences(template.categoryUUIDReferences, categories)),
-                // A template whose workspace cannot be loaded has no preview.
+                // If the workspace of a template cannot be loaded, there is no preview.
                 previewUrl$: ObservableValue.fromPromise($q.when(getPreviewUrl(template))),
                 isInUse$,
                 openCategory: ({ id }: GalleryCategory) => $state.go('templates.categories', { categoryId: id }),

@@ -88,7 +88,7 @@ lazyModule('tavrin.templates').factory(
         async createCachedTemplates() {
           const stored = storage.getItem(storageKey);
           if (!stored || AuthenticationService.isGuest()) return;
-          // Removed first: every open tab hears of the sign-in, and only one of them may make the copy.
+          // Remove it first. All open tabs are notified of the sign-in, but only one of them may create the copy.
           service.removeTemplateFromLocalStorage();
           const { timestamp, template }: { timestamp: number; template: GalleryTemplate } = JSON.parse(stored);
           if (Date.now() - timestamp < maxAgeOfChoice) await service.useTemplate({ template, userJustLoggedInOrRegistered: true });

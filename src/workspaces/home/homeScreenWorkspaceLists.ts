@@ -10,7 +10,7 @@ interface Bindings {
   workspace$: ReadOnlyObservableValue<WorkspaceOrSharedLists | undefined>;
 }
 
-/** Stands behind the lists of a workspace and makes another one. */
+/** The button for a new list, shown after the lists of a workspace. */
 interface CreateListItem {
   id: string;
   isCreateListButton: true;

@@ -11,7 +11,7 @@ interface Bindings {
   workspace$: ReadOnlyObservableValue<WorkspaceOrSharedLists | undefined>;
 }
 
-/** The tile of a list: on the home screen, and in texts that link to it. */
+/** Shows a list as a tile, on the home screen and in texts that link to it. */
 module('kelbro.list').component('tavrinListBadge', {
   templateUrl: '/templates/lists/tavrin-list-badge',
   controller: inject(
@@ -57,7 +57,7 @@ module('kelbro.list').component('tavrinListBadge', {
         ),
         getMenu() {
           const workspace = workspace$.getValue();
-          // shared lists stand together on the page only: the menu finds the workspace in which they are
+          // shared lists are only grouped on the page, so let the menu find their real workspace
           return makeMenu({ list: list$.getValue(), workspace: workspace?.isSharedListsWorkspace ? undefined : workspace });
         },
 

@@ -7,7 +7,7 @@ const open = 'tavrin-workspaces__dropzone--dragable';
 
 const numberOf = (element: Element | null | undefined, attribute: string) => Number.parseInt(element?.getAttribute(attribute) ?? '', 10);
 
-/** Lists are reordered by dragging, and moved to other workspaces. `onRevert` draws the lists again where they were. */
+/** Lets the user reorder lists by dragging, and move them to other workspaces. `onRevert` redraws the lists in their old places. */
 module('tavrin.workspaces').factory(
   'makeListDragging',
   inject(
@@ -47,17 +47,17 @@ module('tavrin.workspaces').factory(
           const listId = numberOf(item, 'list-id');
           const targetId = numberOf(target, 'workspace-id');
           const previous = item.previousElementSibling;
-          // -1: the first place
+          // -1 stands for the first place
           const beforeAnchorId = previous ? numberOf(previous, 'list-id') : -1;
           const moving =
             target === source
               ? TavrinStore.dispatch(TavrinStore.workspace({ id: targetId }).reorderLists({ toSortId: listId, beforeAnchorId }))
               : moveToWorkspace(listId, numberOf(item, 'workspace-id'), targetId, beforeAnchorId);
-          // the user is told by whoever handles failed changes
+          // the global handler for failed changes reports a failure
           Promise.resolve(moving).catch(onRevert);
         }
 
-        // the item that makes a list is the last one: it has nobody behind it, and stays there
+        // the button for a new list has no next sibling, and always stays last
         const isOpen = (container: Element | null, sibling: Element | null) => Boolean(container?.classList.contains(open) && sibling);
         const drake = makeDrake([], {
           isContainer: (element) => element.classList.contains(dropzone),

@@ -5,20 +5,20 @@ import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
-/** Stands where workspaces would: home screen and navigation say the same. */
+/** Shown instead of workspaces, both on the home screen and in the navigation. */
 module('tavrin.workspaces').component('tavrinNoWorkspaces', {
   templateUrl: '/templates/workspaces/tavrin-no-workspaces',
   controller: inject(
     ['$scope', 'SelectedOrganizationService', 'tavrinLazyLoad', 'TavrinStore', 'WorkspaceService'],
     ($scope, { selectableOrganizations$ }, tavrinLazyLoad, TavrinStore, WorkspaceService) => {
       const isBlocked$ = ObservableValue(false);
-      // Without a response the plain text stands.
+      // If the request fails, show the plain text.
       TavrinStore.getCurrentIP().then(({ isBlocked }) => isBlocked$.setValue(isBlocked), noop);
       const makeSelectionDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'OrganizationSelectionDialog');
       expose($scope, {
-        /** An organization of the user does not admit this IP address, so its workspaces are missing. */
+        /** True if an organization of the user does not allow this IP address, so that its workspaces are missing. */
         isBlocked$,
-        /** Whoever was invited has workspaces, but none in the own organization. */
+        /** True for users who were invited by another organization and have no workspaces in their own. */
         hasOtherOrganizations$: computed($scope, [selectableOrganizations$], ({ length }) => length > 1),
         getOrganizationSelectionDialog: () => makeSelectionDialog({ organizations$: selectableOrganizations$ }),
         createWorkspace: () => ignoreCancel(WorkspaceService.openCreateWorkspaceModal()),

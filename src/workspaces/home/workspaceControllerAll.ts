@@ -9,7 +9,7 @@ import type { WorkspaceOrSharedLists } from '../contracts';
 
 const { abTests, userAddons } = TavrinControlsShared;
 
-/** Where the product's introduction is embedded from. Without an address nothing is shown. */
+/** The URL of the embedded introduction video. Without it, nothing is shown. */
 const introductionVideoUrl = readBuildSetting('VITE_INTRODUCTION_VIDEO_URL');
 
 const { key: testKey, groups } = abTests.homeScreenOnboarding;
@@ -18,13 +18,13 @@ const groupsWithoutVideo: readonly string[] = [groups.hideVideo.key, groups.hide
 const isIntroductionWanted = (user: Pick<CurrentUser, 'settings' | 'abTests'> | null) =>
   Boolean(user && !user.settings?.workspaceOnboardingVideoDismissed && !groupsWithoutVideo.includes(user.abTests?.[testKey]));
 
-/** Room that stays below a workspace that is brought into view, in pixels. */
+/** The space in pixels below a workspace that is scrolled into view. */
 const roomBelow = 350;
 
 const looksForWorkspace = 20;
 const timeBetweenLooks = 100;
 
-/** The home screen: the workspaces of the selected organization with their lists. */
+/** Shows the home screen with the workspaces of the selected organization and their lists. */
 module('tavrin.workspaces').controller(
   'WorkspaceControllerAll',
   inject(
@@ -74,7 +74,7 @@ module('tavrin.workspaces').controller(
           [recentLists$, AuthenticationService.userSettings$],
           ({ length }) => length > 0 && TavrinAddonService.areRecentListsVisibleOnHomeScreen(),
         ),
-        /** A new key draws a section anew: dragging has moved its elements. */
+        /** A new key redraws a section after dragging has moved its elements. */
         sections$: computed($scope, [workspacesWithSharedLists$, rerenderCount$], (workspaces, count) =>
           workspaces.map((workspace) => ({ key: `${workspace.id}/${count}`, workspace })),
         ),
@@ -101,7 +101,7 @@ module('tavrin.workspaces').controller(
         onScopeEnd($scope, () => dragging.destroy());
       }
 
-      /** A new workspace comes before the rights on it, and is drawn with them: it is looked for again. */
+      /** A new workspace is only drawn after its permissions have arrived, so retry until it is found. */
       let looking: angular.IPromise<void> | undefined;
       onScopeEnd($scope, () => looking && $timeout.cancel(looking));
       function scrollDownTo(workspaceId: number, looksLeft = looksForWorkspace) {

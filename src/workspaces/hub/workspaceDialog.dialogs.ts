@@ -24,7 +24,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, AccessService, appConfig, SharedAppLogic, { makeDialog }, TavrinStore, TavrinUiDialogService, tabs, liveCache) =>
       ({ workspace: initialWorkspace, initialTab }) =>
         TavrinUiDialogService.createDialog({
-          // Not shown; it names the dialog for screen readers.
+          // Not visible, but read by screen readers as the name of the dialog.
           title: initialWorkspace.name || $translate.instant('WORKSPACE'),
           isForm: false,
           useAsMaster: true,

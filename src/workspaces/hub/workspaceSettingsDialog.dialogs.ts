@@ -18,13 +18,16 @@ const holds = (accesses: readonly Access[] | undefined, permission: Permission, 
     ({ resourceType, resourceId, roleId }) => resourceType === type && resourceId === id && roles[roleId]?.permissions.includes(permission),
   ) ?? false;
 
-/** Its owner moves a workspace into another organization, or one of its administrators who also administers the organization. */
+/**
+ * Returns whether the user may move the workspace to another organization. This takes its owner, or an administrator of both workspace
+ * and organization.
+ */
 const mayMove = (accesses: readonly Access[] | undefined, { id, organizationId }: Workspace) =>
   holds(accesses, 'transferOwnershipOfWorkspace', accessTypes.WORKSPACE, id) ||
   (holds(accesses, 'transferWorkspaceToOrganization', accessTypes.WORKSPACE, id) &&
     holds(accesses, 'transferOwnershipOfOrganizationResource', accessTypes.ORGANIZATION, organizationId));
 
-/** The row that shows the workspace's organization and hands the workspace to another. */
+/** Shows the workspace's organization, and lets the user move the workspace to another one. */
 function exposeOrganization(scope: angular.IScope, $injector: Injector, workspace$: ReadOnlyObservableValue<Workspace>) {
   const $translate = $injector.get('$translate');
   const TavrinStore = $injector.get('TavrinStore');
@@ -151,7 +154,7 @@ lazyModule('tavrin.dialogs').factory(
                 $dialog.cancel();
                 $state.go('index');
               } catch (error) {
-                // A command, unlike an action, is not reported by the SDK.
+                // The SDK reports failed actions but not failed commands.
                 const message = errorOf(error)?.description ?? $translate.instant('VELMORA.DISCONNECT_FAILED');
                 $injector.get('ToastService').create({ type: 'error', message, showOkayButton: true });
               }

@@ -6,7 +6,10 @@ import type { EntriesModel } from '../../shell/contracts';
 
 type Archived = Pick<ListEntry, 'uuid' | 'deprecated_at'>;
 
-/** Newest first; an entry goes before those archived at the same time. The array has holes where nothing is loaded yet. */
+/**
+ * Returns the position of an entry in the archive, newest first. With equal times, it goes first. The array has holes for entries that
+ * are not loaded.
+ */
 export function findArchivePosition(entries: readonly (Archived | undefined)[], { uuid, deprecated_at }: Archived) {
   const own = entries.findIndex((entry) => entry?.uuid === uuid);
   if (own !== -1) return own;
@@ -14,7 +17,7 @@ export function findArchivePosition(entries: readonly (Archived | undefined)[], 
   return index === -1 ? entries.length : index;
 }
 
-/** Which entries a restore or a deletion means. With `isAll`, the uuids name those that are left out. */
+/** The entries to restore or delete. With `isAll`, these are all entries except the given uuids. */
 export interface ArchiveTarget {
   isAll: boolean;
   listEntryUuids: Uuid[];
@@ -30,7 +33,7 @@ interface Dependencies {
   onCounted(): void;
 }
 
-/** The counts and the selection of a list's archived entries. Cards and actions use the very filter that was counted. */
+/** Manages the counts and the selection of a list's archived entries. Cards and actions use the same filter as the counts. */
 export function makeArchive(scope: angular.IScope, { listId, entries, selection, getFilterTree, onCounted }: Dependencies) {
   const selected = { listId, deprecatedEntries: true };
   const onlyArchived = { allowDeprecated: true, onlyDeprecated: true };
@@ -94,7 +97,7 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
     loadEntries: (skip: number, limit: number) =>
       entries.load({ ...onlyArchived, filter: countedFilter, skip, limit, orderBy: [{ column: 'deprecated_at', direction: 'DESC' }] }),
 
-    /** Entries entered the archive, or left it with a negative amount. */
+    /** Called when entries were archived, or with a negative amount when they have left the archive. */
     changeTotal(amount: number, matchesFilter: boolean) {
       if (amount === 0) return;
       total$.setValue(total$.getValue() + amount);
@@ -103,7 +106,7 @@ export function makeArchive(scope: angular.IScope, { listId, entries, selection,
       countSelection();
     },
 
-    /** Without a selection, everything that matches the filter is meant. */
+    /** Without a selection, applies to all entries that match the filter. */
     async act(run: (target: ArchiveTarget) => PromiseLike<unknown>) {
       if (!canAct$.getValue()) return;
       await run({

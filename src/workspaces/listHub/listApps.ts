@@ -20,7 +20,7 @@ export const getOwnerAppType = ({ resourceTags }: Tagged) => resourceTags?.find(
 
 const transferableApps: readonly AppType[] = ['fendra', 'corvano', 'pemmo'];
 
-/** Ownership moves only among three editions, and an inbox never leaves Pemmo. */
+/** Ownership can only be transferred between three editions, and an inbox always stays in Pemmo. */
 function mayTransfer(list: Tagged, target: AppType) {
   const source = getOwnerAppType(list);
   if (!source || source === target || ![source, target].every((type) => transferableApps.includes(type))) return false;
@@ -28,10 +28,10 @@ function mayTransfer(list: Tagged, target: AppType) {
   return !(source === 'pemmo' && list.resourceTags?.some(({ appType, tag }) => appType === 'pemmo' && tag === inbox));
 }
 
-/** Only the general edition can take in the lists of others. */
+/** Only the general edition can include lists of other editions. */
 const openToLists: AppType = 'fendra';
 
-/** The editions that a list is connected to or could be connected to: owner, running edition, other connected ones, the rest. */
+/** Returns the editions to which a list is or can be connected: the owner, the current edition, other connected ones, and the rest. */
 export function getAppRows(list: Tagged, currentApp: AppType, getName: (type: AppType) => string): AppRow[] {
   const rows = Object.values(apps).flatMap((edition): AppRow[] => {
     const { type } = edition;

@@ -11,16 +11,16 @@ import { findArchivePosition, makeArchive } from './archive';
 
 const filterDebounceMilliseconds = 500;
 
-/** The dialog's own filter, which never touches that of the list page. */
+/** Makes a filter for this dialog, which never changes the filter of the list page. */
 function makeLocalFilter(scope: angular.IScope, $injector: Injector, list: List, listElements: ListElement[]) {
   const CollectionService = $injector.get('CollectionService');
   const makeDefault = () => $injector.get('DefaultListFilter')($injector.get('AuthenticationService').currentUser, list, listElements);
   const localFilter$ = ObservableValue<{ filter: ListFilter }>({ filter: makeDefault() });
-  // Wrapped, because the filter dialog reports the same object again after changing it.
+  // Wrap the filter, because the filter dialog passes the same object again after changing it.
   const setFilterSoon = debounce((filter: ListFilter) => scope.$apply(() => localFilter$.setValue({ filter })), filterDebounceMilliseconds);
   onScopeEnd(scope, setFilterSoon.cancel);
 
-  // The list page holds the saved filters of its own list only.
+  // The list page only has the saved filters of its own list.
   const savedFilters$ = ObservableValue<ListFilter[]>([]);
   if (CollectionService.getList()?.id === list.id) {
     const takeSavedFilters = () => savedFilters$.setValue(CollectionService.getSavedFilters());

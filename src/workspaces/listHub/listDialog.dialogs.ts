@@ -28,7 +28,7 @@ function followSubscription(scope: angular.IScope, $injector: Injector, listId: 
 
 function followOfflineUse(scope: angular.IScope, $injector: Injector, listId: number) {
   const TavrinStore = $injector.get('TavrinStore');
-  /** Undefined until the SDK has told. */
+  /** Undefined until the SDK has responded. */
   const listSyncExists$ = ObservableValue<boolean | undefined>(undefined);
   onScopeEnd(
     scope,
@@ -37,7 +37,7 @@ function followOfflineUse(scope: angular.IScope, $injector: Injector, listId: nu
     }),
   );
   const isKnown = TavrinStore.getListSynchronization({ listId })
-    // Without an offline store there is no synchronization either.
+    // Without an offline store, there is no synchronization either.
     .catch(() => null)
     .then((synchronization) => {
       if (listSyncExists$.getValue() === undefined) listSyncExists$.setValue(Boolean(synchronization));
@@ -62,7 +62,7 @@ function followOfflineUse(scope: angular.IScope, $injector: Injector, listId: nu
   return { listSyncExists$, toggleListSync };
 }
 
-/** Empty until something is known, and for a user who may not see the members. */
+/** Returns a summary of the members. It is empty until they are loaded, and for users who may not see them. */
 function followAccessSummary(scope: angular.IScope, $injector: Injector, list$: ReadOnlyObservableValue<List>) {
   const TavrinStore = $injector.get('TavrinStore');
   const { id: listId, workspaceId } = list$.getValue();
@@ -107,14 +107,14 @@ lazyModule('tavrin.dialogs').factory(
         const listId = initialList.id;
 
         return TavrinUiDialogService.createDialog({
-          // The header shows the name field instead; this names the dialog for screen readers.
+          // Not visible, since the header shows the name field instead. Screen readers read it as the name of the dialog.
           title: initialList.name,
           isForm: false,
           useAsMaster: true,
           dialogClassNames: ['tavrin-hub'],
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-dialog',
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-            // Some callers pass a fixed list, which would not show what is changed here.
+            // Some callers pass a fixed record, which would not show changes made here.
             const list$ = computed(
               $scope,
               [liveCache.allListsById$, parameters.list$],

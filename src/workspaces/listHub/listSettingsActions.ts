@@ -7,7 +7,7 @@ import { errorOf } from '../../shared/utils/errorOf';
 import type { DialogPage } from '../../ui/contracts';
 import { getOwnerAppType, isOwnedByApp } from './listApps';
 
-/** The rows of the list settings that do something with the list as a whole. */
+/** Provides the rows of the list settings with actions for the whole list. */
 export function exposeListActions(scope: angular.IScope, $injector: Injector, list$: ReadOnlyObservableValue<List>, $dialog: DialogPage) {
   const $translate = $injector.get('$translate');
   const CollectionService = $injector.get('CollectionService');
@@ -27,7 +27,7 @@ export function exposeListActions(scope: angular.IScope, $injector: Injector, li
   );
   const isOwnedByCurrentApp$ = computed(scope, [list$], (list) => isOwnedByApp(list, $injector.get('globals').appType));
 
-  // Setting values works on the list page's state, so it is offered only while that page shows this list.
+  // Setting values uses the state of the list page, so it is only offered while that page shows this list.
   const isOnListPage = () => CollectionService.getList()?.id === listId;
   const canSetValues$ = followResource<void, boolean>(
     scope,
@@ -86,7 +86,7 @@ export function exposeListActions(scope: angular.IScope, $injector: Injector, li
       if (options.length === 0) return null;
       const titleTranslateId = 'LIST_SETTINGS_DIALOG.ACTIONS.MOVE_TO_WORKSPACE';
       const SelectDialog = makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
-      // without a preselected one: a second click on the row must not move the list
+      // without a preselection, because a second click on the row must not move the list
       return SelectDialog({ options, key: 'id', displayKey: 'name', titleTranslateId });
     },
     moveListToWorkspace: (workspace: Workspace) => ignoreCancel(moveListToWorkspace(workspace)),

@@ -24,7 +24,7 @@ lazyModule('tavrin.dialogs').factory(
               console.error('ListSettingsDialog: List not found: ', listId);
               return;
             }
-            // Keeps the last record, so that nothing below has to expect a list that has left the cache.
+            // Keeps the last record, so that the code below works even if the list has left the cache.
             const list$ = ObservableValue<List>(list);
             const isGone$ = computed($scope, [allListsById$], (lists) => !lists[listId]);
             onScopeEnd(

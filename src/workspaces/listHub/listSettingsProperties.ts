@@ -7,7 +7,7 @@ import { viewTypes } from '../../shared/constants/views';
 import type { List, View } from '../../shared/records';
 import { editableText } from '../editableText';
 
-/** The rows of the list settings that change a property of the list. */
+/** Provides the rows of the list settings that change its properties. */
 export function exposeListProperties(scope: angular.IScope, $injector: Injector, list$: ReadOnlyObservableValue<List>) {
   const TavrinStore = $injector.get('TavrinStore');
   const { id: listId, defaultViewModus: initialViewType } = list$.getValue();
@@ -21,7 +21,7 @@ export function exposeListProperties(scope: angular.IScope, $injector: Injector,
     );
   const SelectDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
 
-  // A view that the edition does not support stays offered while it is the default.
+  // Offer a view that the edition does not support as long as it is the default.
   const viewModes = $injector
     .get('getTranslatedListViewModes')()
     .filter(({ type, isSupported }) => type === initialViewType || isSupported !== false);

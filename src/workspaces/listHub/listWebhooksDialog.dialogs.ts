@@ -12,7 +12,7 @@ import { groupWebhooks, unknownProviderId, type WebhookGroup } from './webhookGr
 type Creator = Pick<User, 'id'> & Partial<User>;
 type Remaining = Pick<WebhookGroup, 'id' | 'webhooks'>;
 
-/** The webhooks of one provider. Resolves with those that are left, when any were deleted. */
+/** Shows the webhooks of one provider. If any were deleted, resolves with the remaining ones. */
 function makeProviderDialog($injector: Injector, group: WebhookGroup, groups$: ReadOnlyObservableValue<readonly WebhookGroup[]>) {
   const $translate = $injector.get('$translate');
   const titleOf = (provider: string) => $translate.instant('LIST_SETTINGS_DIALOG.WEBHOOKS.TITLE_PROVIDER', { provider });

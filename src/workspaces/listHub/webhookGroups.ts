@@ -10,7 +10,7 @@ export interface WebhookGroup {
   webhooks: Webhook[];
 }
 
-/** In the order of each provider's first webhook; those of unknown providers come last, together. */
+/** Groups webhooks by provider, in the order of their first webhook. Those of unknown providers form the last group. */
 export function groupWebhooks(webhooks: readonly Webhook[], nameOfUnknown: string): WebhookGroup[] {
   const unknown: WebhookGroup = { id: unknownProviderId, name: nameOfUnknown, iconClassNames: 'tvi tvi-link', webhooks: [] };
   const known = new Map<string, WebhookGroup>();

@@ -68,7 +68,7 @@ test('archives all that match but the exceptions, and then nothing is selected',
   expect(sent).toEqual([{ ...archived, deprecatedAt: expect.any(String) }]);
   expect([asked, resetSelection.mock.calls]).toEqual([['archive'], [[{ listId: 5 }]]]);
 
-  // others may refer to them
+  // other entries may refer to them
   page.elements = [title, references];
   await service.deprecateSelectedListEntries();
   expect([asked.at(-1), sent[1].removeEntriesFromReferences]).toEqual(['references', true]);

@@ -7,7 +7,7 @@ import { now } from '../../shared/utils/now';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { BulkOperationModi, BulkOperationService } from '../contracts';
 
-/** The dialog has a text field for their values. */
+/** The categories for which the dialog has a text field. */
 const typedCategories: readonly (string | undefined)[] = ['Textfield', 'Number', 'Link'];
 const { SET, ADD, REMOVE, REPLACE } = CODES.bulkActions;
 const modi = { set: SET, add: ADD, remove: REMOVE, replace: REPLACE } as BulkOperationModi;
@@ -50,7 +50,7 @@ const restoreParameters = { list: object, listEntryUuids: array, shouldRestoreAl
 
 const treeOf = (filter: any): FilterTree => (typeof filter.buildFilterCriteria === 'function' ? filter.buildFilterCriteria() : filter);
 
-/** Dates travel as texts, which the date library's own objects do not become on their way to the data SDK. */
+/** Converts dates, because the objects of the date library cannot be sent to the data SDK. */
 const toPlainDate = (value: unknown) => (moment.isMoment(value) ? value.toDate() : value);
 
 module('kelbro.list')
@@ -85,10 +85,10 @@ module('kelbro.list')
         const text = (id: string, values?: object): string => $translate.instant(id, values);
         const pluralOf = (list: List) => utils.getListEntryNameForList({ list, plural: true });
 
-        /** One request for all entries; the toast stays until it has settled. */
+        /** Sends one request for all entries. The toast stays until the request has settled. */
         function send(action: any, title: string) {
           const sending = $q.resolve(TavrinStore.dispatch(action));
-          // the toast only waits; whoever asked hears of a failure
+          // the toast only shows the progress; the caller handles a failure
           ToastService.createSpinner(sending, { title }).catch(() => {});
           return sending;
         }

@@ -8,7 +8,7 @@ import type { ListActionsService } from '../contracts';
 
 const { filterTermModi, resourceTypes } = TavrinControlsShared;
 
-/** An export that is ready sooner shows no spinner. */
+/** Milliseconds. An export that finishes sooner shows no spinner. */
 const minTime = 100;
 
 module('kelbro.list').factory(
@@ -54,7 +54,7 @@ module('kelbro.list').factory(
         });
       }
 
-      /** Entries that are done stay out, unless the user has chosen a filter himself. */
+      /** Leaves out done entries, unless the user has set a filter. */
       function leaveOutDoneEntries(list: List, listElements: readonly ListElement[]): FilterTree | undefined {
         const elementcategories = Object.values(TavrinStore.getEcMap());
         const task = utils.getTaskData({ list, listElements, elementcategories });
@@ -107,7 +107,7 @@ module('kelbro.list').factory(
           const model = TavrinStore.list({ id: list.id });
           const actions = [model.deprecate(), model.delete()];
           await TavrinConfirmService.confirmDeleteList(list);
-          // only what is archived can be deleted
+          // only archived lists can be deleted
           for (const action of actions) await TavrinStore.dispatch(action);
           ToastService.create({
             type: ToastService.SUCCESS,

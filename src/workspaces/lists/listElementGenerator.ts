@@ -9,7 +9,7 @@ import type { NewListElement } from '../contracts';
 module('kelbro.list').factory(
   'ListElementGenerator',
   inject(['$translate', 'TavrinStore'], ($translate, TavrinStore) => {
-    /** A name that nobody typed gives way to a new one when the user chooses another category. */
+    /** A generated name is replaced when the user selects another category, but not a typed one. */
     let lastGeneratedName: string | null = null;
 
     const defaultsOf = ({ businessDataDefaults, elementDataDefaults }: ElementCategory) => ({
@@ -48,7 +48,7 @@ module('kelbro.list').factory(
     }
 
     function getOrCreate(categoryName: ElementCategoryName) {
-      /** By list. Files dropped on two entries in a row need one field, not two. */
+      /** Fields that are being created, by list. Files dropped on two entries in a row need only one field. */
       const underWay = new Map<number, Promise<ListElement>>();
       return (where: Where) => {
         const { id } = where.list;

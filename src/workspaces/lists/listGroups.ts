@@ -8,7 +8,7 @@ export interface ListGroup {
   lists: readonly List[];
 }
 
-/** The sections of the list picker: recent lists, then each workspace. Sections without a matching list are left out. */
+/** Returns the sections of the list picker: recent lists, then each workspace. Leaves out sections without a matching list. */
 export function groupLists(
   recent: Pick<ListGroup, 'title' | 'lists'>,
   workspaces: readonly ListsOfWorkspace[],

@@ -5,7 +5,7 @@ import { path } from '../../shared/addresses';
 const reminders = 'users/me/reminders';
 const templates = `${reminders}/templates`;
 
-/** The user's reminders, and the templates that give each date field a default reminder. */
+/** Manages the user's reminders, and the templates with the default reminder of each date field. */
 module('kelbro.models').factory(
   'ReminderModelService',
   inject(['TavrinRest'], (TavrinRest) => ({

@@ -5,7 +5,7 @@ import type { AllId } from '../../shared/records';
 
 const listing = 'users/me/subscriptions';
 
-/** What the signed-in user follows: lists, saved filters and entries. */
+/** Manages the subscriptions of the signed-in user to lists, saved filters and entries. */
 module('kelbro.models').factory(
   'SubscriptionModelService',
   inject(['TavrinRest'], (TavrinRest) => {

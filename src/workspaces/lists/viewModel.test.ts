@@ -58,7 +58,7 @@ test('a view saves what has changed, once, and tries again after a failure', asy
   expect(dispatch.mock.calls[0][0]).toEqual({
     kind: 'list',
     identifiers: { listId: 7, uuid: 'v' },
-    // without the name, which somebody may be changing
+    // without the name, which another user may be changing
     payload: { settings: { groupBy: 'x' } },
   });
 

@@ -10,7 +10,7 @@ const storedProperties = ['settings', 'name', 'description', 'isPublic'] as cons
 type StoredValues = Partial<Pick<View, (typeof storedProperties)[number]>>;
 type Settings = Record<string, any>;
 
-/** The stored values, with those that were set here since `former` unless somebody else has changed the same one. */
+/** Returns the stored values, with the changes made here since `former`, unless another user has changed the same value. */
 function keepUnsaved<Values extends object>(former: Settings, mine: Settings, stored: Values): Values {
   const unsaved = pickBy(mine, (value, key) => !isEqual(value, former[key]) && isEqual((stored as Settings)[key], former[key]));
   return isEmpty(unsaved) ? stored : { ...stored, ...unsaved };
@@ -19,7 +19,7 @@ function keepUnsaved<Values extends object>(former: Settings, mine: Settings, st
 module('kelbro.models').factory(
   'ViewModel',
   inject(['$rootScope', 'TavrinStore', 'AuthenticationService', 'utils'], ($rootScope, TavrinStore, AuthenticationService, utils) => {
-    /** Whether the user sees the list only because it is published. The server refuses such a user's changes to shared views. */
+    /** Returns whether the user only sees the list because it is published. The server rejects their changes to shared views. */
     async function isVisitorOf(listId: number): Promise<boolean> {
       const { isPublic, visibility, workspaceId } = await TavrinStore.list({ id: listId }).load();
       if (!isPublic) return false;
@@ -32,7 +32,7 @@ module('kelbro.models').factory(
       return accesses.some((access) => access.listId === listId && access.elementRestrictions);
     }
 
-    /** Views also save on their own, which must not end in an error for somebody who only looks at them. */
+    /** Views are also saved automatically, which must not cause an error for users who can only read them. */
     async function mayUpdateViewsOf(listId: number): Promise<boolean> {
       const { workspaceId } = await TavrinStore.list({ id: listId }).load();
       return TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListViews'] });
@@ -48,14 +48,14 @@ module('kelbro.models').factory(
       declare settings: Settings;
 
       #savedValues: StoredValues = {};
-      /** As received, or as really sent: a save does nothing while the user's right is not known. */
+      /** The values as received or actually sent. A save sends nothing until the user's permissions are known. */
       #sentValues: StoredValues = {};
-      /** As received, or as handed to the last save: what differs from it is not on its way to the server. */
+      /** The values as received or passed to the last save. Differences to them are not being saved yet. */
       #settledValues: StoredValues = {};
       #runningSaves = 0;
-      /** The check of the latest save. A later one must not overtake it: its settings would be taken back. */
+      /** The permission check of the latest save. A later save must not overtake it, or the earlier settings would overwrite its own. */
       #lastCheck: Promise<unknown> = Promise.resolve();
-      /** Arrived during a save, and may lack what that save stores. */
+      /** A record that arrived during a save. It may lack the changes of that save. */
       #lateRecord: View | undefined;
       #unfollow: (() => void) | undefined;
       #changes = ChangeCallbackMixin({
@@ -92,11 +92,11 @@ module('kelbro.models').factory(
         this.triggerChange();
       }
 
-      /** Without a copy of the places on a mind map, which are always replaced together. */
+      /** Does not copy the positions on a mind map, which are always replaced as a whole. */
       #storedValues = (): StoredValues =>
         cloneDeepWith(pick(this as unknown as View, storedProperties), (value, key) => (key === 'nodePositions' ? value : undefined));
 
-      /** The settings are shared with the record of the data store: changed ones are new objects. */
+      /** Creates new objects for changed settings, because they are shared with the record in the data store. */
       #changeSettings(changed: Settings) {
         this.settings = { ...this.settings, ...changed };
         this.triggerChange();
@@ -135,7 +135,7 @@ module('kelbro.models').factory(
       }
 
       setDefaultElementConfig(element: ListElement) {
-        // a gantt chart has room for the names and their nesting only
+        // a gantt chart only has space for the names and their nesting
         const isHidden =
           this.type === CODES.viewTypes.GANTT &&
           !element.isPrimary &&
@@ -179,7 +179,7 @@ module('kelbro.models').factory(
         const savedBefore = this.#savedValues;
         if (isEqual(values, savedBefore)) return this;
 
-        // at once, so that a second save meanwhile sends nothing
+        // set now, so that a second save in the meantime sends nothing
         this.#savedValues = values;
         this.#runningSaves++;
         try {
@@ -192,16 +192,16 @@ module('kelbro.models').factory(
           }
           const sentBefore = this.#sentValues;
           this.#sentValues = values;
-          // The SDK may know of a change by somebody else that has not arrived here: these settings would seem to take it back.
+          // The SDK may already have a change by another user that has not arrived here. Without the former values, it would be reverted.
           const formerValues = { settings: { ...sentBefore.settings, ...formerSettings } };
-          // Somebody else may have renamed the view, or this page a moment ago.
+          // Only send other values if they have changed here, because another user may have renamed the view.
           const changes = pickBy(values, (value, key) => key === 'settings' || !isEqual(value, (sentBefore as Settings)[key]));
           await TavrinStore.dispatch(this.getModel().update(changes), {
             ...((this.listId || this.workspaceId) && { formerValues }),
             ...options,
           });
         } catch (error) {
-          // the next save tries again, unless something newer has been saved or has arrived
+          // the next save tries again, unless a newer version has been saved or received
           if (this.#savedValues === values) this.#savedValues = savedBefore;
           if (this.#sentValues === values) this.#sentValues = savedBefore;
           throw error;
@@ -223,7 +223,7 @@ module('kelbro.models').factory(
       }
 
       reset() {
-        // also what the saved view doesn't have
+        // also delete properties that the saved view does not have
         for (const property of storedProperties) delete (this as StoredValues)[property];
         Object.assign(this, cloneDeep(this.#savedValues));
         this.triggerChange();

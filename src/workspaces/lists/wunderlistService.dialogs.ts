@@ -6,7 +6,7 @@ import { validateParameters } from '../../shared/utils/validateParameters';
 lazyModule('tavrin.dialogs').factory(
   'WunderlistService',
   inject(['$q', 'ListModelService', 'TavrinStore'], ($q, ListModelService, TavrinStore) => {
-    /** The new records reach the page through the data store. */
+    /** The page receives the new records through the data store. */
     const finish = <Created>(created: angular.IPromise<Created>) =>
       created.then(
         (answer) => {

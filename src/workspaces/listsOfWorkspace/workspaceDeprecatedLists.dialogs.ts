@@ -9,7 +9,7 @@ interface Bindings {
   workspace$: ReadOnlyObservableValue<Workspace>;
 }
 
-/** The archived lists of a workspace: they can be brought back or deleted for good. */
+/** Shows the archived lists of a workspace. The user can restore them or delete them permanently. */
 lazyModule('tavrin.dialogs').component('tavrinWorkspaceDeprecatedLists', {
   templateUrl: '/templates/workspaces/tavrin-workspace-deprecated-lists',
   controller: inject(
@@ -51,7 +51,7 @@ lazyModule('tavrin.dialogs').component('tavrinWorkspaceDeprecatedLists', {
         .catch(() => hasLoadingFailed$.setValue(true))
         .finally(() => initialLoadInProgress$.setValue(false));
 
-      /** One at a time. Whoever handles failed changes shows what failed. */
+      /** Runs one change at a time. The global handler for failed changes reports a failure. */
       async function update(list: List, change: () => Promise<unknown>) {
         listWithUpdateInProgress$.setValue(list);
         try {

@@ -10,7 +10,7 @@ interface Bindings {
   selectedListId$: ReadOnlyObservableValue<number | undefined>;
 }
 
-/** The lists of a workspace, to open one. */
+/** Shows the lists of a workspace, so that the user can open one. */
 module('tavrin.workspaces').component('tavrinWorkspaceLists', {
   templateUrl: '/templates/workspaces/tavrin-workspace-lists',
   controller: inject(

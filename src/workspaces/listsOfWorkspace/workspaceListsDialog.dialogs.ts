@@ -3,7 +3,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
-/** From one list of a workspace to the next. */
+/** Lets the user switch between the lists of a workspace. */
 lazyModule('tavrin.dialogs').factory(
   'WorkspaceListsDialog',
   inject(
@@ -36,7 +36,7 @@ lazyModule('tavrin.dialogs').factory(
             ) => {
               const workspaceId$ = ObservableValue<number>(workspaceId);
               const selectedListId$ = ObservableValue<number | undefined>(selectedListId);
-              // docked, it stays while the user goes from list to list
+              // when docked, the dialog stays open while the user switches between lists
               onScopeEnd(
                 $scope,
                 NavigationBarParameterService.list$.onChange((list) => {

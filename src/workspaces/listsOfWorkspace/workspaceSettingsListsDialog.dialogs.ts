@@ -7,7 +7,7 @@ const tabs = [
   { key: 'deprecatedLists', translateId: 'WORKSPACE_SETTINGS_DIALOG.TABS.DEPRECATED_LISTS' },
 ];
 
-/** A page of the workspace's hub. */
+/** Shows the lists of a workspace as a page of its settings. */
 lazyModule('tavrin.dialogs').factory(
   'WorkspaceSettingsListsDialog',
   inject(

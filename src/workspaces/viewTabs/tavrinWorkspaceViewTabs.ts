@@ -15,7 +15,7 @@ interface Bindings {
   selectedView$: ReadOnlyObservableValue<ViewModel | null>;
 }
 
-/** The views of a workspace side by side; those without room are behind a last tab. */
+/** Shows the views of a workspace as tabs. Those that do not fit are in a dropdown at the end. */
 module('tavrin.workspaces').component('tavrinWorkspaceViewTabs', {
   templateUrl: '/templates/workspaces/tavrin-workspace-view-tabs',
   controller: inject(
@@ -24,7 +24,7 @@ module('tavrin.workspaces').component('tavrinWorkspaceViewTabs', {
       const { workspace$, selectedView$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { workspace$: '<', selectedView$: '<' });
       const actions = makeViewActions($injector);
 
-      // The navigation bar keeps this component while the user goes from one workspace to the next.
+      // The navigation bar keeps this component when the user switches to another workspace.
       const views$ = ObservableValue<View[]>([]);
       const canUpdateViews$ = ObservableValue<boolean>(false);
       const canCreateViews$ = ObservableValue<boolean>(false);

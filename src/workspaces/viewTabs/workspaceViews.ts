@@ -4,10 +4,10 @@ import type { ModelDrop } from '../../ui/contracts';
 
 type ViewRef = Pick<View, 'uuid' | 'shortId' | 'workspaceId'>;
 
-/** What the tabs of a workspace's views and the dropdown behind them both do. */
+/** Actions that the view tabs of a workspace and their dropdown share. */
 export function makeViewActions($injector: Injector) {
   const TavrinUrlService = $injector.get('TavrinUrlService');
-  // An open entry stays open.
+  // Keep an open entry open.
   const getStateName = () => (TavrinUrlService.state$.getValue().name === 'workspace.entry' ? 'workspace.entry' : 'workspace');
 
   return {
@@ -19,7 +19,7 @@ export function makeViewActions($injector: Injector) {
     getCreationDialog: (workspace: Workspace) =>
       $injector.get('tavrinLazyLoad').makeDialog('tavrin.corvano.dialogs', 'CorvanoCreateDashboardViewDialog')({ workspace }),
 
-    /** `firstAnchorUuid` is the view behind which one lands that was dropped at the first place. */
+    /** `firstAnchorUuid` is the view after which a view is placed that was dropped at the first position. */
     reorder({ target, targetIndex }: ModelDrop<ViewRef>, firstAnchorUuid: Uuid | null = null) {
       const TavrinStore = $injector.get('TavrinStore');
       const { workspaceId, uuid: toSortUuid } = target[targetIndex];

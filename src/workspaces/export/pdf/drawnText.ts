@@ -1,11 +1,14 @@
-/** Latin, Greek, Cyrillic and common signs: what the font of our documents has. */
+/** Matches characters that are missing in the font of our documents, which has Latin, Greek, Cyrillic and common symbols. */
 const beyondOurFont = /[^\u0000-\u052f\u1e00-\u22ff\u25a0-\u25ff\ufb00-\ufb06\s]/u;
 
-/** Japanese, Chinese and Korean fonts weigh many megabytes: the browser draws such texts with the fonts of the device. */
+/**
+ * Returns true for texts that the browser must draw with a font of the device. Embedding Japanese, Chinese and Korean fonts would take
+ * many megabytes.
+ */
 export const needsFontOfDevice = (text: string): boolean => beyondOurFont.test(text);
 
 interface TextStyle {
-  /** In points, as all measures here. */
+  /** In points, like all lengths in this file. */
   size: number;
   isBold?: boolean;
   color?: string;
@@ -16,14 +19,14 @@ export interface DrawnLine {
   image: HTMLCanvasElement;
   width: number;
   height: number;
-  /** From the top of the picture. */
+  /** Measured from the top of the image. */
   baseline: number;
 }
 
-/** Pixels per point: sharp in print. */
+/** The resolution in pixels per point, high enough for print. */
 const scale = 3;
 
-/** Many of these languages have no blanks at which a line could break. */
+/** Breaks a text into lines. Many of these languages have no spaces at which a line could break. */
 function breakLines(text: string, maxWidth: number, measure: (text: string) => number): string[] {
   return text.split('\n').flatMap((paragraph) => {
     const lines = [''];
@@ -31,7 +34,7 @@ function breakLines(text: string, maxWidth: number, measure: (text: string) => n
       const line = lines[lines.length - 1];
       if (line === '' || measure(line + segment) <= maxWidth) lines[lines.length - 1] = line + segment;
       else {
-        // a word that has begun goes to the next line as a whole
+        // keep Latin words and numbers together, by moving the beginning to the next line
         const begun = /[\p{Script=Latin}\p{N}]+$/u.exec(/[\p{Script=Latin}\p{N}]/u.test(segment) ? line : '')?.[0] ?? '';
         const moved = begun.length < line.length ? begun : '';
         lines[lines.length - 1] = line.slice(0, line.length - moved.length);

@@ -4,7 +4,7 @@ import type { ListPdfOptions } from '../../contracts';
 
 export const pageSize = 500;
 
-/** Requests one page after the other until `loadPage` says that none is left. */
+/** Requests page after page until `loadPage` returns no further one. */
 export async function loadAllPages<Item>(
   loadPage: (page: { skip: number; limit: number }) => PromiseLike<{ items: Item[]; hasMore: boolean }>,
 ) {
@@ -16,7 +16,7 @@ export async function loadAllPages<Item>(
   }
 }
 
-/** The ordered fields first, then the others as the list sorts them. */
+/** Returns the ordered fields first, followed by the others in the order of the list. */
 export function getShownElements<Element extends Pick<ListElement, 'uuid' | 'sortOrder'>>(
   elements: readonly Element[],
   { elementOrder = [], hiddenElements = [] }: Pick<ListPdfOptions, 'elementOrder' | 'hiddenElements'>,

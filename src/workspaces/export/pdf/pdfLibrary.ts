@@ -9,7 +9,7 @@ import { type PdfColumn, writePdf } from './writePdf';
 
 declare module '../../../framework/injectables' {
   interface Injectables {
-    /** Of the lazy module "tavrin.list.export". */
+    /** In the lazy module "tavrin.list.export". */
     makeListPdf: (options: ListPdfOptions) => Promise<Blob>;
   }
 }
@@ -26,7 +26,7 @@ lazyModule('tavrin.list.export').factory(
           const { data } = await $http.get<Blob>(TavrinUrlService.getStaticStylePath('fonts/Roboto-Regular.ttf'), { responseType: 'blob' });
           return await TavrinFileService.readFileAsBase64(data);
         } catch {
-          // The writer's own font takes its place.
+          // Use the built-in font instead.
           return null;
         }
       }

@@ -20,7 +20,7 @@ test('texts that the font lacks are drawn by the browser', async () => {
   const countPictures = async (pdf: Blob) => (await pdf.text()).match(/\/I\d+ Do/g)?.length ?? 0;
   const rows = ['日本語のタスク', '한국어 작업 🙂', 'Задача – Aufgabe'].map((title) => ({ title, fieldLines: [] }));
   expect(await countPictures(writeRowsPdf('Today', rows, { normal: null, bold: null }))).toBe(2);
-  // without blanks a line breaks between two characters
+  // a text without spaces breaks between two characters
   expect(await countPictures(writeRowsPdf('日本語'.repeat(20), [], { normal: null, bold: null }))).toBeGreaterThan(1);
 
   const columns = [{ header: 'Title', dataKey: 'id', width: 60 }];

@@ -2,17 +2,17 @@ import { jsPDF } from 'jspdf';
 import type { PdfRow } from '../../contracts';
 import { drawLines, needsFontOfDevice } from './drawnText';
 
-// in points
+// all lengths are in points
 const [left, wrapWidth, firstLine, lastLine, boxIndent] = [60, 475, 90, 752, 15];
 
-/** Font files in Base64; null where one could not be loaded. */
+/** Font files in Base64. Null if a file could not be loaded. */
 type PdfFonts = Record<'normal' | 'bold', string | null>;
 
-/** A title, then group titles and entries below each other. */
+/** Writes a title, followed by group titles and entries below each other. */
 export function writeRowsPdf(title: string, rows: readonly PdfRow[], fonts: PdfFonts): Blob {
   const pdf = new jsPDF({ unit: 'pt', format: 'a4' });
   pdf.setProperties({ title });
-  // one cut stands in for the other
+  // if only one of the fonts was loaded, use it for both
   const anyCut = fonts.normal ?? fonts.bold;
   if (anyCut) {
     for (const [style, fileName] of [
@@ -26,7 +26,7 @@ export function writeRowsPdf(title: string, rows: readonly PdfRow[], fonts: PdfF
   const setFont = (style: keyof PdfFonts, size: number) => pdf.setFont(anyCut ? 'Roboto' : 'Helvetica', style).setFontSize(size);
 
   let y = firstLine;
-  /** Just before a line, so that no empty page is left at the end. */
+  /** Called right before a line is written, so that there is no empty page at the end. */
   function breakPageIfDue() {
     if (y < lastLine) return;
     pdf.addPage();

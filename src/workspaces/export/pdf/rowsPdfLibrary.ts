@@ -9,7 +9,7 @@ lazyModule('tavrin.list.export').factory(
       $http
         .get<Blob>(TavrinUrlService.getStaticStylePath(path), { responseType: 'blob' })
         .then(({ data }) => TavrinFileService.readFileAsBase64(data))
-        // The writer's own font takes its place.
+        // Use the built-in font instead.
         .catch(() => null);
 
     return async ({ title, rows }) => {

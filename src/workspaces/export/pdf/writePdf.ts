@@ -5,11 +5,11 @@ import { type DrawnLine, drawLines, needsFontOfDevice } from './drawnText';
 export interface PdfColumn {
   header: string;
   dataKey: string;
-  /** Millimetres. */
+  /** In millimetres. */
   width: number;
 }
 
-/** Columns that do not fit continue on further pages, each with the "id" column. The built-in font knows Latin letters only. */
+/** Columns that do not fit are continued on further pages, each with the "id" column. The built-in font only has Latin letters. */
 export function writePdf(columns: PdfColumn[], rows: Record<string, string | number>[], fontInBase64: string | null): Blob {
   const pdf = new jsPDF({ orientation: 'landscape' });
   if (fontInBase64) {
@@ -28,7 +28,7 @@ export function writePdf(columns: PdfColumn[], rows: Record<string, string | num
       const color = cell.section === 'head' ? '#fff' : '#505050';
       const lines = drawLines(text, { size: cell.styles.fontSize, isBold: cell.section === 'head', color, maxWidth });
       drawn.set(cell, lines);
-      // the row is as high as the lines need
+      // the row needs the height of all lines
       cell.text = lines.map(() => ' ');
     },
     didDrawCell({ cell }) {
