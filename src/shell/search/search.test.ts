@@ -3,6 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { sendEvent } from '../../framework/testing';
 import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
 import './breadcrumb.dialogs';
+import './globalSearchService';
 import './globalSearchDialog.dialogs';
 import './recentQueries.dialogs';
 import './resourceSearch.dialogs';
