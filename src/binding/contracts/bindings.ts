@@ -60,7 +60,7 @@ interface TavgularUtils {
   apply(scope: angular.IScope, update: () => void, scheduler?: TavSchedulerController | null): void;
   /** Returns all nodes from the first to the last one of a block, including nodes inserted later. */
   getBlockNodes(nodes: ArrayLike<Node>): ArrayLike<Node>;
-  createMap<Value = any>(): Record<string, Value>;
+  createMap<Value>(): Record<string, Value>;
 }
 
 declare module '../../framework/injectables' {
@@ -85,7 +85,7 @@ declare module '../../framework/injectables' {
 declare global {
   interface JQuery<TElement = HTMLElement> {
     /** Returns the data that `tav-data` has attached to the element, or its member at the given dotted path. */
-    tavData(path?: string): any;
-    tavData$(): ReadOnlyObservableValue<any> | undefined;
+    tavData(path?: string): unknown;
+    tavData$(): ReadOnlyObservableValue<unknown> | undefined;
   }
 }

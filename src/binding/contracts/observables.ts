@@ -15,12 +15,12 @@ export interface ReadOnlyObservableValue<Value> {
 export interface ObservableValue<Value> extends ReadOnlyObservableValue<Value> {
   setValue(value: Value): void;
   /** Changes a working copy, or returns a new value; says nothing when nothing changed. */
-  modify(recipe: (draft: any) => unknown): void;
+  modify(recipe: (draft: Value) => unknown): void;
 }
 
 export interface ObservableValueOptions<Value> {
   /** Applied to every value before it is stored. */
-  normalize?: (value: any) => Value;
+  normalize?: (value: Value) => Value;
   /** Compare deeply: an equal list or record is no change. */
   distinctUntilChanged?: boolean;
 }
@@ -46,12 +46,12 @@ interface FollowOnce {
 export interface ObservableValueFactory {
   /** A new observable; an observable given as the value is returned itself. */
   <Value>(value: ObservableValue<Value> | Value): ObservableValue<Value>;
-  <Value = any>(): ObservableValue<Value | undefined>;
+  <Value = unknown>(): ObservableValue<Value | undefined>;
   withOptions<Value>(value: Value, options?: ObservableValueOptions<Value>): ObservableValue<Value>;
-  normalized<Value>(value: any, normalize: (value: any) => Value): ObservableValue<Value>;
+  normalized<Value, Input = Value>(value: Input, normalize: (value: Input) => Value): ObservableValue<Value>;
   /** Holds the default until the promise fulfils; a rejection is ignored. */
   fromPromise<Value, Default = undefined>(promise: PromiseLike<Value>, defaultValue?: Default): ObservableValue<Value | Default>;
-  isObservable(candidate: unknown): candidate is ObservableValue<any>;
+  isObservable<Value>(candidate: Value | ReadOnlyObservableValue<Value>): candidate is ObservableValue<Value>;
   onChange: FollowSeveral;
   stream: FollowSeveral;
   when: FollowOnce;

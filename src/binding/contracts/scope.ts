@@ -29,13 +29,13 @@ interface MakeAsyncComputed {
     dependencies: Several,
     compute: (...values: ValuesOf<Several>) => Result | PromiseLike<Result>,
     defaultValue?: Default,
-    options?: ObservableValueOptions<any>,
+    options?: ObservableValueOptions<Result | Default>,
   ): ReadOnlyObservableValue<Result | Default>;
   <Several extends NamedObservables, Result, Default = undefined>(
     dependencies: Several,
     compute: (values: NamedValuesOf<Several>) => Result | PromiseLike<Result>,
     defaultValue?: Default,
-    options?: ObservableValueOptions<any>,
+    options?: ObservableValueOptions<Result | Default>,
   ): ReadOnlyObservableValue<Result | Default>;
 }
 
@@ -46,9 +46,7 @@ export interface ScopeObservables {
   ComputedObservableValue: MakeComputed;
   AsyncComputedObservableValue: MakeAsyncComputed;
   /** The setup fills the observable and returns what ends its subscriptions. */
-  setupObservableValue<Value = any>(
-    setup: (observable: ObservableValue<Value>) => CleanUp | readonly CleanUp[],
-  ): ReadOnlyObservableValue<Value>;
+  setupObservableValue<Value>(setup: (observable: ObservableValue<Value>) => CleanUp | readonly CleanUp[]): ReadOnlyObservableValue<Value>;
   /** Kept in local storage, or in the storage given. */
   PersistedObservableValue<Value>(options: {
     key: string;
@@ -65,7 +63,7 @@ interface ScopeFlags {
   isOnTablet: boolean;
   isInsideElectron: boolean;
   /** The element categories by id, once they have loaded. */
-  ecMapReady$: ReadOnlyObservableValue<any>;
+  ecMapReady$: ReadOnlyObservableValue<unknown>;
 }
 
 declare module 'angular' {

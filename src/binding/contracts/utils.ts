@@ -1,3 +1,4 @@
+import type { Moment } from 'moment';
 import type { AppType, ListElement, ListEntry, ViewType } from '../../shared/records';
 import type { SharedUtils } from '../../shared/utils';
 import type { SharedWorkerUtils } from '../../shared/utils/workerUtils';
@@ -35,8 +36,14 @@ export interface CaretUtils {
 interface PageUtils {
   loadScript(url: string): angular.IPromise<void>;
   openPopupCenter(url: string, name: string, width: number, height: number): Window | null;
-  /** The data of the first message that the pop-up posts. */
-  openPostMessagePopup(options: { url: string; popupName: string; width: number; height: number; origin: string }): angular.IPromise<any>;
+  /** The text that the pop-up posts first. */
+  openPostMessagePopup(options: {
+    url: string;
+    popupName: string;
+    width: number;
+    height: number;
+    origin: string;
+  }): angular.IPromise<string>;
   scrollIntoView(options: { element: JQuery; container?: JQuery; animationDuration?: number; axis?: 'x' | 'y' }): void;
   scrollDown(options: { element: JQuery; animationDuration?: number }): void;
   copyToClipboard(text: string): angular.IPromise<unknown>;
@@ -64,8 +71,8 @@ export interface MarkupDescription {
   html?: string;
 }
 
-type SortKey = string | ((entry: any) => unknown);
-type DateLike = Date | string | number | { toDate(): Date };
+type SortKey = string | ((entry: ListEntry) => unknown);
+export type DateLike = Date | string | number | { toDate(): Date };
 
 interface RenderUtils {
   /** Puts names in the places of ids. */
@@ -78,7 +85,7 @@ interface RenderUtils {
   calculateMinimumAndMaximumDate(
     range: { minimum: DateLike; maximum: DateLike },
     graphInterval: unknown,
-  ): { minimumDate: any; maximumDate: any };
+  ): { minimumDate: Moment; maximumDate: Moment };
   isDateBetweenMinMax(date: DateLike, minimum?: DateLike | null, maximum?: DateLike | null): boolean;
   findIndexOfListEntryViaSortOrderAndId(options: {
     listEntries: (ListEntry | undefined)[];
@@ -113,12 +120,12 @@ export interface SmallUtils {
   /** Calls again at once after a failure, that many times. */
   executePromiseFn<Result>(options: { fn: () => PromiseLike<Result>; retries?: number }): angular.IPromise<Result>;
   /** Runs the steps one after another. */
-  waterfall(steps: (() => unknown)[]): angular.IPromise<any>;
+  waterfall(steps: (() => unknown)[]): angular.IPromise<unknown>;
   /** An occurrence of a recurrence rule that is computed, not stored. */
   isVirtualOccurrence(entry: Partial<ListEntry>): boolean;
   getUniqueKeyForVirtualOccurrence(entry: Partial<ListEntry>): string;
   /** Present without a value, "true" or its own name. */
-  isAttributeTruthy(attributes: angular.IAttributes | Record<string, any>, name: string): boolean;
+  isAttributeTruthy(attributes: Readonly<Record<string, unknown>>, name: string): boolean;
   /** Returns the message about the connection's state that the user sees. Empty when the connection works. */
   stringifyConnection(connection: { status: number }): string;
   sanitizeHTML(html: unknown): string;

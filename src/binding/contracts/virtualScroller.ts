@@ -1,3 +1,4 @@
+import type { DragEventName, DragEvents } from '../../ui/contracts';
 /** A set of page elements; a grid works with the first one. */
 export type Wrapper = JQuery;
 
@@ -143,7 +144,7 @@ export interface VirtualScrollerApi {
 }
 
 /** Loads the items of a long list in ranges. */
-export interface DataAdapter<Item = any> {
+export interface DataAdapter<Item> {
   get(options: { index: number }): PromiseLike<Item | undefined>;
   /** Clears the rendered ranges, so that they are requested again. */
   reset(): void;
@@ -151,7 +152,7 @@ export interface DataAdapter<Item = any> {
 
 interface DragHooks {
   /** The drag-and-drop kit's instance. */
-  drake: { on(event: any, listener: (...elements: any[]) => void): unknown };
+  drake: { on<Name extends DragEventName>(name: Name, listener: (...values: DragEvents[Name]) => void): unknown };
 }
 
 export interface DragAdapter {
@@ -188,7 +189,7 @@ export interface DragulaColumnAdapterConfig extends DragHooks, RowIndex {
   }): void;
 }
 
-export interface DataAdapterConfig<Item = any> {
+export interface DataAdapterConfig<Item> {
   /** Both ends belong to the range; the end may lie past the last item. */
   loadRange(range: { start: number; end: number }): PromiseLike<Item[]>;
   rangeSize?: number;
@@ -234,7 +235,10 @@ export interface VirtualScroller {
   readonly ATTRIBUTES: Readonly<Record<'createdByScroller' | 'index', string>>;
   readonly EVENTS: Readonly<Record<'scrollStart' | 'scrollEnd' | 'activeStart' | 'activeEnd', string>>;
   readonly DATA: Readonly<Record<'API', string>>;
-  DataAdapter: MakeAdapter<DataAdapterConfig, DataAdapter>;
+  DataAdapter: {
+    <Item>(config: DataAdapterConfig<Item>): DataAdapter<Item>;
+    new <Item>(config: DataAdapterConfig<Item>): DataAdapter<Item>;
+  };
   /** Rows out of view stay detached and come back. */
   DomCacheAdapter: MakeAdapter<ScrollerConfig, { getConfig(): ScrollerConfig; reset(): void }>;
   DragulaAdapter: MakeAdapter<DragulaRowAdapterConfig, DragAdapter>;

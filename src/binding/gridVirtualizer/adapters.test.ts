@@ -51,7 +51,7 @@ function makeDrake() {
     for (const listener of listeners[name] ?? []) listener(...elements);
   };
   return {
-    on: (name: string, listener: (...elements: unknown[]) => void) => (listeners[name] ??= []).push(listener),
+    on: (name: string, listener: (...elements: any[]) => void) => (listeners[name] ??= []).push(listener),
     drag(element: Element) {
       const source = element.parentElement!;
       emit('drag', element, source);

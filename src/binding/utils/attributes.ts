@@ -1,5 +1,5 @@
 /** Present without a value, "true", or its own name. */
-export function isAttributeTruthy(attributes: Record<string, any>, name: string): boolean {
+export function isAttributeTruthy(attributes: Readonly<Record<string, unknown>>, name: string): boolean {
   // AngularJS sets some attributes of form fields to `true`
   return ['', 'true', name].includes(String(attributes[name]));
 }

@@ -220,7 +220,7 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
   const dragAdapter = VirtualScroller.DragulaRowAdapter({
     // Removed here, because the drake belongs to the view and outlives this board.
     drake: {
-      on(name: DragEventName, listener) {
+      on(name, listener) {
         cardDrake.on(name, listener);
         onScopeEnd(scope, () => cardDrake.off(name, listener));
       },

@@ -44,8 +44,8 @@ lazyModule('tavrin.viewModi.userGroupedBarChart').controller(
       const holders = [...clicked.parents('[has-group-data]'), ...clicked.filter('[has-group-data]')];
       // rows are not nested in the page, so the label of each also contains its ancestors
       const groups = holders.flatMap((holder) => {
-        const { group, groups = [group] } = (angular.element(holder) as JQLite).tavData();
-        return groups as ChartGroup[];
+        const { group, groups = [group] } = (angular.element(holder) as JQLite).tavData() as { group: ChartGroup; groups?: ChartGroup[] };
+        return groups;
       });
       inDigest($scope, () => base.onGroupsSelected(groups));
     });

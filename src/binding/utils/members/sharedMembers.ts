@@ -3,19 +3,22 @@ import { graphIntervals } from '../../../shared/constants/aggregations';
 import { moment } from '../../../shared/dateTime';
 import { TavrinSharedUtils } from '../../../shared/utils';
 import { TavrinSharedWorkerUtils } from '../../../shared/utils/workerUtils';
-import type { Utils } from '../../contracts';
+import type { DateLike, Utils } from '../../contracts';
 import { membersOfUtils, withEdition } from '../utilsService';
 
 const units: unknown[] = Object.values(graphIntervals);
 
+/** Takes also dates of other libraries. */
+const toMoment = (date: DateLike) => moment(typeof date === 'object' && 'toDate' in date ? date.toDate() : date);
+
 const dateRanges = {
   calculateMinimumAndMaximumDate({ minimum, maximum }, graphInterval) {
     const unit = (units.includes(graphInterval) ? graphInterval : graphIntervals.DAYS) as 'day';
-    return { minimumDate: moment(minimum as any).startOf(unit), maximumDate: moment(maximum as any).endOf(unit) };
+    return { minimumDate: toMoment(minimum).startOf(unit), maximumDate: toMoment(maximum).endOf(unit) };
   },
   isDateBetweenMinMax(date, minimum, maximum) {
-    const instant = moment(date as any);
-    return !((minimum && instant.isBefore(minimum as any)) || (maximum && instant.isAfter(maximum as any)));
+    const instant = toMoment(date);
+    return !((minimum && instant.isBefore(toMoment(minimum))) || (maximum && instant.isAfter(toMoment(maximum))));
   },
 } satisfies Partial<Utils>;
 

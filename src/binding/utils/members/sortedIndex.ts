@@ -12,7 +12,7 @@ const parameterDescriptions = {
   postSort: { type: 'array', default: [] },
 } as const;
 
-type SortKey = string | ((entry: any) => unknown);
+type SortKey = string | ((entry: ListEntry) => unknown);
 interface Member {
   entry: ListEntry | undefined;
   /** An empty slot stands behind the entry before it. */
@@ -28,7 +28,8 @@ membersOfUtils.push(
           const { listEntries, listEntry, preSort, postSort } = validateParameters(parameters, parameterDescriptions) as Required<
             typeof parameters
           >;
-          const read = (key: SortKey) => (member: Member) => (typeof key === 'function' ? key(member.entry) : (member.entry as any)?.[key]);
+          const read = (key: SortKey) => (member: Member) =>
+            typeof key === 'function' ? member.entry && key(member.entry) : member.entry?.[key as keyof ListEntry];
 
           let place: ListEntry | undefined;
           const members = [...Array.from(listEntries), listEntry].map((entry): Member => {
