@@ -1,7 +1,25 @@
 /** Moving things with the pointer or a finger: containers, their models, scrolling at the edges, and the swipe menu's handle. */
 
-export type DragEventName =
-  'cancel' | 'cloned' | 'drag' | 'dragend' | 'drop' | 'out' | 'over' | 'remove' | 'shadow' | 'drag-model' | 'drop-model' | 'remove-model';
+/** The events of a drake, each with the values that its listeners receive. */
+export interface DragEvents {
+  drag: [item: HTMLElement, source: HTMLElement];
+  cloned: [clone: HTMLElement, item: HTMLElement, kind: 'copy' | 'mirror'];
+  over: [item: HTMLElement, container: HTMLElement, source: HTMLElement];
+  out: [item: HTMLElement, container: HTMLElement, source: HTMLElement];
+  shadow: [item: HTMLElement, container: HTMLElement, source: HTMLElement];
+  drop: [item: HTMLElement, target: HTMLElement, source: HTMLElement, sibling: HTMLElement | null];
+  cancel: [item: HTMLElement, container: HTMLElement, source: HTMLElement];
+  remove: [item: HTMLElement, container: HTMLElement, source: HTMLElement];
+  dragend: [item: HTMLElement];
+  // the models belong to the caller, whose listener names the type of their items
+  'drag-model': [item: HTMLElement, source: HTMLElement, move: Pick<ModelDrop<never>, 'source' | 'sourceIndex'>];
+  'drop-model': [item: HTMLElement, target: HTMLElement, source: HTMLElement, move: ModelDrop<never>];
+  'remove-model': [item: HTMLElement, source: HTMLElement, move: Pick<ModelDrop<never>, 'source' | 'sourceIndex'>];
+}
+
+export type DragEventName = keyof DragEvents;
+
+type InJQuery<Values extends unknown[]> = { [Index in keyof Values]: Values[Index] extends HTMLElement | null ? JQLite : Values[Index] };
 
 export interface DragOptions {
   /** Makes further elements accept drops, in addition to the given containers. */
@@ -40,8 +58,8 @@ export interface Drake {
   remove(): void;
   canMove(item: Element): boolean;
   destroy(): void;
-  on(name: DragEventName, handler: (...values: any[]) => void): Drake;
-  off(name: DragEventName, handler: (...values: any[]) => void): Drake;
+  on<Name extends DragEventName>(name: Name, handler: (...values: DragEvents[Name]) => void): Drake;
+  off<Name extends DragEventName>(name: Name, handler: (...values: DragEvents[Name]) => void): Drake;
   emit(name: DragEventName, ...values: unknown[]): Drake;
 }
 
@@ -51,14 +69,14 @@ export interface DragAndDropConfiguration {
   name?: string;
   options?: DragOptions;
   /** Listeners by event name. They receive the scope event and the event's values, with elements wrapped in jQuery. */
-  on?: Partial<Record<DragEventName, (event: angular.IAngularEvent, ...values: any[]) => void>>;
+  on?: { [Name in DragEventName]?: (event: angular.IAngularEvent, ...values: InJQuery<DragEvents[Name]>) => void };
   /** On the page's body while something is dragged. */
   inProgressClass?: string;
   dragAndDropScrolling?: boolean;
 }
 
 /** The last value of the event "drop-model": the arrays after the move. */
-export interface ModelDrop<Item = any> {
+export interface ModelDrop<Item> {
   source: Item[];
   sourceIndex: number;
   target: Item[];

@@ -28,7 +28,7 @@ interface SelectParams<Option> {
   createOptionButtonTranslateId?: string;
 }
 
-export interface SelectDialogParams<Option = any> extends SelectParams<Option> {
+export interface SelectDialogParams<Option> extends SelectParams<Option> {
   initialOption?: Option | null;
   /** Adds a row for selecting nothing, which resolves with null. */
   nullable?: boolean;
@@ -39,16 +39,16 @@ export interface SelectDialogParams<Option = any> extends SelectParams<Option> {
   getStyleForOption?: (option: Option) => Record<string, string> | undefined;
 }
 
-export interface MultiSelectDialogParams<Option = any> extends SelectParams<Option> {
+export interface MultiSelectDialogParams<Option> extends SelectParams<Option> {
   initialOptions?: readonly Option[];
   allowEmptySelection?: boolean;
   showHeader?: boolean;
 }
 
 /** Lazy. */
-export type TavrinUiSelectDialog = <Option = any>(params: SelectDialogParams<Option>) => DialogHandle<Option | null>;
+export type TavrinUiSelectDialog = <Option>(params: SelectDialogParams<Option>) => DialogHandle<Option | null>;
 /** Lazy. */
-export type TavrinUiMultiSelectDialog = <Option = any>(params: MultiSelectDialogParams<Option>) => DialogHandle<Option[]>;
+export type TavrinUiMultiSelectDialog = <Option>(params: MultiSelectDialogParams<Option>) => DialogHandle<Option[]>;
 /** Lazy. Resolves with the chosen emoji. */
 export type TavrinUiEmojiDialog = () => DialogHandle<string>;
 

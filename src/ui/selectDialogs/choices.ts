@@ -5,7 +5,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { DialogPage, MultiSelectDialogParams, SelectDialogParams } from '../contracts';
 
-type Params = SelectDialogParams & MultiSelectDialogParams;
+type Params<Option> = SelectDialogParams<Option> & MultiSelectDialogParams<Option>;
 
 /** Lists with at most this many options show no search field. */
 const mostWithoutSearch = 7;
@@ -14,7 +14,7 @@ const text = { type: ['string', 'undefined', 'null'] } as const;
 const flag = { type: ['boolean', 'undefined'] } as const;
 
 /** Reads the caller's description of the options. Throws if it does not say how to identify or name them. */
-export function readOptions(params: Params, utils: Pick<Utils, 'validateParameters'>, translate: (id: string) => string) {
+export function readOptions<Option>(params: Params<Option>, utils: Pick<Utils, 'validateParameters'>, translate: (id: string) => string) {
   const names = ['title', 'key', 'displayKey', 'nullOptionTitle', 'createButtonText', 'noOptionsMessage'] as const;
   const flags = ['nullable', 'translateOptions', 'submitOnSelect', 'allowEmptySelection'] as const;
   const checked = Object.fromEntries([...names, ...flags].map((name) => [name, params[name]]));
@@ -26,15 +26,17 @@ export function readOptions(params: Params, utils: Pick<Utils, 'validateParamete
   if (!key && !getKeyForOption) throw new Error('Either key or getKeyForOption is required');
   if (!displayKey && !getTitleForOption) throw new Error('Either displayKey or getTitleForOption is required');
 
-  const getTitle = (option: any): string => {
+  const read = (option: Option, name: string) => option[name as keyof Option];
+  const getTitle = (option: Option): string => {
     if (getTitleForOption) return getTitleForOption(option) ?? '';
-    const value = option[displayKey!];
-    return translateOptions && value ? translate(value) : (value ?? '');
+    const value = String(read(option, displayKey!) ?? '');
+    return translateOptions && value ? translate(value) : value;
   };
   return {
-    getKey: (option: any) => (getKeyForOption ? getKeyForOption(option) : option[key!]),
+    getKey: (option: Option) => (getKeyForOption ? getKeyForOption(option) : read(option, key!)),
     getTitle,
-    getGroup: (option: any) => String((typeof groupBy === 'function' ? groupBy(option) : groupBy ? option[groupBy] : null) ?? null),
+    getGroup: (option: Option) =>
+      String((typeof groupBy === 'function' ? groupBy(option) : groupBy ? read(option, groupBy) : null) ?? null),
     createText: createOptionButtonTranslateId
       ? translate(createOptionButtonTranslateId)
       : params.createButtonText || translate('BUTTONS.CREATE'),
@@ -54,8 +56,11 @@ function groupOptions<Option>(options: readonly Option[], getGroup: (option: Opt
 }
 
 /** Options are given as a list, or as an observable of one. */
-export function readList(dialogName: string, options: unknown): ReadOnlyObservableValue<readonly any[]> {
-  if (ObservableValue.isObservable(options)) return options;
+export function readList<Option>(
+  dialogName: string,
+  options: readonly Option[] | ReadOnlyObservableValue<readonly Option[]> | undefined,
+): ReadOnlyObservableValue<readonly Option[]> {
+  if (options && 'getValue' in options) return options;
   if (!Array.isArray(options)) console.error(`${dialogName}: Expected passed options to be an array. Got`, options);
   return ObservableValue(Array.isArray(options) ? options : []);
 }
@@ -68,18 +73,19 @@ export function readOnce<Value>(value: Value, warning: string): Value {
 }
 
 /** Compares only the option's own keys, because the selected object may have more of them. */
-export const isSameOption = (option: any, selected: any) => Object.keys(option).every((key) => isEqual(option[key], selected[key]));
+export const isSameOption = <Option>(option: Option, selected: Option) =>
+  Object.keys(option as object).every((key) => isEqual(option[key as keyof Option], selected[key as keyof Option]));
 
 /** Sets up the content that both selection dialogs share: a search field, the grouped options, and a row that creates a new option. */
-export function showOptions({
+export function showOptions<Option>({
   params,
   options$,
   scope,
   dialog,
   $injector,
 }: {
-  params: Params;
-  options$: ReadOnlyObservableValue<readonly any[]>;
+  params: Params<Option>;
+  options$: ReadOnlyObservableValue<readonly Option[]>;
   scope: angular.IScope;
   dialog: DialogPage;
   $injector: Injector;
