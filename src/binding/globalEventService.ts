@@ -2,7 +2,7 @@ import { inject } from '../framework/injectables';
 import { jQuery } from '../framework/jquery';
 import { module } from '../framework/modules';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
-import type { KeyListenerAccess, TavrinGlobalEventService } from './contracts';
+import type { KeyListenerAccess, KeyPress, TavrinGlobalEventService } from './contracts';
 import { ObservableValue } from './observableValue';
 import { computed } from './screen';
 import { getNamespaceEventsFn } from './utils/eventNames';
@@ -63,15 +63,15 @@ function makeKeyListenerStack() {
       else inNextTurn(() => remove(identifier));
     },
 
-    hasKeyListenerAccess(identifier: unknown, event?: any) {
+    hasKeyListenerAccess(identifier: unknown, event?: KeyPress) {
       requireIdentifier(identifier);
       return members.getHandlerForEvent(event)?.identifier === identifier;
     },
 
     /** Without an event, this returns the topmost handler. */
-    getHandlerForEvent: (event?: any) => (event ? members.getHandlerForEventFrom(stack.length - 1, event) : stack.at(-1)),
+    getHandlerForEvent: (event?: KeyPress) => (event ? members.getHandlerForEventFrom(stack.length - 1, event) : stack.at(-1)),
 
-    getHandlerForEventFrom: (index: number, event: any): KeyListenerAccess | null =>
+    getHandlerForEventFrom: (index: number, event: KeyPress): KeyListenerAccess | null =>
       (index < stack.length && stack.slice(0, Math.max(index + 1, 0)).findLast(({ accepts }) => accepts(event))) || null,
 
     isExclusiveKeyListenerAccessRequested: () => stack.length > 0,
@@ -95,7 +95,7 @@ const makeOnEnd =
   (names: string): TavrinGlobalEventService['onTransitionEnd'] =>
   ({ element, eventFilter, callback }) => {
     const namespaced = getNamespaceEventsFn(uniqueId('tavrinOnAnyEnd'));
-    element.on(namespaced(names), (event) => {
+    element.on(namespaced(names), (event: JQuery.TriggeredEvent) => {
       if (eventFilter?.(event) !== false) callback(event);
     });
     return () => element.off(namespaced());
@@ -229,7 +229,7 @@ module('kelbro.utils').factory(
         if (tabMark) tabMark.value = '';
       });
 
-      const triggerResize = (event: any = null) => void $rootScope.$emit('tavrin-resize', event);
+      const triggerResize = (event: unknown = null) => void $rootScope.$emit('tavrin-resize', event);
       $window.on(namespaced('resize orientationchange'), (event) => void $rootScope.$applyAsync(() => triggerResize(event)));
 
       let backButtonHandlers: (() => boolean)[] = [];
@@ -275,7 +275,7 @@ module('kelbro.utils').factory(
         getClientX,
         getClientY,
         isMultiTouchGesture,
-        isRightClick: ({ which, button }: any) => which === 3 || button === 2,
+        isRightClick: (event) => ('which' in event && event.which === 3) || ('button' in event && event.button === 2),
         didUserIntentToOpenContentInANewTab: ({ type, ctrlKey, shiftKey, metaKey, button }: any) =>
           type !== 'contextmenu' && Boolean(ctrlKey || shiftKey || metaKey || button === 1),
         didCursorMoveDuringLastClick: () => didCursorMove,

@@ -1,7 +1,8 @@
 import type { StateDeclaration, TransitionOptions } from '@uirouter/angularjs';
 
-type State = StateDeclaration & { name: string };
-type StateChange = [to: State, toParams: Record<string, any>, from: State, fromParams: Record<string, any>];
+export type State = StateDeclaration & { name: string };
+export type StateParams = Readonly<Record<string, unknown>>;
+type StateChange = [to: State, toParams: StateParams, from: State, fromParams: StateParams];
 
 /**
  * The events of the root scope, each with the arguments that follow the event object. The areas add theirs in their contracts:
@@ -13,7 +14,7 @@ export interface RootScopeEvents {
   $stateChangeStart: [...StateChange, options?: TransitionOptions];
   $stateChangeSuccess: StateChange;
   $stateChangeCancel: StateChange;
-  $stateChangeError: [...StateChange, error: any];
+  $stateChangeError: [...StateChange, error: unknown];
   $viewContentLoaded: [view?: unknown];
   $translateChangeSuccess: [change: { language: string }];
 }

@@ -3,16 +3,19 @@ import type { ReadOnlyObservableValue, Unsubscribe } from './observables';
 /** A browser event, wrapped or not. */
 export type AnyEvent = Event | JQuery.Event | JQuery.TriggeredEvent;
 
+/** A key event, wrapped or not. */
+export type KeyPress = KeyboardEvent | JQuery.TriggeredEvent;
+
 /** An entry of the key-listener stack. The top-most one that accepts a key owns it. */
 export interface KeyListenerAccess {
   identifier: unknown;
-  accepts: (event: any) => unknown;
+  accepts(event: KeyPress): unknown;
 }
 
 interface EndOptions {
   element: JQuery;
   /** Skips the event if this returns exactly false. */
-  eventFilter?: (event: any) => unknown;
+  eventFilter?(event: JQuery.TriggeredEvent): unknown;
 }
 
 /** Owns all window and document listeners of the page. */
@@ -20,14 +23,14 @@ export interface TavrinGlobalEventService {
   /** On top of the stack from the next turn on. Returns the function that releases the access. */
   requestExclusiveKeyListenerAccess(
     identifier: unknown,
-    accepts?: (event: any) => unknown,
+    accepts?: KeyListenerAccess['accepts'],
   ): (options?: { useTimeout?: boolean }) => unknown;
   /** Takes effect one timer turn later, or at once if `useTimeout` is false. */
   releaseExclusiveKeyListenerAccess(identifier: unknown, options?: { useTimeout?: boolean }): TavrinGlobalEventService;
   /** Key handlers leave alone every event for which this is false. */
-  hasKeyListenerAccess(identifier: unknown, event?: AnyEvent): boolean;
-  getHandlerForEvent(event?: AnyEvent): KeyListenerAccess | null | undefined;
-  getHandlerForEventFrom(index: number, event: AnyEvent): KeyListenerAccess | null;
+  hasKeyListenerAccess(identifier: unknown, event?: KeyPress): boolean;
+  getHandlerForEvent(event?: KeyPress): KeyListenerAccess | null | undefined;
+  getHandlerForEventFrom(index: number, event: KeyPress): KeyListenerAccess | null;
   isExclusiveKeyListenerAccessRequested(): boolean;
   onExclusiveKeyListenerAccessChanged(callback: () => void): Unsubscribe;
   triggerExclusiveKeyListenerAccessChanged(): void;
@@ -58,8 +61,8 @@ export interface TavrinGlobalEventService {
 
   /** Makes everything measure again that follows "tavrin-resize". */
   triggerResize(event?: AnyEvent): void;
-  onTransitionEnd(options: EndOptions & { callback: (event: any) => void }): Unsubscribe;
-  onAnimationEnd(options: EndOptions & { callback: (event: any) => void }): Unsubscribe;
+  onTransitionEnd(options: EndOptions & { callback: (event: JQuery.TriggeredEvent) => void }): Unsubscribe;
+  onAnimationEnd(options: EndOptions & { callback: (event: JQuery.TriggeredEvent) => void }): Unsubscribe;
   /** Never rejects. */
   awaitTransitionEnd(options: EndOptions & { maxTransitionTime?: number }): angular.IPromise<void>;
 

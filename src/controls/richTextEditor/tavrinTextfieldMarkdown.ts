@@ -219,7 +219,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         async function focusWhenShown() {
           const dialog = element.closest('.tavrin-ui-dialog');
           if (dialog.length) {
-            const eventFilter = ({ target }: Event) => target === dialog[0];
+            const eventFilter = ({ target }: { target: EventTarget }) => target === dialog[0];
             await TavrinGlobalEventService.awaitTransitionEnd({ element: dialog, eventFilter, maxTransitionTime: longestTransition });
           }
           if (element[0].isConnected) editor.focus(true);

@@ -165,7 +165,7 @@ lazyModule('tavrin.controls.values').directive(
           const ecMap = TavrinStore.getEcMap();
           const filesElement = elements.find(({ elementcategory }) => ecMap[elementcategory]?.name === 'Files');
           if (!filesElement) throw TextfieldControlService.reportMissingFilesField();
-          const stored = await TavrinFileUploadService.uploadFilesForEntry({
+          const [stored] = await TavrinFileUploadService.uploadFilesForEntry({
             listId: filesElement.listId,
             elementUUID: filesElement.uuid,
             entryUUID,
@@ -174,7 +174,7 @@ lazyModule('tavrin.controls.values').directive(
             showToast: true,
             returnUploadedFiles: true,
           });
-          return stored.at(-1);
+          return stored;
         }
 
         const isEditorReady$ = ObservableValue(false);

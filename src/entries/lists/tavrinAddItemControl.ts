@@ -251,7 +251,7 @@ module('tavrin.viewModi')
             // while the input is empty, the list handles the keys that move the selection
             TavrinGlobalEventService.requestExclusiveKeyListenerAccess(
               identifier,
-              (event) => text$.getValue() !== '' || !keysOfLists.has(event?.keyCode),
+              (event) => text$.getValue() !== '' || !keysOfLists.has(Number(event.keyCode)),
             );
             bound.onFocus();
           },

@@ -40,7 +40,7 @@ test('a drawing becomes an image; neither a swipe nor a failure loses it', async
     ToastService: { create: vi.fn() },
     TavrinConfirmService: {},
   });
-  const transformResult = vi.fn(async ({ file }: { file: File }) => file);
+  const transformResult = vi.fn(async (drawing: { file: File }) => drawing);
   transformResult.mockRejectedValueOnce(new Error('not stored'));
   const error = vi.spyOn(console, 'error').mockImplementation(() => {});
   const dialog = kit.get('TavrinUiDrawDialog')({ transformResult });
@@ -77,7 +77,7 @@ test('a drawing becomes an image; neither a swipe nor a failure loses it', async
 
   save();
   await kit.until(() => expect(outcome).toHaveProperty('result'));
-  const file = outcome.result as File;
+  const { file } = outcome.result as { file: File };
   expect([file.name, file.type]).toEqual(['FILES.DRAWING.png', 'image/png']);
   const pixel = await pixelsOf(file);
   expect([pixel(50, 30), pixel(50, 60), pixel(5, 5)]).toEqual(['0,122,255,255', '255,255,255,255', '255,255,255,255']);

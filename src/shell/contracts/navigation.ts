@@ -1,5 +1,5 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
-import type { List, ViewType, Workspace } from '../../shared/records';
+import type { List, ListEntry, ViewType, Workspace } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { TavrinWorkspaceDialogTabs } from '../../workspaces/contracts';
 
@@ -111,7 +111,7 @@ declare module '../../framework/injectables' {
     /** Workspaces, lists and entries in one search. */
     GlobalResourceSearchDialog: () => DialogHandle;
     /** With `resolveWithEntry`, clicking a result closes the dialog and resolves with that entry. */
-    GlobalSearchDialog: (params?: { resolveWithEntry?: boolean }) => DialogHandle;
+    GlobalSearchDialog: (params?: { resolveWithEntry?: boolean }) => DialogHandle<ListEntry>;
 
     WorkspaceService: { openCreateWorkspaceModal(): angular.IPromise<Workspace> };
     TavrinWorkspaceSettingsDialogService: {

@@ -107,7 +107,7 @@ export const formViewState = {
         }
       }
 
-      let shown: DialogHandle | undefined;
+      let shown: Pick<DialogHandle, 'cancel'> | undefined;
       let isLeft = false;
       leaveForm = () => {
         isLeft = true;
@@ -117,7 +117,7 @@ export const formViewState = {
       document.body.classList.add(fullscreenClass);
 
       async function showForm() {
-        shown = FormDialog({
+        const form = FormDialog({
           list,
           formViewId: view.id,
           pages,
@@ -132,7 +132,8 @@ export const formViewState = {
           cancelable: false,
           waitForServerResponse: true,
         });
-        const entryOfForm = await shown.open();
+        shown = form;
+        const entryOfForm = await form.open();
         if (tavrinIsInsideAnIframe) tellEmbeddingPage(entryOfForm);
         if (isLeft) return;
 

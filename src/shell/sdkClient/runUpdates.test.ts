@@ -63,7 +63,7 @@ function setUp({ isPublic = false, stored = null as string | null } = {}) {
   });
   injector.invoke(followVersions as any);
   const $rootScope = injector.get('$rootScope');
-  const go = (to: string, toParams: object, from: string, fromParams: object) =>
+  const go = (to: string, toParams: Record<string, unknown>, from: string, fromParams: Record<string, unknown>) =>
     $rootScope.$broadcast('$stateChangeStart', { name: to }, toParams, { name: from }, fromParams).defaultPrevented;
   const settle = () => new Promise((resolve) => setTimeout(resolve));
   const installNewVersion = async () => {

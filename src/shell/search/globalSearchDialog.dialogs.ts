@@ -39,7 +39,7 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, tavrinIsOnMobilePhone, TavrinUiDialogService, utils) => (parameters) => {
       const { resolveWithEntry } = utils.validateParameters({ ...parameters }, { resolveWithEntry: { type: 'boolean', default: false } });
 
-      return TavrinUiDialogService.createDialog<ListEntry | undefined>({
+      return TavrinUiDialogService.createDialog<ListEntry>({
         title: $translate.instant('GLOBAL_SEARCH.SEARCH'),
         isForm: false,
         showHeader: !tavrinIsOnMobilePhone,

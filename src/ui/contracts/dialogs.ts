@@ -1,5 +1,7 @@
 /** The dialog system: opening dialogs, what their controllers receive, and docking. */
+
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
+import type { State, StateParams } from '../../framework/rootScope';
 
 export type DialogMode = 'modal' | 'alert' | 'dropdown' | 'inline' | 'overlay';
 export type DockMode = 'innerLeft' | 'innerRight' | 'outerLeft' | 'outerRight' | 'none';
@@ -22,7 +24,7 @@ interface ReasonsToClose {
   readonly replacedDetailsDialogs: CloseReason;
 }
 
-export interface CloseRequest<Result = any> {
+export interface CloseRequest<Result = unknown> {
   reasonToClose: CloseReason | undefined;
   isSubmit: boolean;
   isCancel: boolean;
@@ -36,13 +38,13 @@ export interface CloseRequest<Result = any> {
  * Asked on every submit and cancel. The page closes only when the handler calls `resolve` or `reject`; while a promise that
  * it returned is pending, further requests are ignored.
  */
-export type CloseHandler<Result = any> = (request: CloseRequest<Result>) => unknown;
+export type CloseHandler<Result = unknown> = (request: CloseRequest<Result>) => unknown;
 
 export interface StateChange {
-  toState: any;
-  toStateParams: any;
-  fromState: any;
-  fromStateParams: any;
+  toState: State;
+  toStateParams: StateParams;
+  fromState: State;
+  fromStateParams: StateParams;
 }
 
 /** Options that can be set when a dialog is created or opened. */
@@ -120,13 +122,13 @@ export interface DialogConfig extends DialogOptions {
   mode: DialogMode;
   containerKey: string;
   resolveResults: Record<string, unknown>;
-  deferred: angular.IDeferred<any>;
+  deferred: angular.IDeferred<unknown>;
   isClosed: boolean;
   closeHandler: CloseHandler;
 }
 
 /** The handle that a dialog factory returns. Use it to open the dialog. */
-export interface DialogHandle<Result = any> {
+export interface DialogHandle<Result = unknown> {
   /** Resolves with what the close handler resolves with; rejected with the reason when the dialog is cancelled. */
   open(options?: DialogOptions): angular.IPromise<Result>;
   submit(reason?: CloseReason): void;
@@ -134,7 +136,7 @@ export interface DialogHandle<Result = any> {
 }
 
 /** The handle `$dialog` that a dialog's controller receives and that its template finds on the scope. */
-export interface DialogPage<Result = any> {
+export interface DialogPage<Result = unknown> {
   readonly id: string;
   /** The mode that the page was opened in; a docked page keeps it. */
   readonly mode: DialogMode;
@@ -217,9 +219,9 @@ export interface TavrinUiDialogService {
   readonly modes: { readonly [Mode in DialogMode]: Mode };
   readonly dockModes: { readonly [Mode in DockMode]: Mode };
   readonly openDialogContainers$: ReadOnlyObservableValue<readonly OpenDialogContainer[]>;
-  createDialog<Result = any>(defaults?: DialogOptions): DialogHandle<Result>;
+  createDialog<Result = unknown>(defaults?: DialogOptions): DialogHandle<Result>;
   /** A dialog without a header that looks like a menu. */
-  createContextMenu<Result = any>(defaults: DialogOptions): DialogHandle<Result>;
+  createContextMenu<Result = unknown>(defaults: DialogOptions): DialogHandle<Result>;
   /** Called by dialog containers only. The returned function unregisters the container. */
   registerDialogContainerController(container: OpenDialogContainer): Unsubscribe;
   isDialogContainerOnTopOfTheStack(controller: DialogContainerController): boolean;

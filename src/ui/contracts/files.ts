@@ -1,5 +1,7 @@
 /** Selecting and uploading files, and loading images. */
 
+import type { FileRecord, ListEntry } from '../../shared/records';
+
 /** A file that is stored elsewhere: chosen with a cloud picker, or entered as a link. */
 export interface FileLink {
   fileUrl: string;
@@ -16,21 +18,22 @@ interface UploadOptions {
   waitForServerResponse?: boolean;
 }
 
+export interface EntryUploadOptions extends UploadOptions {
+  listId: number;
+  elementUUID: string;
+  entryUUID: string;
+  files: readonly ChosenFile[];
+  /** True by default, which means that the caller handles errors. */
+  manualErrorHandling?: boolean;
+}
+
 export interface TavrinFileUploadService {
   /** Resolves with the stored file's record. */
-  uploadUserFile(options: UploadOptions & { file: File }): angular.IPromise<any>;
-  /** Resolves with the updated entry, or with `returnUploadedFiles` with the records of the new files. */
-  uploadFilesForEntry(
-    options: UploadOptions & {
-      listId: number;
-      elementUUID: string;
-      entryUUID: string;
-      files: readonly ChosenFile[];
-      /** True by default, which means that the caller handles errors. */
-      manualErrorHandling?: boolean;
-      returnUploadedFiles?: boolean;
-    },
-  ): angular.IPromise<any>;
+  uploadUserFile(options: UploadOptions & { file: File }): angular.IPromise<FileRecord>;
+  /** Resolves with the records of the new files. */
+  uploadFilesForEntry(options: EntryUploadOptions & { returnUploadedFiles: true }): angular.IPromise<FileRecord[]>;
+  /** Resolves with the updated entry, or with nothing if there were no files. */
+  uploadFilesForEntry(options: EntryUploadOptions): angular.IPromise<ListEntry | undefined>;
 }
 
 /** All methods reject when the user cancels. */

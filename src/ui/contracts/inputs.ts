@@ -47,7 +47,7 @@ export interface AutocompleteSuggestion {
   titleHtml?: string;
   subtitle?: string;
   subtitleHtml?: string;
-  user?: any;
+  user?: object;
   iconClassNames?: string;
 }
 

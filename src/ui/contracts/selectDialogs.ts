@@ -129,7 +129,11 @@ declare module '../../framework/injectables' {
     RichTextEmbedExternalLinkDialog: (params?: { selectedText?: string }) => DialogHandle<RichTextLink>;
 
     /** Comes with a lazy module. Resolves with the drawing (its `file` is an image), or with the result of `transformResult`. */
-    TavrinUiDrawDialog: (params?: { transformResult?: (result: any) => unknown; backgroundImageUrl?: string }) => DialogHandle<any>;
+    TavrinUiDrawDialog: (params?: {
+      /** Stores the drawing before the dialog closes. If it fails, the drawing stays. */
+      transformResult?: (drawing: { file: File }) => { file: File } | PromiseLike<{ file: File }>;
+      backgroundImageUrl?: string;
+    }) => DialogHandle<{ file: File }>;
     /** Comes with the lazy module "tavrin.dialogs.tableEditor". */
     TavrinUiTableEditorDialog: (
       params?: Partial<TableEditorValue> & { initialCell?: { rowIndex: number; columnIndex: number } },

@@ -103,11 +103,11 @@ module('tavrin.ui').factory(
         else createContainer(config);
       }
 
-      async function show(options: ReturnType<typeof checkOptions>) {
+      async function show<Result>(options: ReturnType<typeof checkOptions>) {
         const others = options.isForFirstScreen ? null : secondPart($injector);
         // an alert is shown in any case
         if (others) await others.catch(() => {});
-        const deferred = $q.defer<any>();
+        const deferred = $q.defer<Result>();
         const config = options as DialogOptions as DialogConfig;
         const resolveResults = await resolveAll(options.resolve);
         if (config.isClosed) throw reasonsToCloseDialog.toggleButtonDestroyed;
@@ -128,9 +128,9 @@ module('tavrin.ui').factory(
       /** Templates and titles of the modal dialogs that are not in sight yet. */
       const appearing = new Set<string>();
       /** Keeps a second click on the button from opening the dialog twice while its dependencies are still loading. */
-      function showOnce(options: ReturnType<typeof checkOptions>, isPage: boolean): angular.IPromise<any> {
+      function showOnce<Result>(options: ReturnType<typeof checkOptions>, isPage: boolean): angular.IPromise<Result> {
         const { mode, templateUrl, title, onToggle } = options;
-        if (isPage || mode !== modes.modal || !templateUrl) return $q.resolve(show(options));
+        if (isPage || mode !== modes.modal || !templateUrl) return $q.resolve(show<Result>(options));
         const name = `${templateUrl} ${title}`;
         if (appearing.has(name)) return $q.reject(reasonsToCloseDialog.toggleButtonClicked);
         appearing.add(name);
@@ -149,10 +149,10 @@ module('tavrin.ui').factory(
             onToggle(state);
           },
         });
-        return $q.resolve(show(options)).finally(end);
+        return $q.resolve(show<Result>(options)).finally(end);
       }
 
-      function createDialog(defaults?: DialogOptions): DialogHandle {
+      function createDialog<Result>(defaults?: DialogOptions): DialogHandle<Result> {
         let latest: DialogConfig | undefined;
         const findOpen = () =>
           openDialogContainers$.getValue().find(({ controller }) => latest && controller.allDialogs$.getValue().includes(latest))
@@ -169,7 +169,7 @@ module('tavrin.ui').factory(
               console.error('TavrinUiDialogService.createDialog: toggleElement could not be found.', checked);
               return $q.reject(new Error('toggleElement could not be found.'));
             }
-            const result = showOnce(checked, options?.containerKey !== undefined);
+            const result = showOnce<Result>(checked, options?.containerKey !== undefined);
             // closing a dialog is not an error, even if no caller handles the result
             result.catch(angular.noop);
             return result;

@@ -25,7 +25,7 @@ export function cancelOnEscape({ drake, identifier, events, keys, useTimeout }: 
 
   drake.on('drag', () => {
     events.requestExclusiveKeyListenerAccess(identifier);
-    page.on(name, (event) => {
+    page.on(name, (event: JQuery.TriggeredEvent) => {
       if (event.keyCode !== keys.ESC || !events.hasKeyListenerAccess(identifier, event)) return;
       // the next owner of the keys must not receive this event
       event.stopImmediatePropagation();

@@ -103,7 +103,8 @@ lazyModule('tavrin.viewModi.wiki').component('tavrinWikiEntry', {
         const { listId, uuid: entryUUID } = listEntry$.getValue();
         const filesElement = elements$.getValue().find((element) => categoryOf(element).name === 'Files');
         if (!filesElement) throw $injector.get('TextfieldControlService').reportMissingFilesField();
-        const upload = { listId, entryUUID, elementUUID: filesElement.uuid, files: [file], showToast: true, returnUploadedFiles: true };
+        const target = { listId, entryUUID, elementUUID: filesElement.uuid };
+        const upload = { ...target, files: [file], showToast: true, returnUploadedFiles: true } as const;
         return (await $injector.get('TavrinFileUploadService').uploadFilesForEntry(upload)).at(-1);
       }
 

@@ -39,7 +39,7 @@ function start() {
       },
     },
   }).get('TavrinFileUploadService');
-  const upload = (files: any[], options = {}) =>
+  const upload = (files: any[], options = {}): PromiseLike<any> =>
     service.uploadFilesForEntry({ listId: 1, elementUUID: 'f', entryUUID: 'e', files, ...options });
   return { service, upload, dispatched, stored, toast, create, post };
 }

@@ -49,11 +49,16 @@ export function getActionSuggestions({ $injector }: Editor, edit: Edit, match: O
   const file = ask(async () => toFileMarkup(await open(makeDialog('tavrin.quillory.dialogs', 'QuilloryFileUploadDialog')({ listEntry }))));
   const word = ask(() => open(makeDialog('tavrin.quillory.dialogs', 'QuilloryWordImportDialog')({ listEntry })), { endsEdit: true });
   const drawing = ask(async () => {
-    const transformResult = async (drawn: { file: File }) => (await uploadFiles($injector, listEntry, [drawn.file])).at(-1);
-    return toFileMarkup(await open(makeDialog('tavrin.dialogs', 'TavrinUiDrawDialog')({ transformResult })));
+    let stored: FileRecord[] = [];
+    const transformResult = async (drawn: { file: File }) => {
+      stored = await uploadFiles($injector, listEntry, [drawn.file]);
+      return drawn;
+    };
+    await open(makeDialog('tavrin.dialogs', 'TavrinUiDrawDialog')({ transformResult }));
+    return toFileMarkup(stored[0]);
   });
   const entry = ask(async () => {
-    const found: ListEntry = await open(makeDialog('tavrin.dialogs', 'GlobalSearchDialog')({ resolveWithEntry: true }));
+    const found = await open(makeDialog('tavrin.dialogs', 'GlobalSearchDialog')({ resolveWithEntry: true }));
     const list = await $injector.get('WorkspacesAndListsLiveCache').getList({ id: found.listId });
     const target = { listShortId: list?.shortId, entryAllId: found.shortId || found.uuid, absolute: true, includeView: false };
     return insertAsTavrinInline({ linkUrl: $injector.get('TavrinUrlService').getEntryHref(target), linkName: found.displayString });

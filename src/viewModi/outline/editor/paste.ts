@@ -9,7 +9,7 @@ import type { Edit } from './inlineEdit';
 export async function uploadFiles($injector: Injector, { listId, uuid }: ListEntry, files: readonly ChosenFile[]): Promise<FileRecord[]> {
   const elementUUID = $injector.get('QuilloryEntriesService').filesElement$.getValue()?.uuid;
   if (!elementUUID) throw new Error('The notebook has no field for files.');
-  const options = { showToast: true, manualErrorHandling: false, returnUploadedFiles: true };
+  const options = { showToast: true, manualErrorHandling: false, returnUploadedFiles: true } as const;
   return $injector.get('TavrinFileUploadService').uploadFilesForEntry({ listId, entryUUID: uuid, elementUUID, files, ...options });
 }
 
