@@ -3,7 +3,6 @@ import { expose, onScopeEnd } from '../../binding/screen';
 import { drawElement } from '../../binding/utils/drawElement';
 import { jQuery } from '../../framework/jquery';
 import type { ListEntry } from '../../shared/records';
-import type { DragEventName } from '../../ui/contracts';
 import type { BoardContext } from './boardContext';
 import type { Cell } from './cellData';
 import type { CardUpdates } from './cellUpdates';

@@ -1,6 +1,6 @@
 import { ignoreCancel } from '../../../binding/ignoreCancel';
 import { moment } from '../../../shared/dateTime';
-import type { FileRecord, ListEntry } from '../../../shared/records';
+import type { FileRecord } from '../../../shared/records';
 import type { OutlineAutocompleteMatch } from '../../../shared/utils/entries/noteReferences';
 import type { AutocompleteSuggestion, DialogHandle, RichTextLink } from '../../../ui/contracts';
 import type { Editor } from './editor';
