@@ -15,11 +15,11 @@ const toLength = (value: string | null) => (/^\d+%?$/.test(value ?? '') ? value 
  * Frames from other sites can use their own origin's storage. Frames from our own origin cannot, since they would have access to
  * the user's data.
  */
-function writeFrame(address: URL, size: { width?: string | null; height?: string | null }, ownOrigin: string): string {
-  const rights = address.origin === ownOrigin ? frameRights : `${frameRights} allow-same-origin`;
+function writeFrame(url: URL, size: { width?: string | null; height?: string | null }, ownOrigin: string): string {
+  const rights = url.origin === ownOrigin ? frameRights : `${frameRights} allow-same-origin`;
   const attributes = {
     class: 'tavrin-embed-frame',
-    src: address.href,
+    src: url.href,
     ...size,
     sandbox: rights,
     referrerpolicy: 'strict-origin',
@@ -43,9 +43,9 @@ export function secureSnippet(snippet: string, ownOrigin: string): string {
   const { body, head } = new DOMParser().parseFromString(snippet, 'text/html');
   const [only] = body.children;
   if (only?.localName === 'iframe' && body.childElementCount === 1 && !head.childElementCount && !body.textContent?.trim()) {
-    const address = URL.parse(only.getAttribute('src') ?? '');
+    const url = URL.parse(only.getAttribute('src') ?? '');
     const size = { width: toLength(only.getAttribute('width')), height: toLength(only.getAttribute('height')) };
-    if (address?.protocol === 'https:') return writeFrame(address, size, ownOrigin);
+    if (url?.protocol === 'https:') return writeFrame(url, size, ownOrigin);
   }
   return writeSandbox(snippet, ownOrigin);
 }

@@ -8,7 +8,7 @@ import { controlInjector } from './testing/controlKit';
 const serverUrl = 'https://app.lists.test';
 const list = { id: 5, shortId: 'abc', workspaceId: 2 };
 /** The server's response with the embed code of a page. */
-let answer: () => Promise<{ html: string }>;
+let respond: () => Promise<{ html: string }>;
 const loadFile = vi.fn(async (_identifiers: object) => ({ fileName: 'a.pdf' }));
 
 const setUp = (isPhone = false, openList: object | null = null) =>
@@ -20,7 +20,7 @@ const setUp = (isPhone = false, openList: object | null = null) =>
       ...makeAddresses({ globals: { serverUrl, appType: 'fendra', environment: 'production' } as never, getLanguage: () => 'en', window }),
     },
     TavrinStore: {
-      getExternalOembedSnippet: () => answer(),
+      getExternalOembedSnippet: () => respond(),
       listFile: (identifiers: object) => ({ load: () => loadFile(identifiers) }),
       entries: () => ({ loadEntryUsingAllId: async () => ({ uuid: 'entry' }) }),
     },
@@ -61,7 +61,7 @@ async function embed(url: string, injector = setUp()) {
 }
 
 test("external markup runs in frames without access to the user's data", async () => {
-  answer = async () => ({ html: '<iframe src="https://video.test/1" width="640" onload="alert(1)" height="x"></iframe>' });
+  respond = async () => ({ html: '<iframe src="https://video.test/1" width="640" onload="alert(1)" height="x"></iframe>' });
   const frame = (await embed('https://video.test/watch')).children()[0] as HTMLIFrameElement;
   expect(frame.src).toBe('https://video.test/1');
   expect([frame.getAttribute('width'), frame.getAttribute('height'), frame.getAttribute('onload')]).toEqual(['640', null, null]);
@@ -74,7 +74,7 @@ test("external markup runs in frames without access to the user's data", async (
     '<iframe src="https://video.test/1"></iframe><script>alert(1)</script>',
     `<iframe src="${serverUrl}/admin"></iframe>`,
   ]) {
-    answer = async () => ({ html });
+    respond = async () => ({ html });
     const wrapper = await embed('https://video.test/watch');
     expect(wrapper.attr('tavrin-inline-component')).toBe('video.test');
     expect(
@@ -95,7 +95,7 @@ test('a widget gets the encoded name from the link, and runs in the same kind of
 });
 
 test('if a page cannot be embedded, a link shows the reason', async () => {
-  answer = () => Promise.reject(new Error('Not <here>'));
+  respond = () => Promise.reject(new Error('Not <here>'));
   const link = await embed('https://x.test/a');
   expect([link.attr('href'), link.attr('target'), link.text()]).toEqual(['https://x.test/a', '_blank', 'Not <here>']);
 });

@@ -2,11 +2,11 @@ import TurndownService from 'turndown';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 
-/** They only group what they hold, and markdown would show the marks inside them as plain text. */
+/** These only group their content. Inside them, Markdown would be shown as plain text. */
 const groups = /^(SPAN|FONT)$/;
 const partsOfTables = /^(CAPTION|COLGROUP|COL|THEAD|TBODY|TFOOT|TR|TH|TD)$/;
 
-/** The element itself, around what has been made of its content. */
+/** Returns the element's own tags around its converted content. */
 function wrap(content: string, element: HTMLElement): string {
   const tags = (element.cloneNode(false) as HTMLElement).outerHTML;
   const end = tags.lastIndexOf('</');
@@ -24,7 +24,7 @@ lazyModule('tavrin.dialogs').factory(
       },
     });
     const { escape: escapeMarks } = converter;
-    // what reads as a tag was a text
+    // text that looks like a tag stays text
     converter.escape = (text) => escapeMarks(text).replace(/<(?=[a-z/!?])/gi, '&lt;');
 
     converter
@@ -41,9 +41,9 @@ lazyModule('tavrin.dialogs').factory(
         replacement(content, node) {
           const link = node as HTMLAnchorElement;
           if (link.hasAttribute('tavrin-inline')) return link.outerHTML;
-          const address = link.getAttribute('href');
-          if (!address) return content;
-          return `[${content}${link.title && ` | ${link.title}`}](${address})`;
+          const url = link.getAttribute('href');
+          if (!url) return content;
+          return `[${content}${link.title && ` | ${link.title}`}](${url})`;
         },
       })
       .remove(['style', 'script']);

@@ -2,14 +2,14 @@ import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import type { FileRecord } from '../shared/records';
 import type { MarkdownService } from './contracts';
-// TextfieldControlService converts to Markdown with it
+// registers the conversion to Markdown for TextfieldControlService
 import './htmlToMarkdown.dialogs';
 
 const imageInText = /!\[([^\]]{0,500})\]\((data:image\/[^;)]{1,100};base64,[^()]+)\)/gi;
 
-/** Throws when the address holds no valid base64. */
-function decodeDataUrl(address: string, name: string): File {
-  const [head, data] = address.split(',', 2);
+/** Throws if the data URL contains no valid base64. */
+function decodeDataUrl(url: string, name: string): File {
+  const [head, data] = url.split(',', 2);
   const type = /^data:([^;]+)/i.exec(head)?.[1] ?? '';
   return new File([Uint8Array.from(atob(data), (character) => character.charCodeAt(0))], name, { type });
 }
@@ -33,7 +33,7 @@ lazyModule('tavrin.dialogs').factory(
 
       async function replaceImages(text: string, uploadFile: (file: File) => PromiseLike<Partial<FileRecord>>): Promise<string> {
         let result = text;
-        // from the end, so that the places of the others stay right
+        // start from the end, so that the positions of the other matches stay valid
         for (const match of [...text.matchAll(imageInText)].reverse()) {
           const name = match[1] || 'Image';
           const file = decodeDataUrl(match[2], name);

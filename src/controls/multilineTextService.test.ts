@@ -60,7 +60,7 @@ test.each([
   expect(split(text, strategy)).toEqual(expected);
 });
 
-test('pieces become entries of a tree', () => {
+test('pieces of text become entries of a tree', () => {
   const [, wrapper] = service.convertTextToSubentryWrappers({
     text: '- one\n\t- two',
     baseDepth: 2,

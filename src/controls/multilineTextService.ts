@@ -2,7 +2,7 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { MultilineTextService } from './contracts';
 
-/** "* ", "+ " or "- " at the start; the blanks before it belong to the indentation. */
+/** Matches "* ", "+ " or "- " at the start of a line. The blanks before it are the indentation. */
 const listIndicator = /^\s*[*+-](?=\s|$)/;
 const splittingStrategies = { newline: 'newline', doubleNewline: 'doubleNewline', listIndicator: 'listIndicator', auto: 'auto' } as const;
 
@@ -16,7 +16,7 @@ function getIndentation(line: string): number {
   return tabs || Math.floor(/^ */.exec(line)![0].length / 4);
 }
 
-/** Blanks at the end of a line and empty lines vanish; those at the start of the next line stay with it. */
+/** Removes blanks at the end of lines and empty lines. Blanks at the start of the next line are kept. */
 const splitLines = (text: string) => text.split(/(?<![^\S\r\n])(?:[^\S\r\n]*\r?\n)+/);
 
 function splitListItems(text: string): string[] {
@@ -41,14 +41,13 @@ function split(text: string, strategy: string): string[] {
     case splittingStrategies.auto:
       return split(text, listIndicator.test(text) ? splittingStrategies.listIndicator : splittingStrategies.doubleNewline);
     default:
-      // spelled as callers know it
       throw new Error(`splitTextIntoBlocks: Unknown strategy (${strategy})`);
   }
 }
 
 const isMultiline = (text: string) => /\r|\n/.test(text);
 
-/** Text of several lines as the pieces of which entries or items are made. */
+/** Splits multi-line text into pieces, from which entries or checklist items are created. */
 module('kelbro.ui.controls').factory(
   'MultilineTextService',
   inject(['utils'], (utils): MultilineTextService => {

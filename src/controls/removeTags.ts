@@ -1,4 +1,4 @@
-/** Where the tag or comment that begins at `start` ends; -1 for a "<" that is only a character. */
+/** Returns the end of the tag or comment that begins at `start`, or -1 if the "<" is only a character. */
 function findEndOfTag(html: string, start: number): number {
   if (html.startsWith('<!--', start)) return html.indexOf('-->', start) + 2;
   if (!/[a-z/!?]/i.test(html[start + 1] ?? '')) return -1;
@@ -11,18 +11,18 @@ function findEndOfTag(html: string, start: number): number {
     else if ((character === '"' || character === "'") && /=\s*$/.test(html.slice(Math.max(start, position - 3), position)))
       quote = character;
   }
-  // a quotation mark that nobody has closed
+  // a quotation mark is not closed
   return html.indexOf('>', start);
 }
 
-/** What stands between the tags. Entities stay as they are written. */
+/** Returns the text between the tags. Entities are not decoded. */
 export function removeTags(html: string): string {
   const pieces: string[] = [];
   let position = 0;
   for (let start = html.indexOf('<'); start >= 0; start = html.indexOf('<', start)) {
     const end = findEndOfTag(html, start);
     if (end < start) {
-      // without a single ">" behind it, nothing that follows is a tag either
+      // without another ">" there are no further tags
       if (html.indexOf('>', start) < 0) break;
       start += 1;
       continue;

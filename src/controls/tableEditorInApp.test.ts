@@ -4,7 +4,7 @@ import { startApp } from '../../tests/fixtures/app';
 
 const app = await startApp();
 
-test('a markdown table is edited in the grid and comes back as markdown', async () => {
+test('a Markdown table can be edited in the grid, and is converted back to Markdown', async () => {
   const { TavrinTableEditorService } = await app.get('tavrinLazyLoad').load('tavrin.dialogs', ['TavrinTableEditorService']);
   const edited = TavrinTableEditorService.modifyMarkdownTable({ markdownTable: '|A|B|\n|---|--:|\n|1<br>2| |' });
   await page.getByLabelText('Row 2, column 2').fill('x | y');

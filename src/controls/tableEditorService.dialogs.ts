@@ -11,7 +11,7 @@ function readAlignment(separator: string): string | null {
   return separator.endsWith(':') ? 'right' : null;
 }
 
-// A row is one line, and a pipe would end its cell.
+// Each row must be on a single line, and a pipe would end its cell.
 const encodeCell = (cell: string | null | undefined) => (cell ?? '').replace(/\r\n|[\r\n]/g, '<br>').replaceAll('|', '&#124;');
 const decodeCell = (cell: string) => cell.replaceAll('<br>', '\n').replaceAll('&#124;', '|');
 
@@ -21,7 +21,7 @@ const convertMarkdownTableToArray: TavrinTableEditorService['convertMarkdownTabl
 const convertArrayToMarkdownTable: TavrinTableEditorService['convertArrayToMarkdownTable'] = ({ array }) =>
   array.map((row) => `| ${row.map(encodeCell).join(' | ')} |`).join('\n');
 
-/** Markdown has no table without a header: an empty header stands for none. */
+/** Markdown tables always need a header. An empty one stands for none. */
 export function readTable(markdownTable: string): TableEditorValue {
   const [header, separatorRow = [], ...body] = convertMarkdownTableToArray({ markdownTable: markdownTable.trim() });
   const headerRow = header.some(Boolean);
@@ -35,7 +35,7 @@ export function writeTable({ headerRow, rows, columnAlignments }: TableEditorVal
   return convertArrayToMarkdownTable({ array: [header, separatorRow, ...body] });
 }
 
-/** Edits a markdown table in a grid instead of in its source. */
+/** Edits a Markdown table in a grid instead of in its source. */
 lazyModule('tavrin.dialogs').factory(
   'TavrinTableEditorService',
   inject(

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { readTable, writeTable } from './tableEditorService.dialogs';
 
-test('a markdown table opens with its alignments and decoded cells, and is written in one spacing', () => {
+test('a Markdown table is read with its alignments and decoded cells, and written with uniform spacing', () => {
   const table = readTable('|A|B|C|D|\n|:---:|:--|--:|---|\n|one<br>two|a &#124; b|c \\| d| |\n');
   expect(table).toEqual({
     headerRow: true,
@@ -11,7 +11,7 @@ test('a markdown table opens with its alignments and decoded cells, and is writt
   expect(writeTable(table)).toBe('| A | B | C | D |\n| :---: | :--- | ---: | --- |\n| one<br>two | a &#124; b | c &#124; d |  |');
 });
 
-test('a table without a header keeps an empty one in markdown', () => {
+test('a table without a header has an empty one in Markdown', () => {
   const markdown = '|  |  |\n| --- | --- |\n| 1 | 2 |';
   expect(readTable(markdown)).toMatchObject({ headerRow: false, rows: [['1', '2']] });
   expect(writeTable(readTable(markdown))).toBe(markdown);

@@ -8,7 +8,7 @@ import type { ListElement, PredefinedCategory } from '../shared/records';
 
 const normalize = (text: string) => text.trim().toLowerCase();
 
-/** Chooses among the options of a field, and makes new ones where the user may. Whoever shows it stores the choice. */
+/** Selects categories of a field, and creates new ones if the user may do so. The host saves the selection. */
 lazyModule('tavrin.dialogs').directive(
   'tavrinUiCategoriesEdit',
   inject(
@@ -42,7 +42,7 @@ lazyModule('tavrin.dialogs').directive(
 
         const query$ = ObservableValue<string>('');
         const debouncedQuery$ = ObservableValue<string>('');
-        // an emptied field shows everything at once
+        // clearing the input shows all categories immediately
         const slowQuery$ = ObservableValue.debounce(query$, 100);
         onScopeEnd(
           $scope,
@@ -55,7 +55,7 @@ lazyModule('tavrin.dialogs').directive(
           }),
         );
 
-        /** Removed options are offered only where they are chosen. */
+        /** Removed categories are shown only while they are selected. */
         const availableCategories$ = computed($scope, [element$, selectedCategories$], ({ elementData }, selected) =>
           (elementData.predefinedCategories ?? []).filter(
             ({ uuid, deprecated_at }) => !deprecated_at || selected.some((category) => category.uuid === uuid),
@@ -95,7 +95,7 @@ lazyModule('tavrin.dialogs').directive(
           selectedCategories$.setValue(isMultiple ? selected.filter(({ uuid }) => uuid !== category.uuid) : []);
         }
 
-        /** A field that is switched off loses the focus; whoever went elsewhere meanwhile stays there. */
+        /** Disabling the input removes its focus. Restores it, unless the user has moved on. */
         function focusInputAgain() {
           const focus = () => document.activeElement === document.body && $element.find('input').trigger('focus');
           $timeout(focus, 0, false);
@@ -113,13 +113,13 @@ lazyModule('tavrin.dialogs').directive(
           creatingCategory$.setValue(true);
           try {
             const updated = await TavrinStore.dispatch<ListElement>(action);
-            // only the service gives an option its id
+            // the server assigns the id of a new category
             const category = updated.elementData.predefinedCategories?.find(({ uuid }) => uuid === created.uuid);
             if (category) choose(category);
             query$.setValue('');
             return category;
           } catch {
-            // the store tells of it; the name stays to be tried again
+            // the store reports the failure; keep the name, so that the user can try again
             return undefined;
           } finally {
             creatingCategory$.setValue(false);
@@ -155,7 +155,7 @@ lazyModule('tavrin.dialogs').directive(
           canCreateCategory$,
           creatingCategory$,
           categoryInputHasFocus$: ObservableValue<boolean>(false),
-          /** On phones the keyboard would cover the options. */
+          /** On phones, the keyboard would cover the categories. */
           focusesInput: !isOnMobile || categories$.getValue().length === 0,
           toggleCategory,
           createOrSelectCategory,

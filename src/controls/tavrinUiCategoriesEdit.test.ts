@@ -71,7 +71,7 @@ function show(selected: PredefinedCategory[] = [], elementData: object = {}, att
   };
 }
 
-test('several are chosen, or one takes the place of the other; removed ones are offered only where they are chosen', () => {
+test('several categories can be selected, or a single one that replaces the previous one; removed ones are shown only while they are selected', () => {
   const several = show([predefinedCategories[2]]);
   expect(several.offered()).toEqual(['Red', 'Green', 'Gone']);
   for (const name of ['Green', 'Red', 'Gone']) several.choose(name);
@@ -90,14 +90,14 @@ test('several are chosen, or one takes the place of the other; removed ones are 
   one.release();
 });
 
-test('a name that exists is chosen, however it is written; a new one is made with the next colour', async () => {
+test('an existing name selects its category, ignoring case; a new one is created with the next colour', async () => {
   const { names, enter, editor, element, release } = show();
   await enter('  gREEN ');
   expect([names(), editor.query$.getValue()]).toEqual([['Green'], '']);
   await enter('   ');
   const answer = dispatch;
   const update = vi.fn(async (action) => {
-    // the service takes its time: the field that is switched off loses the focus
+    // while the request is pending, the input is disabled and loses the focus
     await vi.waitFor(() => expect(document.activeElement).toBe(document.body));
     return answer(action);
   });
@@ -105,7 +105,7 @@ test('a name that exists is chosen, however it is written; a new one is made wit
   const input = element.find('input')[0] as HTMLInputElement;
   await vi.waitFor(() => expect(document.activeElement).toBe(input));
   await enter(' Blue ');
-  // ready for the next one
+  // ready for the next name
   await vi.waitFor(() => expect([document.activeElement, input.disabled]).toEqual([input, false]));
   expect(names()).toEqual(['Green', 'Blue']);
   expect(update.mock.calls[0][0].elementData.predefinedCategories.at(-1)).toMatchObject({
@@ -121,16 +121,16 @@ test('a name that exists is chosen, however it is written; a new one is made wit
 
 test.each([
   [
-    'without the right',
+    'without permission',
     () => {
       mayChangeField = false;
     },
     {},
     '',
   ],
-  ['where the field forbids it', () => {}, { allowInlineCreation: false }, ''],
-  ['where the screen does not offer it', () => {}, {}, 'offer-creation="false"'],
-])('nothing is made %s', async (_, prepare, elementData, attributes) => {
+  ['if the field does not allow it', () => {}, { allowInlineCreation: false }, ''],
+  ['if the host does not offer it', () => {}, {}, 'offer-creation="false"'],
+])('no category is created %s', async (_, prepare, elementData, attributes) => {
   prepare();
   const { names, enter, release } = show([], elementData, attributes);
   await enter('Blue');

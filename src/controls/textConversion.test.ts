@@ -34,7 +34,7 @@ beforeAll(async () => {
   service = injector.get('TextfieldControlService');
 });
 
-test('markdown is shown as it is written until it can be read', async () => {
+test('Markdown is shown as plain text until its renderer has loaded', async () => {
   expect(service.convertRichText('**a** <b>\nc', MARKDOWN, HTML)).toBe('**a** &lt;b&gt;<br>c');
   await service.loadMarkdown();
   expect(service.isMarkdownReady$.getValue()).toBe(true);
@@ -60,7 +60,7 @@ test.each<[TextType, TextType, string | null, string, keepsLinebreaks?: boolean]
   expect(service.convertRichText(text, from, to, keepsLinebreaks)).toBe(converted);
 });
 
-test('an unknown type is a mistake, also without a text', () => {
+test('an unknown type throws, even without a text', () => {
   expect(() => service.convertRichText(null, 'rtf' as never, PLAIN)).toThrow('Cannot convert text. Editortype is missing or incorrect.');
 });
 
@@ -77,7 +77,7 @@ test.each([
   expect(injector.get('convertHtmlTableToMarkdown')(`<table>${rows}</table>`)).toBe(markdown);
 });
 
-test('cells of a spreadsheet are pasted as a table, everything else as its text', () => {
+test('spreadsheet cells are pasted as a table, everything else as text', () => {
   const paste = (html: string) => {
     const clipboard = new DataTransfer();
     clipboard.setData('text/html', html);
@@ -89,7 +89,7 @@ test('cells of a spreadsheet are pasted as a table, everything else as its text'
   expect(paste(`<meta name=ProgId content=Excel.Sheet><style>td {}</style>${cells}`)).toBe('|||\n|--- |--- |\n|1 < 2|**x**|\n||a&#124;b|');
 });
 
-test('pictures inside a text are uploaded, the last one first, and linked', async () => {
+test('embedded images are uploaded, starting with the last one, and replaced by links', async () => {
   const markdown = injector.get('MarkdownService');
   const uploaded: string[] = [];
   vi.spyOn(console, 'error').mockImplementationOnce(() => {});

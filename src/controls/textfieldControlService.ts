@@ -19,7 +19,7 @@ const options = [
 const replaceBreakElements = (html: string, replacement: string) => html.replace(/<br\s*\/?>/g, replacement);
 const replaceLineBreaks = (text: string, replacement: string) => text.replace(/\r\n|\r|\n/g, replacement);
 
-/** On one line, the last word of a block must not run into the next one. */
+/** Separates blocks, so that their words do not run together on a single line. */
 const separateBlocks = (html: string) => html.replace(/(<\/(?:p|div|h\d|li|blockquote|pre|t[rdh])>)(?=<[a-z])/gi, '$1 ');
 const htmlToPlain = (html: string, keepsLinebreaks: boolean) =>
   decodeEntities(removeTags(keepsLinebreaks ? replaceBreakElements(html, '\n') : replaceBreakElements(separateBlocks(html), ' ')));
@@ -27,7 +27,7 @@ const htmlToPlain = (html: string, keepsLinebreaks: boolean) =>
 module('kelbro.ui.controls').factory(
   'TextfieldControlService',
   inject(['$injector', '$q', '$translate', 'tavrinLazyLoad'], ($injector, $q, $translate, tavrinLazyLoad): TextfieldControlService => {
-    /** Fetched with the first list: no earlier screen needs it. */
+    /** Loaded with the first list, since no earlier screen needs it. */
     let renderer: { render: (markdown: string) => string } | null = null;
     let loading: angular.IPromise<void> | null = null;
     const isMarkdownReady$ = ObservableValue(false);
@@ -40,7 +40,7 @@ module('kelbro.ui.controls').factory(
           isMarkdownReady$.setValue(true);
         })
         .catch(() => {
-          // the loader has told the user; the next text tries again
+          // the loader has reported the failure; the next text tries again
           loading = null;
         });
       return loading;
@@ -51,10 +51,10 @@ module('kelbro.ui.controls').factory(
       if (!extras) return;
       try {
         await $q.when(extras);
-        // many texts wait for one library, and one redraw serves them all
+        // many texts may wait for a library, but they are rendered again only once
         announceExtras();
       } catch (error) {
-        // the text stays readable without them, and the next one tries again
+        // texts stay readable without the libraries, and the next one tries again
         console.error('Formulas or coloured code could not be loaded.', error);
       }
     }
@@ -90,7 +90,7 @@ module('kelbro.ui.controls').factory(
         if (fromType === toType) return text;
 
         if (fromType === HTML) {
-          // an element of a document stands for what is in it
+          // for a DOM element, use its content
           const html = typeof text === 'string' ? text : ((text as Partial<Element>).innerHTML ?? '');
           if (toType === PLAIN) return htmlToPlain(html, keepLinebreaks);
           return $injector.get('convertHtmlToMarkdown')(keepLinebreaks ? html : replaceBreakElements(html, ' '));

@@ -8,7 +8,7 @@ interface UploadError {
   message?: string;
 }
 
-/** Why an upload still waits in the queue; empty while it runs. */
+/** Returns why an upload is still in the queue. Empty while it is running. */
 export function getUploadErrorText($translate: TranslateService, error: UploadError | null | undefined): string {
   if (!error) return '';
   if (error.code === TavrinErrorCodes.NOT_AVAILABLE_OFFLINE.code) return $translate.instant('CONTROLS.FILES.WILL_BE_UPLOADED_WHEN_ONLINE');

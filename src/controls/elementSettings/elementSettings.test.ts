@@ -17,7 +17,7 @@ const lists = [
   { id: 2, uuid: 'list-2', name: 'Other' },
 ];
 let injector: Injector;
-let answer: () => Promise<unknown> = async () => true;
+let respond: () => Promise<unknown> = async () => true;
 let stages: unknown = null;
 
 beforeAll(async () => {
@@ -26,7 +26,7 @@ beforeAll(async () => {
     TavrinStore: { getEcMap: () => ecMap },
     WorkspacesAndListsLiveCache: { allLists$: ObservableValue(lists) },
     SharedAppLogic: { getEntryInterpolateParamsForList: () => ({}) },
-    TavrinConfirmService: { confirm: () => answer() },
+    TavrinConfirmService: { confirm: () => respond() },
     TavrinAddonService: {},
     TavrinUiColorSelectDialog: () => ({}),
     appConfig: { get: () => false },
@@ -132,7 +132,7 @@ test('categories can be typed, pasted, renamed and removed; stored ones are kept
   await paste('one line');
   await paste('a\r\n\r\nb');
   await vi.waitFor(() => expect(names()).toEqual(['Stored', 'New', 'a', 'b']));
-  answer = () => Promise.reject(new Error('no'));
+  respond = () => Promise.reject(new Error('no'));
   await paste('c\nd');
   await vi.waitFor(() => expect(input.value).toBe('c d'));
 

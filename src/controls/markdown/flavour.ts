@@ -2,15 +2,15 @@ import type { MarkdownIt } from 'markdown-it';
 
 interface Tools {
   plugins: readonly ((parser: MarkdownIt) => void)[];
-  /** Outside the page, links keep their addresses. */
+  /** Outside the page, links keep their URLs. */
   getAttributesForLink?: (link: { url: string }) => { href: string; target?: string };
-  /** Coloured markup of the code, or null for a language that it does not know. */
+  /** Returns the highlighted code as markup, or null for an unknown language. */
   colourCode: (code: string, language: string) => string | null;
 }
 
 const refusedSchemes = new Set(['vbscript', 'javascript', 'file']);
 
-/** A title may carry declarations in brackets: `![Plan](plan.png "Ground floor [width: 50%]")`. The last ones count. */
+/** Splits a title from CSS declarations in brackets: `![Plan](plan.png "Ground floor [width: 50%]")`. The last brackets count. */
 function splitTitle(text: string): { title: string; style: string } {
   let start = text.lastIndexOf('[', text.lastIndexOf(']'));
   while (start >= 0) {
@@ -21,7 +21,7 @@ function splitTitle(text: string): { title: string; style: string } {
   return { title: text, style: '' };
 }
 
-/** The client's markdown dialect, on top of what the parser brings. Its result is cleaned by whoever shows it. */
+/** Adds the client's Markdown dialect to the parser. The caller has to sanitize the output. */
 export const makeFlavour = ({ plugins, getAttributesForLink = ({ url }) => ({ href: url }), colourCode }: Tools) =>
   function addFlavour(parser: MarkdownIt): void {
     for (const plugin of plugins) plugin(parser);
@@ -35,9 +35,9 @@ export const makeFlavour = ({ plugins, getAttributesForLink = ({ url }) => ({ hr
         .map(([name, value]) => ` ${name}="${escapeHtml(value as string)}"`)
         .join('');
 
-    parser.validateLink = (address) => {
-      // browsers skip what cannot be seen in a scheme
-      const plain = unescapeAll(address)
+    parser.validateLink = (url) => {
+      // browsers ignore invisible characters in a scheme
+      const plain = unescapeAll(url)
         .replace(/[\u0000-\u0020\u007f]/g, '')
         .toLowerCase();
       if (!plain.includes(':')) return true;

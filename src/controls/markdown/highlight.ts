@@ -2,7 +2,7 @@ import type { MarkdownIt, StateInline } from 'markdown-it';
 
 const isSpace = (character: string | undefined) => character === ' ' || character === '\n';
 
-/** Where the pair stands that closes the highlight which begins before `start`; -1 when there is none. */
+/** Returns the position of the pair that closes the highlight at `start`, or -1. */
 function findClosingPair(state: StateInline, start: number): number {
   const { src, posMax } = state;
   let level = 1;
@@ -15,13 +15,13 @@ function findClosingPair(state: StateInline, start: number): number {
       else if (!isSpace(after)) level += 1;
       if (level === 0) return pos;
     }
-    // constructs such as code are left out whole
+    // skip constructs such as code as a whole
     state.md.inline.skipToken(state);
   }
   return -1;
 }
 
-/** A marker pen: `^^important^^`, also inside another one. */
+/** Adds highlighted text: `^^important^^`. Highlights can be nested. */
 export function addHighlight(parser: MarkdownIt): void {
   parser.inline.ruler.push('highlight', (state, isLookingAhead) => {
     const { src, pos: start, posMax } = state;

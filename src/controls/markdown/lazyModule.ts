@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** The markdown dialect with its formulas and coloured code, and the way back from HTML. */
+/** The Markdown dialect with formulas and highlighted code, and the conversion from HTML. */
 export default { name: 'tavrin.markdown.plugins' } satisfies LazyModule;

@@ -20,7 +20,7 @@ beforeAll(async () => {
   parser = new MarkdownIt({ html: true, breaks: true }).use(injector.get('TavrinFlavoredMarkdown'));
 });
 
-/** What people see, with formulas as "‹…›". */
+/** Returns the visible text, with formulas as "‹…›". */
 function render(markdown: string): string {
   const shown = angular.element('<div>').html(parser.render(markdown));
   shown.find('.katex-display').replaceWith((_: number, html: string) => `‹${angular.element(`<i>${html}</i>`).text()}›`);
@@ -32,7 +32,7 @@ const link = (href: string, text: string, more = 'title="" rel="noreferrer" targ
   `<a href="${href}" ${more}>${text}</a>`;
 
 test.each([
-  // formulas stand between runs of exactly two dollars
+  // formulas are enclosed in exactly two dollar signs
   ['so $$a+b$$ holds', inLine('so ‹a+b› holds')],
   ['$$a$$ at the start', inLine('‹a› at the start')],
   ['$5 or $6', inLine('$5 or $6')],
@@ -43,13 +43,13 @@ test.each([
   ['$$\na\n\n+b\n$$\nafter', `‹a+b›${inLine('after')}`],
   ['$$\n\n**after**', `${inLine('$$')}\n${inLine('<strong>after</strong>')}`],
 
-  // the marker pen
+  // highlighted text
   ['^^very ^^dark^^ ink^^', inLine('<mark>very <mark>dark</mark> ink</mark>')],
   ['^^a `^^` b^^', inLine('<mark>a <code class="tavrin-code-block tavrin-code-block--singleline">^^</code> b</mark>')],
   ['^^a **b**^^', inLine('<mark>a <strong>b</strong></mark>')],
   ['^^ a^^ ^^^b^^^ ^^c', inLine('^^ a^^ ^^^b^^^ ^^c')],
 
-  // links and pictures
+  // links and images
   [
     '[a](https://x.test "Plan [color: red]")',
     inLine(link('https://x.test', 'a', 'title="Plan " rel="noreferrer" target="_blank" style="color: red"')),
@@ -59,7 +59,7 @@ test.each([
   ['![Hall](hall.png)', inLine('<img src="hall.png" alt="Hall" title="Hall" style="">')],
   ['![a](data:image/png;base64,AA)', inLine('<img src="data:image/png;base64,AA" alt="a" title="a" style="">')],
 
-  // breaks and lists
+  // line breaks and lists
   ['one\ntwo', inLine('one<br>two')],
   ['1. a', '<ol start="1">\n<li>a</li>\n</ol>'],
   ['7. a', '<ol start="7">\n<li>a</li>\n</ol>'],
@@ -74,8 +74,8 @@ test.each([
   'vbscript:x',
   'file:///etc/passwd',
   'data:text/html,x',
-])('%s makes neither a link nor a picture', (address) => {
-  const html = parser.render(`[a](${address}) ![b](${address}) <${address}>`);
+])('%s becomes neither a link nor an image', (url) => {
+  const html = parser.render(`[a](${url}) ![b](${url}) <${url}>`);
   expect(html).not.toMatch(/<(a|img)\b/);
 });
 
@@ -90,7 +90,7 @@ test.each([
   '```x"><img/src/onerror=alert(1)>\ncode\n```',
   '$$\\href{javascript:alert(1)}{x}$$',
   '|a|\n|-|\n|<svg onload=alert(1)>|',
-])('nothing runs that %j brings', (markdown) => {
+])('%j cannot run scripts', (markdown) => {
   const shown = angular.element('<div>').html(sanitize(parser.render(markdown)));
   const elements = shown.find('*').toArray();
   expect(elements.filter(({ tagName }) => /script|iframe|object|embed/i.test(tagName))).toEqual([]);
@@ -99,7 +99,7 @@ test.each([
   ).toEqual([]);
 });
 
-test('a table has the columns of its second line and knows the lines that it came from', () => {
+test('a table has the columns of its separator line, and knows its source lines', () => {
   const shown = angular
     .element('<div>')
     .html(parser.render('Rooms\n\n\n| a | b | c | d | e |\n|:--|--:|:-:|---|---\n| 1 | 2 \\| 3 |\n1|2|3|4|5|6\nafter'));
@@ -126,7 +126,7 @@ test('a table has the columns of its second line and knows the lines that it cam
   expect(parser.render('Title\n---')).toContain('<h2>');
 });
 
-test('code is coloured when its language is known, and its lines are counted when it asks for that', () => {
+test('code is highlighted if its language is known, and has line numbers on request', () => {
   const draw = (info: string) =>
     angular
       .element('<div>')
@@ -142,7 +142,7 @@ test('code is coloured when its language is known, and its lines are counted whe
   expect(unknown.html()).toBe('const a = 1;\n\nb &lt; 2\n');
 });
 
-test('formulas need a delimiter of one character, and someone who can write them', () => {
+test('formulas need a delimiter with a single character, and a function that renders them', () => {
   const typeset = (formula: string) => `‹${formula}›`;
   const addMath = makeMathPlugin({ unescapeHtml, typeset });
   expect(() => new MarkdownIt().use(addMath, { delimiter: '$$' })).toThrow('invalid delimiter');

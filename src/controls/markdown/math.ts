@@ -1,13 +1,13 @@
 import type { MarkdownIt, StateBlock, StateInline } from 'markdown-it';
 
 interface MathOptions {
-  /** One character; a formula stands between two pairs of it. */
+  /** A single character. Formulas are enclosed in two of them on each side. */
   delimiter?: string;
 }
 
 interface Tools {
   unescapeHtml: (text: string) => string;
-  /** Without it, formulas stay text. */
+  /** Without this function, formulas stay plain text. */
   typeset?: (formula: string, isDisplayed: boolean) => string;
 }
 
@@ -19,13 +19,13 @@ function lengthOfRun(text: string, start: number, character: string, end = text.
   return position - start;
 }
 
-/** Formulas: `$$a^2$$` in a sentence, or lines between two lines of `$$`. Other numbers of dollars are money. */
+/** Formulas: `$$a^2$$` within a sentence, or lines between two lines of `$$`. Any other number of dollar signs is plain text. */
 export const makeMathPlugin = ({ unescapeHtml, typeset }: Tools) =>
   function addMath(parser: MarkdownIt, { delimiter = '$' }: MathOptions = {}): void {
     if (delimiter.length !== 1) throw new Error('invalid delimiter');
     if (!typeset) return;
 
-    /** Where the closing pair stands; -1 when the text ends before, null when a bracket closes that never opened. */
+    /** Returns the position of the closing pair. Returns -1 if there is none, and null if a bracket is closed that was not opened. */
     function findClosingPair({ src, posMax }: StateInline, start: number): number | null {
       let depth = 0;
       for (let position = start; position < posMax; position += 1) {
@@ -50,7 +50,7 @@ export const makeMathPlugin = ({ unescapeHtml, typeset }: Tools) =>
       const closing = length === 2 ? findClosingPair(state, pos + 2) : null;
 
       if (closing === null || closing < 0) {
-        // the whole run is text: none of its characters begins a formula of its own
+        // the whole sequence is plain text, so none of its characters starts a formula
         if (!isLookingAhead) state.pending += src.slice(pos, pos + length);
         state.pos += length;
         return true;
@@ -70,7 +70,7 @@ export const makeMathPlugin = ({ unescapeHtml, typeset }: Tools) =>
     const contentOf = ({ src, bMarks, tShift, eMarks }: StateBlock, line: number) => src.slice(bMarks[line] + tShift[line], eMarks[line]);
 
     function parseBlock(state: StateBlock, startLine: number, endLine: number, isLookingAhead: boolean): boolean {
-      // text behind the opening pair belongs to a formula in a sentence
+      // if there is text after the opening pair, the formula is part of a sentence
       const opening = contentOf(state, startLine);
       if (lengthOfRun(opening, 0, delimiter) !== 2 || opening.slice(2).trim()) return false;
 
@@ -83,7 +83,7 @@ export const makeMathPlugin = ({ unescapeHtml, typeset }: Tools) =>
         isClosed = length >= 2 && state.sCount[line] - state.blkIndent < 4 && !content.slice(length).trim();
         if (isClosed) break;
       }
-      // a lonely pair is text: it must not swallow what follows it
+      // without a closing pair this is plain text, so that it does not swallow everything after it
       if (!isClosed || isLookingAhead) return isClosed;
 
       const token = state.push('math', '', 0);
@@ -98,7 +98,7 @@ export const makeMathPlugin = ({ unescapeHtml, typeset }: Tools) =>
     }
 
     parser.inline.ruler.push('math', parseInline);
-    // a paragraph takes every line that it is offered
+    // register it before paragraphs, which accept every line
     parser.block.ruler.before('paragraph', 'math', parseBlock);
     parser.renderer.rules.math = (tokens, index) => typeset(unescapeHtml(tokens[index].content), tokens[index].block);
   };

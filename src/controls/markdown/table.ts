@@ -2,7 +2,7 @@ import type { MarkdownIt, StateBlock } from 'markdown-it';
 
 type Alignment = 'left' | 'right' | 'center' | '';
 
-/** The columns that a line such as `|:---|---:|` describes; null for any other line. */
+/** Returns the columns of a separator line such as `|:---|---:|`, or null for any other line. */
 function readColumns(line: string): Alignment[] | null {
   if (!/^[-:|][-:| ]*$/.test(line)) return null;
   const pieces = line.split('|').map((piece) => piece.trim());
@@ -16,14 +16,14 @@ function readColumns(line: string): Alignment[] | null {
   return columns.length ? columns : null;
 }
 
-/** Tables that know their source lines, so that they can be edited where they are shown. */
+/** Adds tables that keep their source lines, so that they can be edited in place. */
 export const makeTablePlugin = ({ splitCellsForMarkdownRow }: { splitCellsForMarkdownRow: (row: string, count?: number) => string[] }) =>
   function addTables(parser: MarkdownIt): void {
     const contentOf = ({ src, bMarks, tShift, eMarks }: StateBlock, line: number) =>
       src.slice(bMarks[line] + tShift[line], eMarks[line]).trim();
 
     function pushRow(state: StateBlock, line: number, columns: Alignment[], tag: 'th' | 'td') {
-      // the lines of body rows follow from the table's own
+      // the lines of body rows can be computed from the table's own
       const map: [number, number] | null = tag === 'th' ? [line, line + 1] : null;
       state.push('tr_open', 'tr', 1).map = map;
       for (const [index, text] of splitCellsForMarkdownRow(contentOf(state, line), columns.length).entries()) {

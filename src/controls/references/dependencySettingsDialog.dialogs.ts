@@ -10,7 +10,7 @@ import { getEntryValue, toEntryValues } from '../../shared/utils/entries/entryVa
 import type { DurationUnitRecord } from '../contracts';
 import { referencesOf } from './links';
 
-/** The type, the lag or lead and the note of one dependency. They are stored on the dependent entry, the source. */
+/** Edits the type, the lag or lead, and the note of a dependency. They are stored in the dependent entry, the source. */
 lazyModule('tavrin.dialogs').factory(
   'DependencySettingsDialog',
   inject(
@@ -24,7 +24,7 @@ lazyModule('tavrin.dialogs').factory(
           dialogClassNames: ['tavrin-ui-dialog--medium'],
           controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const model = TavrinStore.entry({ listId: sourceListEntry.listId, uuid: sourceListEntry.uuid });
-            // Its other dependencies may change while the dialog is open, and they are written with this one.
+            // The entry's other dependencies may change while the dialog is open, and they are saved together with this one.
             const source$ = followResource($scope, model, sourceListEntry);
             const getTags = () => getEntryValue(source$.getValue(), listElement, 'tags') ?? {};
             const hasUpdatePermission$ = $scope.setupObservableValue<boolean>(
@@ -38,7 +38,7 @@ lazyModule('tavrin.dialogs').factory(
             const tag = { ...getDefaultDependencyTag(), ...getTags()[targetListEntry.uuid] };
             const [storedAmount, storedUnitName] = splitDurationString(tag.lag) ?? [0, 'day'];
             const storedUnit = Object.values(DURATION_UNITS).find(({ value }) => value === storedUnitName) ?? DURATION_UNITS.DAY;
-            // A unit that is not on offer, such as an imported month, stays while it is the link's unit.
+            // A unit that is not offered, such as an imported month, stays available while the dependency uses it.
             const units = Object.values(DURATION_UNITS).filter(
               (unit) => unit === storedUnit || ['day', 'week', 'year'].includes(unit.value),
             );
@@ -105,7 +105,7 @@ lazyModule('tavrin.dialogs').factory(
                 if (isDeleting) return;
                 isDeleting = true;
                 const references = without(referencesOf(source$.getValue(), listElement), targetListEntry.uuid);
-                // The store reports a failure and takes the change back.
+                // The store reports the failure and reverts the change.
                 await TavrinStore.dispatch(model.update(toEntryValues(listElement, { references }))).catch(console.warn);
                 isDeleting = false;
                 $dialog.cancel();

@@ -2,7 +2,7 @@ import type { Injector } from '../../framework/injectables';
 import type { ListElement, ListEntry } from '../../shared/records';
 import { shorten } from '../../shared/utils/text';
 
-/** What tells entries of the same title apart in the entry chooser. */
+/** Returns a summary that distinguishes entries with the same title in the selection dialog. */
 export function makeEntrySummary($injector: Injector) {
   const $translate = $injector.get('$translate');
   const textTemplates = $injector.get('ElementsTextTemplates');

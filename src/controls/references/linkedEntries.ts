@@ -1,4 +1,4 @@
-/** The entries on the other side of a link, loaded and kept up to date until the scope ends. */
+/** Loads the linked entries, and keeps them up to date until the scope ends. */
 import { unionBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
@@ -9,14 +9,17 @@ import type { EntriesModel, EntryChanges } from '../../shell/contracts';
 
 interface LinkedEntries<Entry> {
   entries$: ReadOnlyObservableValue<Entry[]>;
-  /** Until the first load has ended. */
+  /** True until the first load has ended. */
   isLoading$: ReadOnlyObservableValue<boolean>;
-  /** The last load failed; what was shown before stays. */
+  /** Whether the last load has failed. The entries that were loaded before are kept. */
   hasFailed$: ReadOnlyObservableValue<boolean>;
   reload(): void;
 }
 
-/** The full records of references, in their order. An entry that cannot be loaded shows as its short reference record. */
+/**
+ * Follows the full records of references, in the same order. Entries that cannot be loaded are shown with their short reference
+ * record.
+ */
 export function followReferencedEntries(
   scope: angular.IScope,
   model: EntriesModel,
@@ -26,40 +29,43 @@ export function followReferencedEntries(
   const isLoading$ = ObservableValue(true);
   const hasFailed$ = ObservableValue(false);
   const records = new Map<Uuid, ListEntry>();
-  /** Asked for, whatever the response was. A card reads its entry once, so it waits for that response. */
-  const answered = new Set<Uuid>();
+  /**
+   * Entries that have been requested, whether the request has succeeded or not. A card reads its entry only once, so it is shown
+   * after the response.
+   */
+  const requested = new Set<Uuid>();
   let latestRequest = 0;
 
   function show() {
-    const ready = references$.getValue().filter(({ uuid }) => answered.has(uuid));
+    const ready = references$.getValue().filter(({ uuid }) => requested.has(uuid));
     entries$.setValue(ready.map((reference) => records.get(reference.uuid) ?? reference));
   }
 
   async function refresh() {
     const request = ++latestRequest;
-    const uuids = references$.getValue().flatMap(({ uuid }) => (answered.has(uuid) ? [] : uuid));
+    const uuids = references$.getValue().flatMap(({ uuid }) => (requested.has(uuid) ? [] : uuid));
     if (uuids.length > 0) {
       show();
       const loaded = await model.loadViaUUID({ uuids, allowDeprecated: true }).catch(console.warn);
       if (request !== latestRequest) return;
-      // A change that came meanwhile is newer than the response.
+      // A change that arrived in the meantime is newer than the response.
       for (const entry of loaded ?? []) if (!records.has(entry.uuid)) records.set(entry.uuid, entry);
-      for (const uuid of uuids) answered.add(uuid);
+      for (const uuid of uuids) requested.add(uuid);
       hasFailed$.setValue(!loaded);
     }
-    for (const uuid of answered) {
+    for (const uuid of requested) {
       if (references$.getValue().some((reference) => reference.uuid === uuid)) continue;
-      answered.delete(uuid);
+      requested.delete(uuid);
       records.delete(uuid);
     }
-    if (answered.size === 0) hasFailed$.setValue(false);
+    if (requested.size === 0) hasFailed$.setValue(false);
     show();
     isLoading$.setValue(false);
   }
 
   function reload() {
     records.clear();
-    answered.clear();
+    requested.clear();
     void refresh();
   }
 
@@ -78,13 +84,13 @@ export function followReferencedEntries(
 export interface EntryQuery {
   filter: FilterTree;
   orderBy?: OrderTerm[];
-  /** The same condition as the filter, for entries that change. */
+  /** Tests the same condition as the filter, for entries that change. */
   matches(entry: ListEntry): boolean;
 }
 
 const PAGE_SIZE = 500;
 
-/** All live entries of a list that match a query. */
+/** Follows all entries of a list that match a query, except archived ones. */
 export function followMatchingEntries(
   scope: angular.IScope,
   model: EntriesModel,
@@ -93,7 +99,7 @@ export function followMatchingEntries(
   const entries$ = ObservableValue<ListEntry[]>([]);
   const isLoading$ = ObservableValue(true);
   const hasFailed$ = ObservableValue(false);
-  /** Of the running load: its response may be older than they are. */
+  /** Changes during the current load, whose response may be older. */
   let changesDuringLoad: EntryChanges[] | undefined;
 
   function applyChanges(entries: ListEntry[], changes: EntryChanges) {
@@ -123,7 +129,7 @@ export function followMatchingEntries(
     const loaded = await loadAll().catch(console.warn);
     if (changesDuringLoad !== changes) return;
     changesDuringLoad = undefined;
-    // The filter is no more than a first choice: it may also match the entry itself.
+    // The filter only preselects: it may also match the entry itself.
     if (loaded) entries$.setValue([{}, ...changes].reduce(applyChanges, loaded));
     hasFailed$.setValue(!loaded);
     isLoading$.setValue(false);

@@ -6,7 +6,7 @@ const field = { uuid: 'f' };
 const entry = (uuid: string, parents: string, references: string) =>
   ({ uuid, f_parents: [...parents], f_references: [...references] }) as unknown as ListEntry;
 
-test('reordering leaves hidden references in their places and ignores rows that are gone', () => {
+test('reordering keeps hidden references in their places, and ignores rows that no longer exist', () => {
   expect(reorderShown([...'aXbcY'], [...'cZab']).join('')).toBe('cXabY');
 });
 
@@ -29,7 +29,7 @@ test.each([
   expect(written(indent(moved, tree, field))).toBe(indented);
 });
 
-test('a dependency is found through a chain, and a stored cycle does not keep the search going', async () => {
+test('a dependency is found through a chain, and a stored cycle does not cause an endless search', async () => {
   const entries = [entry('a', '', 'b'), entry('b', '', 'ca'), entry('c', '', ''), entry('d', '', 'a')];
   const load = async (uuids: string[]) => entries.filter(({ uuid }) => uuids.includes(uuid));
   expect(await dependsOn('a', 'c', field, load)).toBe(true);

@@ -1,4 +1,4 @@
-/** The rules of links between entries: order, nesting and cycles. */
+/** Rules for links between entries: order, nesting and cycles. */
 import type { ListElement, ListEntry, Uuid } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 
@@ -7,20 +7,20 @@ type Field = Pick<ListElement, 'uuid'>;
 export const referencesOf = (entry: object | undefined, field: Field): Uuid[] => getEntryValue(entry, field, 'references') ?? [];
 export const parentsOf = (entry: object | undefined, field: Field): Uuid[] => getEntryValue(entry, field, 'parents') ?? [];
 
-/** The stored references with the shown ones in a new order. Those that are not shown keep their places. */
+/** Returns the stored references with the visible ones in a new order. Hidden ones keep their places. */
 export function reorderShown(stored: readonly Uuid[], shown: readonly Uuid[]): Uuid[] {
   const next = shown.filter((uuid) => stored.includes(uuid));
   const isShown = new Set(next);
   return stored.map((uuid) => (isShown.has(uuid) ? (next.shift() as Uuid) : uuid));
 }
 
-/** A subentry moves by one write to its new parent: the data SDK takes it from the old one. */
+/** A subentry is moved by a single write to its new parent. The data SDK removes it from the old one. */
 export interface NewChildren {
   parent: ListEntry;
   references: Uuid[];
 }
 
-/** One level up, right after the former parent. Nothing for a direct child of `root`. */
+/** Moves an entry up one level, directly after its former parent. Returns undefined for direct children of `root`. */
 export function outdent(entry: ListEntry, root: ListEntry, descendants: readonly ListEntry[], field: Field): NewChildren | undefined {
   const former = descendants.find(({ uuid }) => uuid === parentsOf(entry, field).at(-1));
   const parent = former && [root, ...descendants].find(({ uuid }) => uuid === parentsOf(former, field).at(-1));
@@ -28,7 +28,7 @@ export function outdent(entry: ListEntry, root: ListEntry, descendants: readonly
   return { parent, references: referencesOf(parent, field).flatMap((uuid) => (uuid === former.uuid ? [uuid, entry.uuid] : uuid)) };
 }
 
-/** The last child of the entry before it at the same depth, also in another branch. Nothing for the first one of a depth. */
+/** Makes an entry the last child of the previous entry at the same depth, even in another branch. Returns undefined if there is none. */
 export function indent(entry: ListEntry, descendants: readonly ListEntry[], field: Field): NewChildren | undefined {
   const depth = parentsOf(entry, field).length;
   const level = descendants.filter((other) => parentsOf(other, field).length === depth);
@@ -36,7 +36,7 @@ export function indent(entry: ListEntry, descendants: readonly ListEntry[], fiel
   return parent && { parent, references: [...referencesOf(parent, field), entry.uuid] };
 }
 
-/** Whether one entry depends on another, directly or through others. */
+/** Returns whether an entry depends on another one, directly or indirectly. */
 export async function dependsOn(
   from: Uuid,
   to: Uuid,

@@ -10,7 +10,7 @@ afterEach(() => vi.restoreAllMocks());
 
 const count = (selector: string) => document.querySelectorAll(selector).length;
 
-/** An open entry that refers to so many entries of a second list. */
+/** Opens an entry with this number of references to a second list. */
 async function openEntryWithReferences(total: number, settings: object) {
   const titles = Array.from({ length: total }, (_, index) => `Room ${index}`);
   const [list, rooms] = [await makeList(app.user), await makeList(app.user, { name: 'Rooms', titles })];
@@ -23,7 +23,7 @@ async function openEntryWithReferences(total: number, settings: object) {
   return { list, entry, readReferences: async () => (await ask(app.user, 'GET', `lists/${list.id}/entries/${entry.id}`))[key] };
 }
 
-test('many references show in steps, and an archived entry offers no way to change them', async () => {
+test('a large number of references is shown in steps, and an archived entry has no controls to change them', async () => {
   const { list, entry } = await openEntryWithReferences(20, { multiple: true, allowSearch: true });
   await expect.poll(() => count('.tavrin-linked-entry')).toBe(15);
   await page.getByRole('button', { name: 'Show more' }).click();
@@ -35,7 +35,7 @@ test('many references show in steps, and an archived entry offers no way to chan
   expect(count('.tavrin-linked-entry')).toBe(20);
 });
 
-test('a field without search creates the entry at once, and one for a single entry replaces its reference', async () => {
+test('a field without search creates the entry immediately, and a field for a single entry replaces its reference', async () => {
   const { readReferences } = await openEntryWithReferences(1, { multiple: false, allowSearch: false, allowCreation: true });
   const before = await readReferences();
   await page.getByRole('button', { name: 'Add an entry' }).click();
@@ -47,16 +47,16 @@ test('a field without search creates the entry at once, and one for a single ent
 test.each([
   ['load after the entries', true, /^Kitchen\s*Floor: 2\.00$/],
   ['do not load', false, /^Kitchen$/],
-])('the entry chooser shows its rows once, and whole, when the fields %s', async (_how, isLoaded, text) => {
+])('the selection dialog shows its rows only once they are complete, when the fields %s', async (_how, isLoaded, text) => {
   const list = await makeList(app.user, { name: 'Rooms' });
   const floor = await makeField(app.user, list, 'Floor', 'Number');
   await makeEntry(app.user, list, 'Kitchen', { [`${floor.uuid}_number`]: 2 });
-  // no list is open behind the dialog: it would load its fields as well
+  // opened without a list page behind the dialog, which would load the fields as well
   await app.open('/');
   await expect.poll(() => app.get('$state').current.name).toBe('index');
   await app.get('tavrinLazyLoad').load('tavrin.dialogs');
 
-  // from the server: the store may not know yet what the new list holds
+  // from the server, since the store may not have the fields of the new list yet
   const childList = await ask(app.user, 'GET', `lists/${list.id}`);
   const fields: ListElement[] = await ask(app.user, 'GET', `lists/${list.id}/elements`);
   const entries: ListEntry[] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });

@@ -25,7 +25,7 @@ const descriptions = {
   hiddenListElementUuids: { type: 'array', default: [] },
   filter: { type: ['object', 'null', 'undefined'] },
   createEntry: { type: ['function', 'undefined'] },
-  /** Hears of an entry that was made here without a title. */
+  /** Called with an entry that was created in the dialog without a title. */
   onUntitledCreated: { type: ['function', 'undefined'] },
 } as const;
 
@@ -45,7 +45,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
       const model = TavrinStore.entries({ listId });
 
       const loadElements = async () => childListElements ?? TavrinStore.elements({ listId }).load();
-      // Undefined while they load. Without them the rows have no summary, but can be chosen.
+      // Undefined while loading. Without the fields, rows have no summary, but can still be selected.
       const listElements$ = ObservableValue.fromPromise<readonly ListElement[]>(loadElements().catch(() => []));
       const query$ = ObservableValue('');
       const getQuery = () => (query$.getValue() ?? '').trim();
@@ -54,7 +54,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
       const showError = (error: { description?: string; message?: string } | undefined) =>
         errorMessage$.setValue(error?.description ?? error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
 
-      /* ------------------------------------------------------------------ searching */
+      /* ------------------------------------------------------------------ search */
 
       async function withTitle(baseTree: FilterTree, value: string) {
         const listElements = await loadElements();
@@ -97,7 +97,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
       onScopeEnd($scope, query$.onChange(reloadSoon), reloadSoon.cancel);
       void reloadReferenceEntries();
 
-      /* ------------------------------------------------------------ recently chosen */
+      /* ------------------------------------------------------------ recent entries */
 
       const recentUuids$ = $scope.PersistedObservableValue<Uuid[]>({
         key: `tavrin-select-reference-dialog--recently-selected--${list.uuid}`,
@@ -107,15 +107,15 @@ const makeController = (parameters: SelectReferenceParameters) =>
         const uuids = recentUuids$.getValue().filter((uuid) => !excludedUUIDs.includes(uuid));
         if (uuids.length === 0) return [];
         const listEntries = sortBy(await model.loadViaUUID({ uuids }), ({ uuid }) => uuids.indexOf(uuid));
-        // They were chosen elsewhere, perhaps without this filter.
+        // They may have been selected elsewhere, with another filter.
         return filter ? model.applyFilter({ listEntries, filter }) : listEntries;
       }
-      // Undefined while they load. They are only a shortcut: the chooser works without them.
+      // Undefined while loading. Recent entries are only a shortcut, so the dialog also works without them.
       const recentlySelectedEntries$ = ObservableValue.fromPromise<ListEntry[]>(loadRecentEntries().catch(() => []));
 
       const { getSummary, getTooltip } = makeEntrySummary($injector);
       const entryWords = $injector.get('SharedAppLogic').getEntryInterpolateParamsForList(list);
-      // Rows that show before all of this has arrived would move away under the mouse.
+      // Show the rows only after everything has loaded, so that they do not move under the pointer.
       const isLoading$ = computed(
         $scope,
         [referenceEntriesLoading$, recentlySelectedEntries$, listElements$],
@@ -139,7 +139,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
         },
       );
 
-      /* ------------------------------------------------------ choosing and creating */
+      /* ------------------------------------------------------ selecting and creating */
 
       let chosen: ListEntry | undefined;
       function choose(entry: ListEntry) {
@@ -198,7 +198,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
     },
   );
 
-/** The entry chooser: the newest entries of one list or those that a search finds, below the ones chosen last. */
+/** Selects an entry of a list. Shows recently selected entries first, then the newest entries or the search results. */
 lazyModule('tavrin.dialogs').factory(
   'SelectReferenceDialog',
   inject(['$translate', 'SharedAppLogic', 'TavrinUiDialogService'], ($translate, SharedAppLogic, TavrinUiDialogService) => (parameters) => {

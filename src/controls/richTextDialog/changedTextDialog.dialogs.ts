@@ -4,7 +4,7 @@ import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { TypedText } from '../contracts';
 
-/** Shows what somebody else has written while the user edited the same text. */
+/** Shows the changes that somebody else has made while the user was editing the same text. */
 lazyModule('tavrin.dialogs').factory(
   'ChangedTextDialog',
   inject(

@@ -5,7 +5,7 @@ import type { FileRecord, List, ListEntry } from '../../shared/records';
 import { unescapeHtml } from '../../shared/utils/html';
 import type { InlineLink } from '../contracts';
 
-/** Picks a list, an entry or a file of the open entry, and gives the link that a text editor inserts for it. */
+/** Selects a list, an entry or a file of the open entry. Resolves to the link that the text editor inserts. */
 lazyModule('tavrin.dialogs').factory(
   'RichTextAddTavrinInlineDialog',
   inject(
@@ -20,7 +20,7 @@ lazyModule('tavrin.dialogs').factory(
     ],
     ($injector, $translate, TavrinStore, TavrinUiDialogService, TavrinUrlService, { getList }, { makeDialog }) =>
       ({ initialText = '', list: givenList, listEntry: givenEntry } = {}) => {
-        /** The list and entry of the route stand in for missing ones. Without them only the files are not offered. */
+        /** Uses the list and entry of the route by default. Without an entry, no files are offered. */
         async function findPlace(): Promise<{ list?: List; listEntry?: ListEntry }> {
           const { listShortId, entryAllId } = TavrinUrlService.state$.getValue().params;
           const list = givenList ?? (listShortId ? await getList({ shortId: listShortId }).catch(() => undefined) : undefined);

@@ -8,7 +8,7 @@ import type { QueuedAction } from '../../shell/contracts';
 import type { ChosenFile } from '../../ui/contracts';
 import { getUploadErrorText } from '../uploadErrorText';
 
-/** Picks one of an entry's files, or uploads a new one. */
+/** Selects one of an entry's files, or uploads a new one. */
 lazyModule('tavrin.dialogs').factory(
   'RichTextChooseFileDialog',
   inject(
@@ -82,7 +82,7 @@ lazyModule('tavrin.dialogs').factory(
                   entryUUID: listEntry.uuid,
                   files,
                 });
-                // A failed upload stays in the queue, where its row shows the error.
+                // A failed upload stays in the queue, and its row shows the error.
                 const entry: ListEntry | undefined = await uploading.catch(() => undefined);
                 if (files.length === 1) choose(getEntryValue(entry, element, 'filesData')?.at(-1));
               },

@@ -30,7 +30,7 @@ interface Result {
   defaultTextType: TextType;
 }
 
-/** A text in a window of its own. Whoever opens it stores what comes back. */
+/** Edits a text in its own window. The caller has to save the result. */
 lazyModule('tavrin.dialogs').factory(
   'RichTextEditorDialog',
   inject(['tavrinLazyLoad', 'TavrinUiDialogService', 'utils'], (tavrinLazyLoad, TavrinUiDialogService, utils) => (parameters) => {
@@ -61,7 +61,7 @@ lazyModule('tavrin.dialogs').factory(
             if (!isChanged()) return reject();
             return TavrinConfirmService.confirmUnsavedChanges().then(
               handOver,
-              // a question that was closed without an answer leaves the text where it is
+              // if the user closes the question without an answer, the text is kept
               (reason) => reason !== escKeyPress && reject(),
             );
           }
@@ -69,7 +69,7 @@ lazyModule('tavrin.dialogs').factory(
           return reject();
         });
 
-        /** Without the header there is no button that saves. Shift+Enter still starts a new line. */
+        /** Without the header there is no button for saving. Shift+Enter still adds a line. */
         function submitOnEnter(event: KeyboardEvent) {
           const isInText = (event.target as Element).matches('textarea, [contenteditable]') && result.textType === textTypes.PLAIN;
           if (event.key !== 'Enter' || event.shiftKey || event.isComposing || event.repeat || !isInText) return;

@@ -40,8 +40,8 @@ test.each<[name: string, reason: string | null, answer: () => Promise<unknown>, 
   ['Cancel', cancelButtonClicked, async () => {}, { reason: cancelButtonClicked }],
   ['Escape and Save', escKeyPress, async () => true, { result: edited }],
   ['Escape and Discard', escKeyPress, () => Promise.reject(cancelButtonClicked), { reason: escKeyPress }],
-  ['Escape, twice,', escKeyPress, () => Promise.reject(escKeyPress), {}],
-])('%s decides what becomes of a changed text', async (_name, reason, answer, expected) => {
+  ['Escape, twice', escKeyPress, () => Promise.reject(escKeyPress), {}],
+])('closing with a changed text: %s', async (_name, reason, answer, expected) => {
   const { dialog, outcome, textApi } = await open();
   expect(load).toHaveBeenCalledWith('tavrin.controls.richTextEditor');
   confirmUnsavedChanges.mockImplementation(answer);
@@ -55,7 +55,7 @@ test.each<[name: string, reason: string | null, answer: () => Promise<unknown>, 
   await kit.closed();
 });
 
-test('without a change Escape just closes; leaving the page hands the text over', async () => {
+test('without a change, Escape closes the dialog; leaving the page returns the text', async () => {
   const untouched = await open(null);
   expect(untouched.textApi.getText()).toBe('');
   untouched.dialog.cancel(escKeyPress);

@@ -2,7 +2,7 @@ import type { TextType } from '../../shared/records';
 
 type Press = (event?: Event | JQuery.TriggeredEvent) => unknown;
 
-/** What the buttons around an editor can do. Each editor gives the members that it knows. */
+/** The functions for the buttons of an editor. Each editor provides only those that it supports. */
 export interface RichTextButtonApi {
   type?: TextType;
   focus(moveCaretToEnd?: boolean): void;
@@ -18,7 +18,7 @@ export interface RichTextButtonApi {
   orderedList?: Press;
   undo?: Press;
   redo?: Press;
-  /** Between the text and its markup. */
+  /** Toggles between the formatted text and its source. */
   source?: Press;
   code?: Press;
   table?: Press;
@@ -27,6 +27,6 @@ export interface RichTextButtonApi {
   embedExternalLink?: Press;
   insertTavrinInline?: Press;
   execCommand?(command?: string): void;
-  /** In pixels, less the spacing; "clear" takes it away again. For all markdown editors of the page. */
+  /** Sets the minimum height of all Markdown editors on the page, in pixels without the spacing. "clear" removes it. */
   forceMinHeight?(height: number | 'clear', containerSpacing?: { paddingTop: number; paddingBottom: number } | null): void;
 }

@@ -1,6 +1,6 @@
 import type { RichTextButtonApi } from './buttonApi';
 
-/** The buttons above an editor, in groups. Each shows where the editor knows its member. */
+/** The buttons above an editor, in groups. A button is shown if the editor provides its function. */
 const buttonGroups: { member: keyof RichTextButtonApi; icon: string; titleId: string }[][] = [
   [
     { member: 'bold', icon: 'tvi tvi-bold', titleId: 'RICH_TEXT_EDITOR.BUTTON_BAR.BOLD' },
@@ -33,7 +33,7 @@ const buttonGroups: { member: keyof RichTextButtonApi; icon: string; titleId: st
   ],
 ];
 
-/** The groups with the buttons that the editor has. */
+/** Returns the groups with the buttons that the editor supports. */
 export const buttonsOf = (api: RichTextButtonApi | null) =>
   buttonGroups
     .map((buttons) => ({ key: buttons[0].member, buttons: buttons.filter(({ member }) => api?.[member]) }))

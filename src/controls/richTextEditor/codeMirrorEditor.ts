@@ -11,22 +11,25 @@ interface Options {
   text: string;
   onChange: (text: string) => void;
   onCursorMoved: (view: EditorView) => void;
-  /** The editor inserts nothing by itself. */
+  /** Must insert the text itself, since the editor does not. */
   onPaste: (event: ClipboardEvent) => void;
 }
 
-/** The keys that end an edit do nothing in the text. */
+/** The keys that end an edit must not change the text. */
 const ownKeys = defaultKeymap.filter(({ key }) => key !== 'Mod-Enter' && key !== 'Escape');
 
-/** An editor for markdown as it is written. */
+/** Creates an editor for the source of Markdown texts. */
 export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, onPaste }: Options) {
   const hint = new Compartment();
-  // the page's policy lets in only styles that carry its nonce
+  // the content security policy allows only styles with its nonce
   const nonce = document.querySelector<HTMLMetaElement>('meta[property="csp-nonce"]')?.nonce;
 
   const places: { position: number }[] = [];
   let filled = Number.POSITIVE_INFINITY;
-  /** What is typed at a reserved place stands behind it, as do the places that were reserved after the one that is filled. */
+  /**
+   * Text that is typed at a reserved position is placed after it. So are positions that were reserved later than the one that is
+   * being filled.
+   */
   function movePlaces(changes: ChangeDesc) {
     for (const [index, place] of places.entries()) place.position = changes.mapPos(place.position, index > filled ? 1 : -1);
   }
@@ -75,9 +78,9 @@ export function makeCodeMirrorEditor({ parent, text, onChange, onCursorMoved, on
       view.dispatch({
         effects: hint.reconfigure(words ? [placeholder(words), EditorView.contentAttributes.of({ 'aria-label': words })] : []),
       }),
-    /** In the place of what is selected, as one step of the history. */
+    /** Replaces the selection, as a single step in the undo history. */
     insert: (words: string) => view.dispatch(view.state.replaceSelection(words), { scrollIntoView: true, userEvent: 'input.paste' }),
-    /** Keeps the place of the cursor for a text that is still to come. */
+    /** Reserves the position of the cursor for a text that is not available yet. Returns a function that inserts it. */
     reservePlace() {
       const place = { position: view.state.selection.main.head };
       places.push(place);

@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 
-/** What the user wants to insert. */
+/** A link or image that the user inserts. */
 export interface Insertion {
   linkUrl: string;
   linkName: string;
@@ -15,7 +15,7 @@ const dialogs = {
   inline: 'RichTextAddTavrinInlineDialog',
 } as const;
 
-/** Asks in a dialog, below the button that was pressed if there was one. Nothing when the user gives up. */
+/** Asks for the data in a dialog, below the button that was clicked if there is one. Resolves to nothing if the user cancels. */
 type AskForInsertion = (
   kind: keyof typeof dialogs,
   selectedText: string,
@@ -28,15 +28,15 @@ declare module '../../framework/injectables' {
   }
 }
 
-/** What has no scheme yet gets one; mail and phone links stay as they were typed. */
-export const completeAddress = (address: string, scheme: string) =>
-  /^(?:https?:\/\/|mailto:|tel:)/i.test(address.trim()) ? address.trim() : scheme + address.trim();
+/** Adds the scheme if the URL has none. Mail and phone links stay as they are. */
+export const completeUrl = (url: string, scheme: string) =>
+  /^(?:https?:\/\/|mailto:|tel:)/i.test(url.trim()) ? url.trim() : scheme + url.trim();
 
 lazyModule('tavrin.controls.richTextEditor').factory(
   'askForInsertion',
   inject(['tavrinLazyLoad'], ({ makeDialog }): AskForInsertion => {
     return (kind, selectedText, event) => {
-      // gone once the event is over
+      // read it now, since `currentTarget` is reset after the event
       const toggleElement = event?.currentTarget as Element | undefined;
       const place = toggleElement && { toggleElement, isForm: true, ...(kind !== 'inline' && { mode: 'dropdown' as const }) };
       const made =

@@ -1,6 +1,6 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** The editor of texts in their three types. Whoever shows one loads this first. */
+/** The editor for all three text types. Load this module before showing one. */
 export default {
   name: 'tavrin.controls.richTextEditor',
   dependencies: ['tavrin.markdown.plugins'],

@@ -4,7 +4,7 @@ import type { EditorView } from '@codemirror/view';
 
 type Command = (view: EditorView) => boolean;
 
-/** An empty line gets a number only where nothing has one yet. */
+/** Toggles the numbers of lines. An empty line gets a number only if none of the lines before it has got one. */
 export function numberLines(lines: readonly string[]): string[] {
   let number = 1;
   return lines.map((line) => {
@@ -15,7 +15,7 @@ export function numberLines(lines: readonly string[]): string[] {
   });
 }
 
-/** Takes the bullets away when every line has one. */
+/** Adds bullets, or removes them if every line has one. */
 export function toggleBullets(lines: readonly string[]): string[] {
   const bullet = /^(\s*)[-*+] /;
   const filled = lines.filter((line) => line.trim());
@@ -29,7 +29,7 @@ const linesOf = (state: EditorState, from: number, to: number): Line[] => {
   return lines;
 };
 
-/** Rewrites the lines of each selection; the cursor goes behind the last of them. */
+/** Replaces the lines of each selection, and moves the cursor after the last one. */
 const rewriteLines =
   (rewrite: (lines: readonly string[]) => string[]): Command =>
   (view) => {
@@ -47,7 +47,7 @@ const rewriteLines =
     return true;
   };
 
-/** Puts marks around each selection, or takes them away when they are there. At the end of marked words, the cursor leaves them. */
+/** Adds markers around each selection, or removes existing ones. At the end of marked text, the cursor moves behind the marker. */
 const toggleMarks =
   (mark: string): Command =>
   (view) => {
@@ -88,7 +88,7 @@ const toggleMarks =
 
 const fence = '```';
 
-/** Fences around the selected lines, on lines of their own. */
+/** Encloses the selected lines in code fences, which are on separate lines. */
 const toggleCodeBlock: Command = (view) => {
   const { state } = view;
   const { from, to } = state.selection.main;
@@ -118,7 +118,7 @@ const toggleCodeBlock: Command = (view) => {
 
 const tableTemplate = '| A | B | C |\n|---|---|---|\n|   |   |   |\n|   |   |   |';
 
-/** A table needs an empty line before and behind it. */
+/** A table needs an empty line before and after it. */
 const insertTable: Command = (view) => {
   const { state } = view;
   const { from, to } = state.selection.main;

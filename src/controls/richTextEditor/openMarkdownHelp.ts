@@ -4,7 +4,7 @@ import { lazyModule } from '../../framework/modules';
 
 declare module '../../framework/injectables' {
   interface Injectables {
-    /** Shows how markdown is written; settles when the dialog closes. */
+    /** Shows help for the Markdown syntax. Settles when the dialog closes. */
     openMarkdownHelp: () => angular.IPromise<unknown>;
   }
 }

@@ -25,7 +25,7 @@ beforeAll(async () => {
 
 let release = () => {};
 beforeEach(() => {
-  kit.answers.length = 0;
+  kit.results.length = 0;
   kit.opened.length = 0;
   confirm.mockClear();
 });
@@ -33,7 +33,7 @@ afterEach(() => release());
 
 type Type = 'plain' | 'html' | 'markdown';
 
-/** An editor of a text that its host owns. */
+/** Opens an editor for a text that its host stores. */
 async function edit(type: Type, text: string, uploadFile?: (file: File) => unknown) {
   const host = { text, type, writes: 0 };
   let api!: RichTextButtonApi;
@@ -80,7 +80,7 @@ function paste(target: Element, data: Record<string, string>, files: File[] = []
   target.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
 }
 
-test('lines are numbered, and without numbers again', () => {
+test('numbers can be added to lines and removed again', () => {
   const cases: [lines: string[], expected: string[]][] = [
     [
       ['a', 'b'],
@@ -105,11 +105,11 @@ test('lines are numbered, and without numbers again', () => {
 });
 
 test.each<Type>(['plain', 'html', 'markdown'])(
-  'what is typed into a %s text reaches the host at once; looking changes nothing',
+  'typing in a %s text updates the host immediately, and the focus alone changes nothing',
   async (type) => {
     const editor = await edit(type, 'one');
     expect(editor.host.writes).toBe(0);
-    // the free space around the text belongs to it
+    // clicking on the free space around the text focuses it
     const sheet = editor.find('.tavrin-rich-text-editor__text');
     sheet.style.minHeight = '200px';
     await userEvent.click(sheet, { position: { x: 2, y: 190 } });
@@ -117,7 +117,7 @@ test.each<Type>(['plain', 'html', 'markdown'])(
     expect(editor.host.text.replace(/<.*?>/g, '')).toBe('one two');
     await userEvent.keyboard('{Enter}{Enter}three{Enter}four');
     const { convertRichText } = injector.get('TextfieldControlService');
-    // lines stay lines for who reads the text without its tags
+    // removing the tags keeps the line breaks
     const text = type === 'html' ? convertRichText(editor.host.text, type, 'plain') : editor.host.text;
     expect(text).toBe('one two\n\nthree\nfour');
   },
@@ -132,7 +132,7 @@ test.each<Type>(['plain', 'html', 'markdown'])('undo and redo belong to the %s e
     ({ type: 'keydown', keyCode, which: keyCode, ctrlKey: false, metaKey: false, altKey: false, shiftKey: false, ...more }) as any;
   const undo = key(90, { ctrlKey: true });
   await vi.waitFor(() => expect(hasKeyListenerAccess('app', undo)).toBe(false));
-  // a plain input keeps all that is typed to itself
+  // a plain text input handles all keys itself
   expect(hasKeyListenerAccess('app', key(65))).toBe(type !== 'plain');
   await userEvent.keyboard(' two');
   await userEvent.keyboard('{Control>}z{/Control}');
@@ -144,7 +144,7 @@ test.each<Type>(['plain', 'html', 'markdown'])('undo and redo belong to the %s e
   releaseExclusiveKeyListenerAccess('app', { useTimeout: false });
 });
 
-test('another kind of text: the text is converted, and asked is only where something may be lost', async () => {
+test('switching the text type converts the text, and asks for confirmation only if formatting may be lost', async () => {
   const editor = await edit('plain', '1 < 2\n> *');
   await editor.switchTo('markdown');
   expect([editor.host.type, editor.host.text, confirm.mock.calls.length]).toEqual(['markdown', '1 < 2\n> *', 0]);
@@ -188,41 +188,38 @@ const insertions: [
   ['markdown', 'insertImage', { linkUrl: 'https://x.test', linkName: '' }, '![](https://x.test)'],
   ['markdown', 'embedExternalLink', { linkUrl: 'https://x.test', linkName: '' }, 'tavrin-inline="x.test">https://x.test</a>'],
 ];
-test.each(insertions)(
-  '%s, %s: %j goes where the selection was before the dialog took the focus',
-  async (type, member, answer, expected) => {
-    const editor = await edit(type, 'one two three');
-    await userEvent.keyboard('{ArrowLeft>6}{Shift>}{ArrowLeft>3}{/Shift}');
-    const other = document.createElement('input');
-    document.body.append(other);
-    kit.answers.push(async () => {
-      other.focus();
-      return answer;
-    });
-    const button = editor.find('button');
-    await editor.api[member]!({ currentTarget: button } as any);
-    expect(kit.opened[0][1]).toEqual(member === 'insertTavrinInline' ? { initialText: 'two' } : { selectedText: 'two' });
-    expect(kit.opened[1]).toMatchObject({ toggleElement: button, isForm: true });
-    await vi.waitFor(() => expect(editor.host.text).toContain(expected));
-    expect(editor.host.text).toMatch(/one(?: |&nbsp;)<?.*[>)] three/);
-    await userEvent.keyboard('!');
-    expect(editor.host.text).toMatch(/[>)]! three/);
-    kit.answers.push(() => Promise.reject(new Error('cancelled')));
-    const before = editor.host.text;
-    await editor.api[member]!();
-    expect(editor.host.text).toBe(before);
-    other.remove();
-  },
-);
+test.each(insertions)('%s, %s: %j replaces the selection from before the dialog took the focus', async (type, member, answer, expected) => {
+  const editor = await edit(type, 'one two three');
+  await userEvent.keyboard('{ArrowLeft>6}{Shift>}{ArrowLeft>3}{/Shift}');
+  const other = document.createElement('input');
+  document.body.append(other);
+  kit.results.push(async () => {
+    other.focus();
+    return answer;
+  });
+  const button = editor.find('button');
+  await editor.api[member]!({ currentTarget: button } as any);
+  expect(kit.opened[0][1]).toEqual(member === 'insertTavrinInline' ? { initialText: 'two' } : { selectedText: 'two' });
+  expect(kit.opened[1]).toMatchObject({ toggleElement: button, isForm: true });
+  await vi.waitFor(() => expect(editor.host.text).toContain(expected));
+  expect(editor.host.text).toMatch(/one(?: |&nbsp;)<?.*[>)] three/);
+  await userEvent.keyboard('!');
+  expect(editor.host.text).toMatch(/[>)]! three/);
+  kit.results.push(() => Promise.reject(new Error('cancelled')));
+  const before = editor.host.text;
+  await editor.api[member]!();
+  expect(editor.host.text).toBe(before);
+  other.remove();
+});
 
-test('what stands behind a link or a picture in a text that was just typed stays, and undo takes only the insertion back', async () => {
+test('an insertion keeps newly typed text after it, and undo reverts only the insertion', async () => {
   const editor = await edit('html', '');
   const text = () => editor.find('.tavrin-html-editor__area').textContent?.replaceAll('\u00a0', ' ');
   await userEvent.keyboard('see plan now{ArrowLeft>4}{Shift>}{ArrowLeft>4}{/Shift}');
-  kit.answers.push(async () => ({ linkUrl: 'https://x.test', linkName: 'the plan' }));
+  kit.results.push(async () => ({ linkUrl: 'https://x.test', linkName: 'the plan' }));
   await editor.api.insertLink!();
   await userEvent.keyboard('!');
-  kit.answers.push(async () => ({ linkUrl: 'https://x.test/a.png', linkName: '' }));
+  kit.results.push(async () => ({ linkUrl: 'https://x.test/a.png', linkName: '' }));
   await editor.api.insertImage!();
   await userEvent.keyboard('?');
   expect([text(), editor.find('img')?.previousSibling?.textContent]).toEqual(['see the plan!? now', '!']);
@@ -230,19 +227,19 @@ test('what stands behind a link or a picture in a text that was just typed stays
   expect(text()).toBe('see plan now');
 });
 
-test('a link takes the place of the link around the selection', async () => {
+test('a new link replaces the link around the selection', async () => {
   const editor = await edit('html', 'a <a href="https://x.test">old</a> b');
   const range = document.createRange();
   range.setStart(editor.find('a').firstChild!, 2);
   getSelection()!.setBaseAndExtent(range.startContainer, 2, range.startContainer, 2);
   await new Promise((resolve) => requestAnimationFrame(resolve));
-  kit.answers.push(async () => ({ linkUrl: 'https://y.test', linkName: 'new' }));
+  kit.results.push(async () => ({ linkUrl: 'https://y.test', linkName: 'new' }));
   await editor.api.insertLink!();
   await vi.waitFor(() => expect(editor.host.text).toContain('new'));
   expect(editor.find('.tavrin-html-editor__area').textContent).toBe('a new b');
 });
 
-test('HTML: commands, source and what comes from elsewhere', async () => {
+test('HTML: commands, source view and pasted content', async () => {
   const editor = await edit('html', 'word');
   const area = editor.find('.tavrin-html-editor__area');
   await userEvent.keyboard('{Control>}a{/Control}');
@@ -294,7 +291,7 @@ test.each([
   '<p>a <mark>b</mark> <tt>c</tt> <big style="color:#800000;">d</big> <label>e</label> f</p>',
   '<details open=""><summary>More</summary><p>inside</p></details><center>text</center>',
   '<p>see <video src="/a.mp4" controls=""></video> and <svg viewBox="0 0 1 1"><path d="M0 0h1"></path></svg></p>',
-])('HTML: tags that the editor does not know survive an edit: %s', async (text) => {
+])('HTML: unknown tags are kept during an edit: %s', async (text) => {
   const editor = await edit('html', text);
   await userEvent.keyboard('!');
   await vi.waitFor(() => expect(editor.host.writes).toBeGreaterThan(0));
@@ -302,12 +299,12 @@ test.each([
   expect(plain(editor.host.text)).toBe(plain(text));
 });
 
-test('HTML: paragraphs of word processors come without empty lines and black letters, a screenshot is stored', async () => {
+test('HTML: pasted paragraphs of word processors have no empty lines or black text, and a screenshot is uploaded', async () => {
   const upload = vi.fn(async ({ name }: File) => ({ id: 1, shortId: name, listId: 1, fileName: name }));
   const editor = await edit('html', '', upload);
   const area = editor.find('.tavrin-html-editor__area');
   const paragraphs = ['First', 'Second'].map((word) => `<p class=MsoNormal><span style="color:#000000">${word}</span><o:p></o:p></p>`);
-  // the grounds of a page go with its letters, a marker stays and its letters with it
+  // the background of the page is removed with its text colour, but highlighted text keeps both
   const marked = `<p style="color: #222; background: #fff"><span style="background-color: yellow">Third</span></p>`;
   paste(area, { 'text/html': paragraphs.join('') + marked });
   await vi.waitFor(() => expect(editor.host.text).toContain('Third'));
@@ -322,7 +319,7 @@ test('HTML: paragraphs of word processors come without empty lines and black let
   await vi.waitFor(() => expect(editor.host.text).toContain('<img src="/files/screen.png" alt="screen.png">'));
 });
 
-test('markdown: files, pictures in the text and cells of a spreadsheet are pasted each in their way', async () => {
+test('Markdown: files, embedded images and spreadsheet cells are pasted in different formats', async () => {
   const upload = vi.fn(async (file: File) => {
     if (file.name === 'bad.png') throw new Error('refused');
     return { id: 1, shortId: file.name, listId: 1, fileName: file.name, mimetype: file.type };
@@ -349,7 +346,7 @@ test('markdown: files, pictures in the text and cells of a spreadsheet are paste
   expect(editor.host.text).toMatch(/\|1\|2\|\s*typed$/);
 });
 
-test('markdown: marks, lists and tables', async () => {
+test('Markdown: markers, lists and tables', async () => {
   const editor = await edit('markdown', 'one\ntwo');
   editor.api.execCommand!('selectAll');
   editor.api.orderedList!();
@@ -367,7 +364,7 @@ test('markdown: marks, lists and tables', async () => {
     editor.api[member]!();
     expect(editor.host.text).toBe('1. one\n2. two!');
   }
-  // the same key begins and ends bold words while typing
+  // the same shortcut starts and ends bold text while typing
   await userEvent.keyboard('{ArrowRight} {Control>}b{/Control}three{Control>}b{/Control} four');
   expect(editor.host.text).toBe('1. one\n2. two! **three** four');
   editor.api.execCommand!('selectAll');
@@ -379,7 +376,7 @@ test('markdown: marks, lists and tables', async () => {
   expect(editor.find('.cm-editor').offsetHeight).toBeLessThan(280);
 });
 
-test('the help finds rows by their name and by their syntax', async () => {
+test('the help can be searched by name and by syntax', async () => {
   await injector.get('openMarkdownHelp')();
   const scope: any = injector.get('$rootScope').$new();
   injector.invoke(kit.opened[0].controller, undefined, { $scope: scope });

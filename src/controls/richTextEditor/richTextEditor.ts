@@ -7,16 +7,16 @@ import { textTypes } from '../../shared/constants/texts';
 import type { TextType } from '../../shared/records';
 import type { RichTextButtonApi } from './buttonApi';
 import { buttonsOf } from './buttons';
-// TextfieldControlService converts to Markdown with it
+// registers the conversion to Markdown for TextfieldControlService
 import '../htmlToMarkdown.dialogs';
 
-/** The host owns the text; the editor writes every change back at once. */
+/** The host stores the text. The editor passes on every change immediately. */
 export interface RichTextApi {
   getText(): string;
   setText(text: string): void;
   getTextType(): TextType;
   setTextType(type: TextType): void;
-  /** Markdown that comes when its editor has gone: a picture whose upload took longer than the edit. */
+  /** Adds Markdown that arrives after the editor has been removed, such as an image that took longer to upload. */
   addText?(markdown: string): void;
 }
 
@@ -28,7 +28,7 @@ type TextTypeOption = (typeof options)[number];
 
 const aFunction = { type: 'function' } as const;
 
-/** A text in one of the three types, with the editor that suits it. */
+/** Edits a text with the editor for its type. */
 lazyModule('tavrin.controls.richTextEditor').directive(
   'richTextEditor',
   inject(
@@ -93,7 +93,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           text$.onChange((text) => textApi.setText(text)),
           selectedTextType$.onChange((option) => option && textApi.setTextType(option.type)),
           buttonApi$.onChange((api) => bindings.setButtonApi?.({ api })),
-          // undoing typing, not the last change of data
+          // undo and redo apply to the text while it has the focus, not to the last change of data
           hasFocus$.onChange((hasFocus) => {
             if (!hasFocus) release();
             else {
@@ -125,15 +125,15 @@ lazyModule('tavrin.controls.richTextEditor').directive(
             if (!isConfirmed) return;
           }
           if (selected.type === textTypes.MARKDOWN) {
-            // what is read as plain characters now would be stored so
+            // without the Markdown renderer, the text would be converted as plain text
             await TextfieldControlService.loadMarkdown(text$.getValue());
             if (!TextfieldControlService.isMarkdownReady$.getValue()) return;
           }
           const converted = TextfieldControlService.convertRichText(text$.getValue(), selected.type, option.type);
-          // only HTML is content of the page as it stands; the others are made safe where they are shown
+          // HTML is inserted into the page, so sanitize it here; the other types are made safe when they are rendered
           text$.setValue(option.type === textTypes.HTML ? utils.sanitizeHTML(converted) : converted);
           isSourceShown$.setValue(false);
-          // the old editor goes without a word
+          // the previous editor is removed without a blur event
           hasFocus$.setValue(false);
           selectedTextType$.setValue(option);
         }
@@ -141,7 +141,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         const findPlainInput = () => element.find('.tavrin-ui-dynamic-input');
         const plainText$ = ObservableValue(text$.getValue());
         subscriptions.push(
-          // the browser ends every text with a line break
+          // browsers add a line break at the end of every text
           plainText$.onChange((text) => text$.setValue((text ?? '').trimEnd())),
           selectedTextType$.onChange((option) => {
             if (option?.type !== textTypes.PLAIN) return;
@@ -153,13 +153,13 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         function initializePlainButtonApi() {
           const api = { focus: () => void findPlainInput().trigger('focus'), isFocused: () => findPlainInput().is(':focus') };
           buttonApi$.setValue(api);
-          // linked, but not in the page yet
+          // the template is linked, but not inserted into the page yet
           if (autofocus) setTimeout(api.focus);
         }
         if (selectedTextType$.getValue()?.type === textTypes.PLAIN) initializePlainButtonApi();
 
         const delegateFocus = () => buttonApi$.getValue()?.focus(true);
-        /** The free space around a text belongs to it: a press there goes on writing. */
+        /** Clicking on the free space around the text keeps or sets its focus. */
         function keepFocus(event: JQuery.TriggeredEvent) {
           const target = event.target as Element;
           if (target.closest('[contenteditable="true"], textarea, button')) return;

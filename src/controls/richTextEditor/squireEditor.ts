@@ -3,17 +3,17 @@ import { putInStandIns, takeOutStandIns } from './standIns';
 
 interface Options {
   html: string;
-  /** Makes any markup safe to show. */
+  /** Returns markup that is safe to insert into the page. */
   sanitize: (html: string) => string;
   onChange: (html: string) => void;
-  /** The markup of a stored picture; undefined when it could not be stored. */
+  /** Uploads an image and returns its markup. Undefined if the upload has failed. */
   storePicture: (file: File) => PromiseLike<string | undefined>;
 }
 
-/** Tags of office programs that nobody else knows: "o:p" is a paragraph, unless it only ends one. */
+/** Removes proprietary tags of office applications. "o:p" is a paragraph, unless it only ends one. */
 const withoutOfficeTags = (html: string) => html.replace(/<o:p\b[^<>]*>((?:\s|&nbsp;)*)<\/o:p>/gi, '$1').replace(/(<\/?)o:(?=\w)/gi, '$1');
 
-/** Black, white and the greys next to them: the colour of a page's own text, which cannot be read in the other theme. */
+/** Matches black, white and similar greys. These are the text colours of the source page, and unreadable in the opposite theme. */
 function isColorOfPage(color: string): boolean {
   if (/^(?:black|white|windowtext|canvastext)$/i.test(color)) return true;
   const channels = /^rgba?\((\d+), (\d+), (\d+)/.exec(color)?.slice(1).map(Number);
@@ -22,7 +22,10 @@ function isColorOfPage(color: string): boolean {
   return highest - lowest < 24 && (highest < 90 || lowest > 200);
 }
 
-/** Without the colours of the page that they come from, texts take those of the theme. What is marked keeps its ground and its letters. */
+/**
+ * Removes the colours of the source page, so that pasted text uses those of the theme. Highlighted text keeps its background and
+ * text colour.
+ */
 function dropColorsOfPage(root: ParentNode) {
   const elements = [...root.querySelectorAll<HTMLElement>('[style]')];
   const nearest = (element: HTMLElement | null, property: 'color' | 'backgroundColor'): string => {
@@ -45,8 +48,8 @@ function dropColorsOfPage(root: ParentNode) {
 const withoutText = 'iframe, link, meta, noscript, script, style, template, title, xml';
 
 /**
- * Other programs put a whole document into the clipboard, and pages have elements that texts don't. The sanitizer would show their tags
- * as text, so their contents take their place.
+ * Other applications copy whole documents, and web pages contain elements that are not allowed in texts. The sanitizer would show
+ * their tags as text, so they are replaced by their content.
  */
 function readForeignMarkup(html: string, sanitize: Options['sanitize'], isPasted: boolean) {
   const { body } = new DOMParser().parseFromString(`<body>${withoutOfficeTags(takeOutStandIns(html))}`, 'text/html');
@@ -60,8 +63,8 @@ function readForeignMarkup(html: string, sanitize: Options['sanitize'], isPasted
 }
 
 /**
- * Every line is a block of its own. Who reads the text without its tags, in a search, on a card or as plain text, finds the
- * lines by the breaks between the blocks, which change nothing in the page.
+ * Adds line breaks between blocks. They do not change how the text looks, but keep the lines apart where the tags are removed: in
+ * searches, on cards and in plain text.
  */
 const withLineBreaks = (html: string) =>
   html.replace(
@@ -77,7 +80,7 @@ const formats = {
   orderedList: ['OL', 'makeOrderedList', 'removeList'],
 } as const;
 
-/** An editing area for HTML. It keeps its selection while something else has the focus. */
+/** Creates an editing area for HTML. It keeps its selection while another element has the focus. */
 export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, storePicture }: Options) {
   let isPasted = false;
   const editor = new Squire(root, {
@@ -111,29 +114,29 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
     onChange(changed);
   });
 
-  // a picture of a page comes as a file too, which the editor would wait for somebody to store
+  // images that are copied from a web page are also in the clipboard as files, but their markup can be inserted right away
   editor.addEventListener('pasteImage', ({ detail }: any) => {
     const markup: string = detail.clipboardData.getData('text/html');
     if (markup) editor.insertHTML(markup, true);
     else for (const file of detail.clipboardData.files) void insertPicture(file);
   });
 
-  /** It stands where the caret was, also when the user goes on typing while it is stored. */
+  /** Inserts the image at the caret's position, even if the user continues typing during the upload. */
   async function insertPicture(file: File) {
     const place = editor.getSelection().cloneRange();
     place.collapse(false);
     const markup = await storePicture(file);
     if (!markup || !root.contains(place.startContainer)) return;
     place.insertNode(document.createRange().createContextualFragment(sanitize(markup)));
-    // behind it, where the next one follows
+    // place the next image after this one
     place.collapse(false);
   }
-  // a picture belongs to this text: nobody else takes it as well
+  // pasted images belong to this text, so no other listener must handle them
   root.addEventListener('paste', (event) => {
     if (event.clipboardData?.files.length && !event.clipboardData.getData('text/html')) event.stopPropagation();
   });
 
-  // a text without markup, or a file, would replace the page or arrive as one line
+  // refuse drops of plain text, which would lose its line breaks, and of files, which would replace the page
   let isOwnDrag = false;
   root.addEventListener('dragstart', () => {
     isOwnDrag = true;
@@ -142,7 +145,7 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
     isOwnDrag = false;
   });
   const refuseDrop = (event: DragEvent) => {
-    // the source beside it takes texts
+    // the source view accepts text
     if (root.hidden || isOwnDrag || event.dataTransfer?.types.includes('text/html')) return;
     event.preventDefault();
     event.stopPropagation();
@@ -166,9 +169,9 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
       if (moveCaretToEnd) editor.moveCursorToEnd();
       editor.focus();
     },
-    /** In the place of what is selected, and of the elements of that name around or within it. */
+    /** Replaces the selection, and all elements with the given tag in or around it. */
     insert(markup: string, range: Range, replacedTag: 'a' | 'img') {
-      // rebuilds the texts around the range, which alone is right afterwards
+      // this changes the text nodes around the range, and only the range itself stays valid
       editor.saveUndoState(range);
       for (const element of root.querySelectorAll(replacedTag)) if (range.intersectsNode(element)) element.remove();
       editor.setSelection(range).insertHTML(markup).focus();

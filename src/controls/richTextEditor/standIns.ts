@@ -1,11 +1,11 @@
 /**
- * The editing area takes elements that it does not know for blocks and clears them away. While a text is edited, elements that it
- * knows stand for them. The attribute names what they stand for.
+ * The editing area treats unknown elements as blocks and removes them. While a text is edited, they are replaced by elements that
+ * it supports. This attribute contains the original element.
  */
 const attribute = 'data-stands-for';
 const inline = ['mark', 'tt', 'big', 'label'];
 const blocks = ['details', 'summary', 'center', 'nav', 'fieldset'];
-/** Nobody types into them. */
+/** Elements whose content cannot be edited. */
 const whole = 'video, audio, svg, area';
 
 function exchange(element: Element, name: string): Element {
@@ -30,7 +30,7 @@ export function putInStandIns(root: ParentNode & Node): void {
   for (const element of root.querySelectorAll(blocks.join())) exchange(element, 'section').setAttribute(attribute, element.localName);
 }
 
-/** Markup with the elements that were meant. It may come from elsewhere, and is as safe as before. */
+/** Restores the original elements. The markup may be untrusted, and is not sanitized here. */
 export function takeOutStandIns(html: string): string {
   if (!html.includes(attribute)) return html;
   const template = document.createElement('template');

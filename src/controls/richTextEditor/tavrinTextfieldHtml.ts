@@ -5,13 +5,13 @@ import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord } from '../../shared/records';
 import { writeAttributes, writeLink } from '../embedMarkup';
 import type { RichTextButtonApi } from './buttonApi';
-import { completeAddress, type Insertion } from './insertions';
+import { completeUrl, type Insertion } from './insertions';
 import { makeSquireEditor } from './squireEditor';
 
-/** Pixels that the buttons around the source need. */
+/** Height of the buttons around the source, in pixels. */
 const spaceAroundSource = 60;
 
-/** Text with its formatting, or its markup: the user switches between the two views. */
+/** Edits formatted text. The user can switch to its HTML source. */
 lazyModule('tavrin.controls.richTextEditor').directive(
   'tavrinTextfieldHtml',
   inject(
@@ -63,14 +63,14 @@ lazyModule('tavrin.controls.richTextEditor').directive(
             const stored: Partial<FileRecord> | undefined = await uploadFile?.({ file });
             if (!stored?.shortId) return undefined;
             if (!area.isConnected) {
-              // the host takes what comes after the editor has gone
+              // the host adds images whose upload ends after the editor has been removed
               onLateText?.({ text: MarkdownService.getMarkdownForInlineFile({ file: stored }) });
               return undefined;
             }
             const src = TavrinFileService.imageUrl({ fileId: stored.shortId, listId: stored.listId ?? undefined });
             return `<img ${writeAttributes({ src, alt: stored.fileName })}>`;
           } catch {
-            // who uploads has told why
+            // the upload service has reported the failure
             return undefined;
           }
         }
@@ -97,10 +97,10 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           scope.$emit('tavrin-ui-scrollpane-update');
           api.focus();
         }
-        // what is typed here is kept, also when nobody goes back to the other view
+        // save changes in the source view, even if the user does not switch back
         source.addEventListener('input', () => report(utils.sanitizeHTML(source.value)));
 
-        /** The dialog takes the focus: the text goes where the selection was before. */
+        /** Remembers the selection, since the dialog takes the focus. */
         const insert =
           (kind: Parameters<typeof askForInsertion>[0], write: (insertion: Insertion) => string) =>
           async (event?: Event | JQuery.TriggeredEvent) => {
@@ -110,16 +110,16 @@ lazyModule('tavrin.controls.richTextEditor').directive(
             editor.insert(write(insertion), range, kind === 'image' || insertion.isImage ? 'img' : 'a');
           };
         const writeInline = ({ linkUrl, linkName }: Insertion) =>
-          TavrinEmbedRenderService.buildTavrinInlineAnchorHTML({ url: completeAddress(linkUrl, 'https://'), text: linkName });
+          TavrinEmbedRenderService.buildTavrinInlineAnchorHTML({ url: completeUrl(linkUrl, 'https://'), text: linkName });
         const writeImage = ({ linkUrl, linkName }: Insertion) =>
-          `<img ${writeAttributes({ src: completeAddress(linkUrl, 'https://'), alt: linkName })}>`;
+          `<img ${writeAttributes({ src: completeUrl(linkUrl, 'https://'), alt: linkName })}>`;
 
         const api: RichTextButtonApi = {
           type: textTypes.HTML,
           ...editor.commands,
           source: toggleSource,
           insertLink: insert('link', ({ linkUrl, linkName }) => {
-            const href = completeAddress(linkUrl, 'https://');
+            const href = completeUrl(linkUrl, 'https://');
             return writeLink({ href, target: TavrinUrlService.isInAppUrl(href) ? null : '_blank' }, linkName?.trim() || href);
           }),
           insertImage: insert('image', writeImage),

@@ -6,17 +6,17 @@ import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord } from '../../shared/records';
 import type { RichTextButtonApi } from './buttonApi';
 import { makeCodeMirrorEditor } from './codeMirrorEditor';
-import { completeAddress, type Insertion } from './insertions';
+import { completeUrl, type Insertion } from './insertions';
 
-/** Pixels that stay free above and below the cursor. */
+/** Minimum distance of the cursor from the top and bottom edges, in pixels. */
 const margin = 10;
-/** Milliseconds that a dialog may take to come in. */
+/** Maximum duration of the opening animation of a dialog, in milliseconds. */
 const longestTransition = 500;
 
-/** With its markup as the only group: every second part of a text that is split by it. */
+/** The whole image is the only group, so that `split` returns it as every second part. */
 const inlinedImage = /(!\[[^\]]{0,500}\]\(data:image\/[^;)]{1,100};base64,[^()]+\))/i;
 
-/** A bracket without its partner would end the link too early or not at all. */
+/** Escapes brackets without a counterpart, which would end the link too early or not at all. */
 function escapeBrackets(text: string, open: string, close: string): string {
   let depth = 0;
   for (const character of text) {
@@ -97,8 +97,8 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         };
 
         /**
-         * Words stand in the text at once, so that nobody loses them by leaving. Pictures follow when they are stored, in their
-         * places; the host takes those that come after the editor has gone.
+         * Inserts text immediately, so that it is not lost when the user leaves. Images are inserted at their positions when they
+         * have been uploaded. If the editor has been removed by then, they are passed to the host.
          */
         function insertParts(parts: readonly (string | PromiseLike<string>)[]) {
           for (const part of parts) {
@@ -116,13 +116,13 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         }
 
         async function storeFiles(files: File[]): Promise<string> {
-          // a file that could not be stored is left out; who uploads has told why
+          // skip files whose upload has failed, which has been reported already
           const stored = await Promise.all(files.map((file) => upload(file).catch(() => null)));
           const links = stored.filter((file) => file !== null).map((file) => `${MarkdownService.getMarkdownForInlineFile({ file })}\n`);
           return links.join('');
         }
 
-        /** One after the other: they are large. */
+        /** Images are uploaded one after the other, since they are large. */
         let lastImage: PromiseLike<unknown> = $q.resolve();
         function storeImage(text: string): PromiseLike<string> {
           const image = lastImage
@@ -141,7 +141,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           const text = MarkdownService.extractMarkdownFromClipboard(clipboardData);
           const files = [...clipboardData.files];
           if (files.length && !TavrinFileService.shouldPastedFilesBeIgnored(clipboardData)) {
-            // they belong to this text: nobody else takes them as well
+            // pasted files belong to this text, so no other listener must handle them
             event.stopPropagation();
             insertParts([text && `${text}\n`, storeFiles(files)]);
           } else insertParts(text.split(inlinedImage).map((part, index) => (index % 2 ? storeImage(part) : part)));
@@ -165,7 +165,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           async (event?: Event | JQuery.TriggeredEvent) => {
             const insertion = await askForInsertion(kind, editor.getSelectedText(), event);
             if (!insertion?.linkUrl || typeof insertion.linkName !== 'string' || !element[0].isConnected) return;
-            const linkUrl = kind === 'inline' ? insertion.linkUrl : completeAddress(insertion.linkUrl, 'http://');
+            const linkUrl = kind === 'inline' ? insertion.linkUrl : completeUrl(insertion.linkUrl, 'http://');
             editor.insert(write({ ...insertion, linkUrl }));
             editor.focus();
           };
@@ -224,7 +224,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           }
           if (element[0].isConnected) editor.focus(true);
         }
-        // linked, but not in the page yet
+        // the template is linked, but not inserted into the page yet
         if (autofocus) setTimeout(focusWhenShown);
       },
     }),

@@ -13,7 +13,7 @@ import { getDecimalPattern } from '../../shared/utils/numbers';
 import type { DateEditResult } from '../contracts';
 
 interface Bindings {
-  /** Undefined while what is typed cannot be read. */
+  /** Undefined while the input is invalid. */
   model$: Observable<unknown>;
   listElement$: ReadOnlyObservableValue<ListElement>;
   containerKey?: string;
@@ -21,7 +21,7 @@ interface Bindings {
 
 type Editor = Bindings & { $scope: angular.IScope; $injector: Injector };
 
-/** The controller of an editor: it gives the model its start value. */
+/** Creates the controller of an editor, which sets the initial value of the model. */
 const editor = (startValue: unknown, setUp: (editor: Editor) => void = () => {}) =>
   inject(['$attrs', '$injector', '$scope', 'tavgularComponentBindings'], ($attrs, $injector, $scope, tavgularComponentBindings) => {
     const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, { model$: '=tavModel', listElement$: '<', containerKey: '?*' });
@@ -30,7 +30,7 @@ const editor = (startValue: unknown, setUp: (editor: Editor) => void = () => {})
     setUp({ ...bindings, $scope, $injector });
   });
 
-/** Records that are chosen one by one. Their keys are the model; another field empties the choice. */
+/** Lets the user select records, whose keys are the model. Changing the field clears the selection. */
 function makeChoice<Item, Key>({ $scope, model$, listElement$ }: Editor, keyOf: (item: Item) => Key) {
   const chosen$ = ObservableValue<Item[]>([]);
   onScopeEnd(
@@ -135,7 +135,7 @@ function setUpDate({ $scope, $injector, model$, listElement$ }: Editor) {
       const options = { title: listElement$.getValue().name, date: read(model$.getValue()), ...onlyTheDay };
       return $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'DateEditDialog')(options);
     },
-    // as a day: a timestamp would be the day before, east of Greenwich
+    // store a day without time: east of Greenwich, a timestamp would be the day before
     setDateResult: ({ date }: DateEditResult) => model$.setValue(read(date) && toISODateString({ date, hasTime: false })),
     formatDate: (value: unknown) =>
       read(value)?.format($injector.get('DateControlService').getFormat('date')) ?? $injector.get('$translate').instant('NO_SELECTION'),

@@ -6,7 +6,7 @@ import { ecMap } from '../../shared/testing/ecMap';
 
 let lastId = 0;
 
-/** A field of the category, with the defaults that the service gives it. */
+/** Creates a field of the given type, with the server's default settings. */
 export function makeField(name: ElementCategoryName, values: Partial<ListElement> = {}): ListElement {
   const category = ELEMENT_CATEGORIES.find((candidate) => candidate.name === name)!;
   lastId += 1;
@@ -29,10 +29,10 @@ export const userSettings = {
   decimalFormat: decimalFormats.DECIMAL_COMMA,
 };
 
-/** Texts as their ids, with the values behind them. */
+/** Returns the id of a text, followed by its values. */
 const $translate = { instant: (id: string, values?: object) => (values ? `${id} ${JSON.stringify(values)}` : id) };
 
-/** An injector for the value services, with the element categories and a user who writes 31.12.2024 and 1.234,5. */
+/** An injector for the services of field values, with the element categories and a user whose formats are 31.12.2024 and 1.234,5. */
 export const controlInjector = (provide: NonNullable<Parameters<typeof testInjector>[0]>['provide'] = {}) =>
   testInjector({
     modules: [
@@ -46,7 +46,7 @@ export const controlInjector = (provide: NonNullable<Parameters<typeof testInjec
     ],
     provide: {
       $translate,
-      // the filter of templates
+      // the translation filter for templates
       ...({ translateFilter: (id: string) => id } as object),
       TavrinStore: { getEcMap: () => ecMap },
       AuthenticationService: {

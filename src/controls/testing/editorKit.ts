@@ -7,14 +7,14 @@ import { ecMap } from '../../shared/testing/ecMap';
 import { controlInjector } from './controlKit';
 
 /**
- * An injector with the editors of texts. Dialogs answer with what `answers` holds; `opened` has the name and the parameters of
- * each, then the place where it was opened.
+ * Creates an injector with the text editors. Each dialog resolves to the next item of `results`. `opened` records its name and
+ * parameters, and then where it was opened.
  */
 export async function editorKit(
   { $sanitize, ...patterns }: { $sanitize: (html: unknown) => string } & Partial<TavrinUrlService>,
   provide: Parameters<typeof controlInjector>[0] = {},
 ) {
-  const answers: (() => Promise<any>)[] = [];
+  const results: (() => Promise<any>)[] = [];
   const opened: any[] = [];
   const loadModule = async (_modules: unknown, names: string[] = []) =>
     Object.fromEntries(names.map((name) => [name, injector.get(name as 'makeMarkdownRenderer')]));
@@ -42,7 +42,7 @@ export async function editorKit(
       makeDialog: (_module: string, name: string) => (parameters: object) => {
         const $q = injector.get('$q');
         opened.push([name, parameters]);
-        return $q.resolve({ open: (place: object) => $q.when(answers.shift()!()).finally(() => opened.push(place)) });
+        return $q.resolve({ open: (place: object) => $q.when(results.shift()!()).finally(() => opened.push(place)) });
       },
     },
     globals: { appType: 'fendra', serverUrl: 'https://app.test' },
@@ -53,5 +53,5 @@ export async function editorKit(
   });
   (injector as any).loadNewModules(['tavrin.markdown.plugins', 'tavrin.controls.richTextEditor']);
   await injector.get('TextfieldControlService').loadMarkdown();
-  return { injector, answers, opened };
+  return { injector, results, opened };
 }

@@ -16,7 +16,7 @@ lazyModule('tavrin.controls.values').directive(
         const control = connectValueControl(place, {}, { wording: '*', showElementIcon: '!*', showCategorySettingsToggle: '!*' });
         const { listElement$, listEntry$, getStored, save, ControlModi } = control;
 
-        /** In the order of the options; what is no option any more is left out. */
+        /** In the order of the field's categories. Excludes those that no longer exist. */
         const selectedCategories$ = computed(control, [listElement$, listEntry$], ({ elementData }) => {
           const ids: number[] = getStored('categories') ?? [];
           return (elementData.predefinedCategories ?? []).filter(({ id }) => ids.includes(id));
@@ -24,7 +24,7 @@ lazyModule('tavrin.controls.values').directive(
         const categories$ = ObservableValue<PredefinedCategory[]>(selectedCategories$.getValue());
 
         let former = selectedCategories$.getValue();
-        // what others choose during an edit joins it: closing the control must not take it back
+        // add the categories that others select during an edit, so that closing the control does not remove them
         selectedCategories$.onChange((present) => {
           const own = categories$.getValue();
           const isOneChosenHere = listElement$.getValue().elementData.multiple === false && !isEqual(former, own);
@@ -35,7 +35,7 @@ lazyModule('tavrin.controls.values').directive(
         const reset = () => categories$.setValue(selectedCategories$.getValue());
         control.controlMode$.onChange((mode) => {
           if (mode === ControlModi.EDIT) reset();
-          // the browser of some phones draws what has just been shown only when it changes again
+          // some mobile browsers only draw an element that has just been shown when it changes again
           const containers = place.element.find('.tavrin-control-category-read, .tavrin-control-category-edit');
           containers.addClass('tavrin-control-category-safari-flicker-fix');
           requestAnimationFrame(() => containers.removeClass('tavrin-control-category-safari-flicker-fix'));
@@ -49,7 +49,7 @@ lazyModule('tavrin.controls.values').directive(
           update() {
             const element = listElement$.getValue();
             const categories = categories$.getValue().flatMap(({ id }) => id ?? []);
-            // a field that was empty and stays so has not been touched
+            // an empty field that stays empty has not been changed
             if (categories.length === 0 && !getStored('categories')?.length) return;
             if (ControlService.isControlDirty(element, listEntry$.getValue(), { [entryValueKey(element, 'categories')]: categories }))
               save({ categories });

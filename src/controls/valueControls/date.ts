@@ -10,7 +10,7 @@ import type { ListElement } from '../../shared/records';
 import type { DateEditParameters, DateEditResult } from '../contracts';
 import { controlDirective } from './valueControl';
 
-/** One clock for all dates of the page. */
+/** A single clock for all dates on the page. */
 const now$ = ObservableValue(moment());
 setInterval(() => now$.setValue(moment()), 10_000);
 
@@ -48,7 +48,7 @@ lazyModule('tavrin.controls.values').directive(
         );
         const hasNoValue$ = computed(control, [listElement$, listEntry$], () => getStored('date') === null);
 
-        /** The value as `DateControlService` reads it. Values without the mark have no time. */
+        /** Returns the value in the format of `DateControlService`. Values without the flag `hasTime` have no time. */
         const readValue = () => ({
           startDate: getStored('date'),
           endDate: getStored('endDate'),
@@ -79,7 +79,7 @@ lazyModule('tavrin.controls.values').directive(
         const updatingReminder$ = ObservableValue<boolean>(false);
         const deletingReminder$ = ObservableValue<boolean>(false);
 
-        /** The mark stands as long as the change is on its way; the store tells of failures. */
+        /** Shows the reminder as pending until the change has been saved. The store reports failures. */
         function dispatchReminder(action: any, isRunning$: typeof updatingReminder$) {
           isRunning$.setValue(true);
           return TavrinStore.dispatch(action)
@@ -87,7 +87,7 @@ lazyModule('tavrin.controls.values').directive(
             .finally(() => isRunning$.setValue(false));
         }
 
-        /** The details may show another entry by the time that the dialog answers. */
+        /** The details may show another entry by the time the dialog closes. */
         let entryOfDialog = listEntry$.getValue();
 
         expose(control, {
@@ -125,7 +125,7 @@ lazyModule('tavrin.controls.values').directive(
               duration,
               reminder: reminder$.getValue() as DateEditParameters['reminder'],
             });
-            // the edit ends with its dialog: the next click and the next Escape are for something else
+            // end the edit with its dialog, so that the next click or Escape applies to something else
             const endEdit = () => void control.$emit('tavrin-entry-arrow-navigation-set-selected-to-read');
             return dialog.then((handle) => ({ ...handle, open: (options) => handle.open(options).finally(endEdit) }));
           },
@@ -135,7 +135,7 @@ lazyModule('tavrin.controls.values').directive(
             const { id: entryId, listId, uuid } = entryOfDialog;
             const updates = DateControlService.convertDateEditDialogResultToEntryUpdates({ result, listElementUUID });
             await TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).update(updates));
-            // whoever removes the date for now finds the reminder with the next one
+            // when the date is removed, the reminder is kept for the next date
             if (!result.date) return;
             const action = ReminderService.buildActionForReminderUpdate({
               oldReminder: reminder$.getValue(),

@@ -28,7 +28,7 @@ const controller = inject(
       model,
       computed($scope, [entry$], (entry) => getEntryValue(entry, field, 'references_sort') ?? []),
     );
-    // The next entries are not stored on this one: they are those that name it.
+    // The next entries are not stored in this one: they are the entries that refer to it.
     const next = followMatchingEntries(
       $scope,
       model,
@@ -63,12 +63,13 @@ const controller = inject(
     async function addDependency(chosen: ListEntry) {
       const own = entry$.getValue().uuid;
       const [dependentUuid, requiredUuid] = dependencySelectionMode$.getValue().id === 'next' ? [chosen.uuid, own] : [own, chosen.uuid];
-      // The server refuses a cycle too, but offline it would show until then. When the chain cannot be loaded, the server decides.
+      // The server refuses cycles too, but offline the cycle would be shown until the next connection. If the chain fails to load,
+      // the server decides.
       if (await dependsOn(requiredUuid, dependentUuid, field, load).catch(() => false)) {
         showError('DEPENDENCIES.CYCLE');
         return;
       }
-      // A search result may lack the field's value, and the write would drop the entry's other dependencies.
+      // A search result may lack the field's value, and saving it would remove the entry's other dependencies.
       const [dependent] = dependentUuid === own ? [entry$.getValue()] : await load([dependentUuid]).catch(() => []);
       if (dependent) await writeReferences(union(getReferences(dependent), [requiredUuid]), dependent);
       else showError('CONTROLS.REFERENCES.LOADING_FAILED');
@@ -135,7 +136,7 @@ const controller = inject(
   },
 );
 
-/** The entries that an entry waits for, and those that wait for it. */
+/** Shows the entries that an entry depends on, and those that depend on it. */
 lazyModule('tavrin.controls.values').directive(
   'kelbroUiDependencies',
   inject([], () => ({ restrict: 'EA', scope: {}, templateUrl: '/templates/shared/controls/dependencies', controller })),

@@ -13,7 +13,7 @@ import '../controlService';
 import { controlInjector, makeField } from '../testing/controlKit';
 
 let injector: Injector;
-/** Answers the changes that are on their way. */
+/** Completes the pending changes. */
 let stored: (() => void)[] = [];
 const sent: object[] = [];
 
@@ -39,7 +39,7 @@ beforeAll(async () => {
   (injector as any).loadNewModules(['tavrin.controls.values']);
 });
 
-test('one value is edited at a time: the next click stores it, and only when it is stored another edit can begin', async () => {
+test('one value is edited at a time: the next click saves it, and another edit can only start once it has been saved', async () => {
   const [number, link] = [makeField('Number'), makeField('Link')];
   const page = draw(
     injector,
@@ -65,9 +65,9 @@ test('one value is edited at a time: the next click stores it, and only when it 
   await userEvent.keyboard('{Control>}a{/Control}7');
   await click(1);
   await vi.waitFor(() => expect(sent).toEqual([{ [`${number.uuid}_number`]: 7 }]));
-  // on its way, and still shown as an edit
+  // still pending, and still shown as being edited
   expect(modes()).toEqual(['edit', 'read']);
-  for (const answer of stored.splice(0)) answer();
+  for (const complete of stored.splice(0)) complete();
   await until(['read', 'read']);
 
   await click(1);

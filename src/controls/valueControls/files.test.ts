@@ -9,7 +9,7 @@ import { TavrinErrorCodes } from '../../shared/errorCodes';
 import '../../ui/testing/allWidgets';
 import { controlInjector, makeField } from '../testing/controlKit';
 
-/** What was asked of the store and of others. */
+/** Calls to the store and other services. */
 let done: unknown[] = [];
 let queue: object[] = [];
 let injector: ReturnType<typeof controlInjector>;
@@ -70,7 +70,7 @@ function place(files: number[], filesData: object[]) {
 const plan = { id: 1, fileName: 'plan.pdf' };
 const link = { id: 2, fileName: 'Link', provider: 'link', fileUrl: 'https://example.org' };
 
-test('files stand in their stored order; one that is gone can only be moved and removed', () => {
+test('files are shown in their stored order; a missing file can only be moved and removed', () => {
   const { control, key, page } = place([2, 9, 1], [plan, link]);
   const files = control.files$.getValue();
   expect(files.map(({ fileName }: any) => fileName)).toEqual(['Link', 'ERRORS.NOT_FOUND.NAME', 'plan.pdf']);
@@ -100,7 +100,7 @@ test.each([
   page.release();
 });
 
-test('an upload that failed says why, and is tried again or given up by the user', () => {
+test('a failed upload shows the reason, and the user can retry or cancel it', () => {
   const upload = (uuid: string, error: object | null, elementUUID = 'field-files') => ({ uuid, error, payload: { elementUUID, file: {} } });
   queue = [upload('waits', null), upload('failed', TavrinErrorCodes.NOT_AVAILABLE_OFFLINE), upload('elsewhere', null, 'other')];
   const { control, page } = place([], []);

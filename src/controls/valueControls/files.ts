@@ -9,16 +9,16 @@ import type { ChosenFile, DragAndDropConfiguration, InlineEditHandle } from '../
 import { getUploadErrorText } from '../uploadErrorText';
 import { controlDirective } from './valueControl';
 
-/** A file of the field, or what stands for one that is not there any more. */
+/** A file of the field, or a placeholder for one that no longer exists. */
 type ShownFile = Partial<FileRecord> & Pick<FileRecord, 'id' | 'fileName'> & { INVALID_FILE?: true };
 
 const isInvalidFile = (file: ShownFile | null | undefined): boolean => !file || file.INVALID_FILE === true;
 
-/** So many are shown at first. */
+/** Number of files that are shown at first. */
 const limit = 10;
 const charactersNotInNames = /[$/<>:"\\|?* ]/g;
 
-/** The files of a field. There is no edit mode: everything is stored at once. */
+/** The files of a field. There is no edit mode, because every change is saved immediately. */
 lazyModule('tavrin.controls.values').directive(
   'kelbroUiFiles',
   inject(
@@ -95,7 +95,7 @@ lazyModule('tavrin.controls.values').directive(
           return TavrinFileUploadService.uploadFilesForEntry({ listId, elementUUID: listElement$.getValue().uuid, entryUUID, files });
         }
 
-        /* ------------------------------------------------------------ what can be done with a file */
+        /* ------------------------------------------------------------ file actions */
 
         const inlineEditInProgress$ = ObservableValue(false);
 
@@ -178,7 +178,7 @@ lazyModule('tavrin.controls.values').directive(
           deleteFile,
           openFileLink: (file: ShownFile) => !isInvalidFile(file) && file.fileUrl && TavrinUrlService.openInNewTab(file.fileUrl),
           downloadFile: (file: ShownFile) => !isInvalidFile(file) && !file.provider && TavrinFileService.downloadFile(file as FileRecord),
-          /** The name is edited where it stands, once the menu that asked for it has gone. */
+          /** Edits the name in place, after the menu has closed. */
           startInlineEdit(file: ShownFile) {
             $timeout(() => {
               const name = place.element.find(`[file-id="${file.id}"] [tavrin-inline-edit]`);
@@ -190,7 +190,7 @@ lazyModule('tavrin.controls.values').directive(
             if (!event.isDefaultPrevented() && action.error) TavrinStore.retryAction({ uuid: action.uuid });
           },
           dropAction({ event, action }: { event: Event; action: QueuedAction }) {
-            // the same click must not try again as well
+            // the same click must not also retry the upload
             event.preventDefault();
             if (action.error) TavrinStore.dropAction({ uuid: action.uuid });
           },

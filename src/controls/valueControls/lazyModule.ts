@@ -1,6 +1,6 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** The values in the details of an entry, one control for each category of field. The details need it first. */
+/** The controls for values in the entry details, one per element category. Loaded before the details are shown. */
 export default {
   name: 'tavrin.controls.values',
   dependencies: ['tavrin.markdown.plugins'],

@@ -29,7 +29,7 @@ lazyModule('tavrin.controls.values').directive(
           link$,
           linkEdit$,
           linkInputElement$,
-          /** An address without a scheme leads to a page of the web. */
+          /** A URL without a scheme is treated as a web page. */
           address$: computed(control, [link$], (link) =>
             link
               ? TavrinUrlService.getAttributesForLink({ url: /^(mailto|tel):/i.test(link) ? link : TavrinUrlService.normalizeUrl(link) })
@@ -39,7 +39,7 @@ lazyModule('tavrin.controls.values').directive(
           update() {
             const element = listElement$.getValue();
             const link = linkEdit$.getValue();
-            // others may have changed it meanwhile: who only looked takes nothing back
+            // others may have changed the link in the meantime, so an unchanged input must not be saved
             if ((link ?? '') === (untouchedLink ?? '')) return $q.resolve();
             const isDirty = ControlService.isControlDirty(element, listEntry$.getValue(), { [entryValueKey(element, 'link')]: link });
             return isDirty ? save({ link }) : $q.resolve();

@@ -16,11 +16,11 @@ interface Bindings {
   openAddReferenceIfEmpty: boolean;
 }
 
-/** What the controls of references, subentries and dependencies share. Each of their changes is written at once. */
+/** Shared logic of the controls for references, subentries and dependencies. All changes are saved immediately. */
 export function connectLinkControl($injector: Injector, place: Parameters<ConnectValueControl>[0]) {
   const TavrinStore = $injector.get('TavrinStore');
   const { scope, attributes } = place;
-  // Without an edit mode there is nothing left to write when the control is left.
+  // There is no edit mode, since there is nothing to save when the control loses the focus.
   const control = $injector.get('connectValueControl')(place, { handlesEnter: true, handlesVertical: true, hasEditMode: false });
   const { list$, listElement$, canEdit$ } = control;
   const bindings = $injector.get('tavgularComponentBindings')<Bindings>(scope, attributes, {
@@ -29,7 +29,7 @@ export function connectLinkControl($injector: Injector, place: Parameters<Connec
     openAddReferenceIfEmpty: '!*',
   });
 
-  // Hosts outside the details hand over the entry as it was when they opened.
+  // Hosts outside the entry details pass the entry as it was when they were opened.
   const entry$ = ObservableValue(control.listEntry$.getValue());
   const entryUuid$ = computed(scope, [control.listEntry$], ({ uuid }) => uuid);
   let unfollowEntry = () => {};
@@ -47,12 +47,12 @@ export function connectLinkControl($injector: Injector, place: Parameters<Connec
   const addReferenceDialogIsOpen$ = ObservableValue(false);
   const getReferences = (entry: object = entry$.getValue()) => referencesOf(entry, listElement$.getValue());
 
-  /** Stores the references of this or another entry of the list, unless they are as they were. */
+  /** Saves the references of this or another entry of the list, if they have changed. */
   async function writeReferences(references: Uuid[], entry = entry$.getValue()) {
     if (!canEdit$.getValue() || references.join() === getReferences(entry).join()) return;
     referenceUpdateInProgress$.setValue(true);
     const values = { ...toEntryValues(listElement$.getValue(), { references }), updated_at: new Date().toISOString() };
-    // The store reports a failure and takes the change back.
+    // The store reports the failure and reverts the change.
     await TavrinStore.dispatch(TavrinStore.entry({ listId: entry.listId, uuid: entry.uuid }).update(values)).catch(console.warn);
     referenceUpdateInProgress$.setValue(false);
   }
@@ -82,7 +82,7 @@ export function connectLinkControl($injector: Injector, place: Parameters<Connec
           .openEntryModal({ list, listEntry: { ...listEntry }, reloadListEntry: Boolean(listEntry.id), ...options }),
       ),
 
-    /** For hosts that open the control only to add something, once its loads have ended. */
+    /** For hosts that open the control only to add something. Waits until its data has loaded. */
     openChooserIfEmpty(isLoading$: ReadOnlyObservableValue<boolean>, isEmpty: () => boolean) {
       if (!bindings.openAddReferenceIfEmpty) return;
       const isReady$ = computed(scope, [isLoading$, canEdit$], (isLoading, canEdit) => !isLoading && canEdit);
@@ -92,7 +92,7 @@ export function connectLinkControl($injector: Injector, place: Parameters<Connec
       );
     },
 
-    /** Rows carry their entry's uuid as `data-uuid`. */
+    /** Rows have their entry's UUID in `data-uuid`. */
     makeReordering: (name: string): DragAndDropConfiguration => ({
       name,
       options: { direction: 'vertical', axis: 'y', mirrorContainer: document.body, moves: () => canEdit$.getValue() },

@@ -53,7 +53,7 @@ lazyModule('tavrin.controls.values').directive(
           inputElement$,
           reset,
           update() {
-            // a stored 0.125 must not come back as 125, so what nobody has changed is never read
+            // do not parse an unchanged input: a stored 0.125 could be read as 125 in another number format
             if ((numberInput$.getValue() ?? '') === untouchedInput) return $q.resolve();
             const listElement = listElement$.getValue();
             const number = readNumberInput(numberInput$.getValue() ?? '', userSettings$.getValue().decimalFormat, listElement);

@@ -6,14 +6,14 @@ import { lazyModule } from '../../framework/modules';
 import type { User } from '../../shared/records';
 import { controlDirective } from './valueControl';
 
-/** The people of a field: chosen from a list, or dragged here from where they are shown. */
+/** The people in a field. They can be selected from a list, or dragged here from other places. */
 lazyModule('tavrin.controls.values').directive(
   'kelbroUiPersons',
   inject(['$q', 'connectValueControl', 'tavrinIsOnMobile', 'tavrinLazyLoad'], ($q, connectValueControl, isOnMobile, tavrinLazyLoad) =>
     controlDirective('/templates/shared/controls/persons', (place) => {
       const control = connectValueControl(
         place,
-        // everything is stored at once: an edit would only cost the next click
+        // there is no edit mode, since every change is saved immediately
         { handlesEnter: true, hasEditMode: false },
         { containerKey: '?*', openAddPersonIfEmpty: '!*', showElementName: '!*', showElementIcon: '!*' },
       );
@@ -25,7 +25,7 @@ lazyModule('tavrin.controls.values').directive(
         return isMultiple() ? persons : persons.slice(0, 1);
       };
       const persons$ = ObservableValue<User[]>([]);
-      /** What the store has been told last, which need not have come back yet. */
+      /** The last value that was saved. The entry may not contain it yet. */
       let written: number[] = [];
       const showStored = () => {
         written = getStored('persons') ?? [];
@@ -45,7 +45,7 @@ lazyModule('tavrin.controls.values').directive(
         return update();
       }
       place.element.on('tavrin-assign-user', (_event: unknown, user: any) => {
-        // people can be dragged anywhere, also by those who only read
+        // users with read access can drag people too, but cannot drop them here
         if (control.canEdit$.getValue()) control.$applyAsync(() => void addUser(user));
       });
 

@@ -5,7 +5,7 @@ import { decimalFormats } from '../../shared/constants/formats';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 import { controlDirective } from './valueControl';
 
-/** Values that the service computes or stamps. */
+/** Values that the server computes or sets. */
 lazyModule('tavrin.controls.values')
   .directive(
     'kelbroUiHierarchy',

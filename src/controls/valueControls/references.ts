@@ -19,7 +19,7 @@ const controller = inject(
     const { entry$, listElement$, canEdit$, referenceUpdateInProgress$, getReferences, writeReferences } = control;
     const settings = () => listElement$.getValue().elementData;
 
-    // The field's own record of the list lacks what a card needs for permissions and tasks.
+    // The record in the field's settings lacks the data that a card needs for permissions and tasks.
     const childList$ = computed($scope, [listElement$, allListsById$], ({ elementData: { childList } }, lists) =>
       childList ? (lists[childList.id] ?? (childList as List & { ACCESS_DENIED?: true })) : undefined,
     );
@@ -54,7 +54,7 @@ const controller = inject(
     const add = ({ uuid }: Pick<ListEntry, 'uuid'>) =>
       writeReferences(settings().multiple === false ? [uuid] : union(getReferences(), [uuid]));
 
-    /** Made in the chooser without a title: it opens for typing one. */
+    /** An entry that was created without a title in the selection dialog. It is opened so that the user can enter one. */
     let untitled: ListEntry | undefined;
     async function addChosen(chosen: ListEntry) {
       const isUntitled = chosen.uuid === untitled?.uuid;
@@ -66,7 +66,7 @@ const controller = inject(
     async function createInDialog(list: List) {
       const { mirrorElementUUID: uuid } = settings();
       const entry = entry$.getValue();
-      // With a mirror field the data SDK links this entry when it applies the creation.
+      // If there is a mirror field, the data SDK adds the reference when it creates the entry.
       const entryPrototype = uuid ? toEntryValues({ uuid }, { references: [entry.uuid], references_sort: [entry] }) : {};
       const created: ListEntry | undefined = await ignoreCancel(EntryService.openCreateEntryDialogForList({ list, entryPrototype }));
       if (created && !uuid) await add(created);
@@ -128,7 +128,7 @@ const controller = inject(
   },
 );
 
-/** The entries of another list that an entry points to. */
+/** The entries in another list that an entry refers to. */
 lazyModule('tavrin.controls.values').directive(
   'kelbroUiReferences',
   inject([], () => ({ restrict: 'EA', scope: {}, templateUrl: '/templates/shared/controls/references', controller })),

@@ -13,7 +13,7 @@ import { type EntryQuery, followMatchingEntries, followReferencedEntries } from 
 import { indent, type NewChildren, outdent, parentsOf } from '../references/links';
 import { connectLinkControl } from './linkControl';
 
-/** Cards are drawn all at once here, so a very large tree comes in steps. */
+/** All cards are drawn at once here, so very large trees are shown in steps. */
 const ROWS_PER_STEP = 100;
 const dragInProgressClass = 'tavrin-hierarchy-view-drag-and-drop-in-progress';
 
@@ -26,9 +26,9 @@ const controller = inject(
     const { id: listId } = list$.getValue();
     const model = TavrinStore.entries({ listId });
 
-    /* ------------------------------------------------------------------ the tree */
+    /* ------------------------------------------------------------------ tree */
 
-    // From the entries' own `_parents` and `_path`: the data SDK and the server keep those, for every tab and user.
+    // Uses the entries' own `_parents` and `_path`, which the data SDK and the server keep up to date for all tabs and users.
     const query$ = computed($scope, [entryUuid$], (ancestorUuid): EntryQuery => {
       const builder = makeFilterTreeBuilder({ listElements: [field], elementcategories: Object.values(TavrinStore.getEcMap()) });
       return {
@@ -135,7 +135,7 @@ const controller = inject(
       availableWidthForBadges$,
       containerKey: control.containerKey,
       addReferenceDialogIsOpen$: control.addReferenceDialogIsOpen$,
-      /** The add line reads its parent once, so it is drawn anew for another entry. */
+      /** The row for adding entries reads its parent only once, so it is created again for another entry. */
       entryAsRows$: computed($scope, [entryUuid$, canEdit$], (_uuid, canEdit) => (canEdit ? [entry$.getValue()] : [])),
       maxListElementsInBadges: $scope.$parent.$eval(attributes.maxListElementsInBadges) ?? 'MAX',
       parents$: ancestors.entries$,
@@ -153,7 +153,7 @@ const controller = inject(
       toggleEntryCollapsed: (uuid: Uuid) => (isEntryCollapsed(uuid) ? openCollapsedEntry(uuid) : collapseEntry(uuid)),
       openAllEntries: () => collapsedEntryUuids$.setValue([]),
       collapseAllEntries: () => collapsedEntryUuids$.setValue(children$.getValue().map(({ uuid }) => uuid)),
-      /** The tree below is drawn as rows, not on the cards again. */
+      /** The subentries are shown as rows of the tree, so the cards leave out their field. */
       isShownOnCard: ({ uuid }: { uuid: Uuid }) => uuid !== field.uuid,
       getHrefForParent: ({ shortId, uuid }: ListEntry) =>
         $injector.get('TavrinUrlService').getEntryHref({ listShortId: list$.getValue().shortId, entryAllId: shortId || uuid }),
@@ -182,7 +182,7 @@ const controller = inject(
         if ([control.referenceUpdateInProgress$, descendants.isLoading$, descendants.hasFailed$].some((flag$) => flag$.getValue()))
           return null;
         const entry = entry$.getValue();
-        // An ancestor as a child would close a cycle.
+        // Adding an ancestor as a child would create a cycle.
         const excludedUUIDs = [...getReferences(), entry.uuid, ...parentsOf(entry, field)];
         return control.SelectReferenceDialog({ childList: list$.getValue(), excludedUUIDs, allowCreation: false });
       },
@@ -204,7 +204,7 @@ const controller = inject(
   },
 );
 
-/** The tree of entries below an entry. */
+/** The tree of subentries of an entry. */
 lazyModule('tavrin.controls.values').directive(
   'kelbroUiSubentries',
   inject([], () => ({ restrict: 'EA', scope: {}, templateUrl: '/templates/shared/controls/subentries', controller })),

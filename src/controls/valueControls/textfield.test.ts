@@ -63,14 +63,14 @@ let release = () => {};
 beforeEach(() => {
   saved.length = 0;
   kit.opened.length = 0;
-  kit.answers.length = 0;
+  kit.results.length = 0;
   confirm.mockReset();
 });
 afterEach(() => release());
 
 const keysOf = (values: object) => Object.fromEntries(Object.entries(values).map(([name, value]) => [`${text.uuid}_${name}`, value]));
 
-/** The control in the details of an entry, with who turns clicks and keys into its modes. */
+/** Shows the control with the directive that turns clicks and keys into its modes, as in the entry details. */
 function show(values: object) {
   const listEntry$ = ObservableValue<any>({ uuid: 'entry', id: 5, listId: 1, ...keysOf(values) });
   const page = draw(
@@ -101,8 +101,8 @@ function show(values: object) {
 test.each<[answer: string, settle: () => Promise<unknown>, written: object[]]>([
   ['Save', async () => true, [{ text: 'one two', textType: 'plain' }]],
   ['Discard', () => Promise.reject(reasonsToCloseDialog.cancelButtonClicked), []],
-  ['Escape, which is no answer,', () => Promise.reject(reasonsToCloseDialog.escKeyPress), [{ text: 'one two', textType: 'plain' }]],
-])('Escape asks first, and %s decides whether the text is written', async (_answer, settle, written) => {
+  ['Escape, which is not an answer', () => Promise.reject(reasonsToCloseDialog.escKeyPress), [{ text: 'one two', textType: 'plain' }]],
+])('Escape asks whether to save the text: %s', async (_answer, settle, written) => {
   const control = show({ text: 'one', textType: 'plain' });
   confirm.mockImplementation(settle);
   await control.edit();
@@ -111,7 +111,7 @@ test.each<[answer: string, settle: () => Promise<unknown>, written: object[]]>([
   expect([confirm.mock.calls.length, saved]).toEqual([1, written.map(keysOf)]);
 });
 
-test('without a change Escape neither asks nor writes; another click saves what was typed', async () => {
+test('without a change, Escape neither asks nor saves; a click elsewhere saves the text', async () => {
   const control = show({ text: '<b>one</b>', textType: 'html' });
   await control.edit();
   await userEvent.keyboard('{Escape}');
@@ -126,7 +126,7 @@ test('without a change Escape neither asks nor writes; another click saves what 
   expect(saved).toEqual([keysOf({ text: expect.stringMatching(/one two.*three/s), textType: 'html' })]);
 });
 
-test.each(['plain', 'html'])('Enter with Ctrl ends the edit of a %s text and adds no line', async (textType) => {
+test.each(['plain', 'html'])('Ctrl+Enter ends editing a %s text without adding a line', async (textType) => {
   const control = show({ text: 'one', textType });
   await control.edit();
   await userEvent.keyboard('!{Control>}{Enter}{/Control}');
@@ -134,7 +134,7 @@ test.each(['plain', 'html'])('Enter with Ctrl ends the edit of a %s text and add
   expect(saved).toEqual([keysOf({ text: expect.stringMatching(/^(<div>)?one!(<br>)?(<\/div>)?$/), textType })]);
 });
 
-test('Enter with Ctrl ends the edit, and a changed kind of text alone is written', async () => {
+test('Ctrl+Enter ends the edit, and changing only the text type is saved', async () => {
   const control = show({ text: 'one', textType: 'markdown' });
   await control.edit();
   await userEvent.keyboard('!{Control>}{Enter}{/Control}');
@@ -151,7 +151,7 @@ test.each([
   ['markdown', '**a** <img src=x onerror=alert(1)>', 'a ', 'strong'],
   ['html', '<i>a</i><script>alert(1)</script>', 'a<script>alert(1)</script>', 'i'],
   [undefined, '<i>a</i>', 'a', 'i'],
-])('a text of the type %s is shown as it is meant, and runs nothing', async (textType, stored, shown, selector) => {
+])('a text of the type %s is rendered without running scripts', async (textType, stored, shown, selector) => {
   const control = show({ text: stored, ...(textType && { textType }) });
   const preview = control.find('.tavrin-rich-text');
   expect(preview.textContent?.trimEnd()).toBe(shown.trimEnd());
@@ -162,7 +162,7 @@ test.each([
   expect([control.find('.tavrin-rich-text'), Boolean(control.find('.tavrin-control-empty-message'))]).toEqual([undefined, true]);
 });
 
-test('a long text is folded until the user asks for all of it', async () => {
+test('a long text is collapsed until the user expands it', async () => {
   const show400 = (height: number) => show({ text: `<div style="height: ${height}px">a</div>`, textType: 'html' });
   const fits = show400(400);
   await vi.waitFor(() => expect(fits.control.heightOfRenderedText$.getValue()).toBe(400));
@@ -178,31 +178,31 @@ test('a long text is folded until the user asks for all of it', async () => {
   await vi.waitFor(() => expect(long.element.text()).not.toContain('CONTROLS.TEXTFIELD.SHOW_'));
 });
 
-test('the large window takes over what was typed; its text is written once, or not at all', async () => {
+test('the full-size window continues with the typed text, which is saved once or not at all', async () => {
   const control = show({ text: 'one', textType: 'plain' });
   await control.edit();
   await userEvent.keyboard(' two');
-  kit.answers.push(() => Promise.reject(new Error('cancelled')));
+  kit.results.push(() => Promise.reject(new Error('cancelled')));
   await control.control.openFullscreen(new Event('click'));
   await control.isAtRest();
   expect([kit.opened[0][1].text, saved]).toEqual(['one two', []]);
-  kit.answers.push(async () => ({ text: '*three*', textType: 'markdown' }));
+  kit.results.push(async () => ({ text: '*three*', textType: 'markdown' }));
   await control.control.openFullscreen();
   expect(saved).toEqual([keysOf({ text: '*three*', textType: 'markdown' })]);
 });
 
-test('the large window starts from the text as it is stored now, not as it was edited last', async () => {
+test('the full-size window opens with the stored text, not with that of the last edit', async () => {
   const control = show({ text: 'one', textType: 'plain' });
   await control.edit();
   await userEvent.keyboard(' two{Control>}{Enter}{/Control}');
   await control.isAtRest();
   control.listEntry$.setValue({ ...control.listEntry$.getValue(), ...keysOf({ text: 'changed by others' }) });
-  kit.answers.push(async () => ({ text: 'changed by others', textType: 'plain' }));
+  kit.results.push(async () => ({ text: 'changed by others', textType: 'plain' }));
   await control.control.openFullscreen();
   expect([kit.opened[0][1].text, saved]).toEqual(['changed by others', [keysOf({ text: 'one two', textType: 'plain' })]]);
 });
 
-test('what was typed is stored when the large window cannot be loaded', async () => {
+test('the typed text is saved if the full-size window fails to load', async () => {
   const { get } = kit.injector;
   vi.spyOn(get('tavrinLazyLoad'), 'makeDialog').mockReturnValueOnce(() => get('$q').reject(new Error('offline')));
   const control = show({ text: 'one', textType: 'plain' });
@@ -212,7 +212,7 @@ test('what was typed is stored when the large window cannot be loaded', async ()
   expect(saved).toEqual([keysOf({ text: 'one two', textType: 'plain' })]);
 });
 
-test('pasted files go into the field for files', async () => {
+test('pasted files are added to the Files field', async () => {
   const { control } = show({ text: '', textType: 'markdown' });
   const file = new File(['x'], 'x.png');
   uploadFilesForEntry.mockResolvedValue([{ id: 1 }, { id: 2 }]);
@@ -225,7 +225,7 @@ test('pasted files go into the field for files', async () => {
   elements = [text, files];
 });
 
-test('words that are pasted with a picture are kept, also when the edit ends first; the picture follows them', async () => {
+test('text that is pasted with an image is kept even if the edit ends first, and the image is added to it later', async () => {
   const control = show({ text: 'one ', textType: 'markdown' });
   let finish = (_records: object[]) => {};
   uploadFilesForEntry.mockReturnValue(new Promise((resolve) => (finish = resolve)));

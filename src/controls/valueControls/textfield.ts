@@ -13,18 +13,18 @@ import type { RichTextButtonApi } from '../richTextEditor/buttonApi';
 import type { RichTextApi } from '../richTextEditor/richTextEditor';
 import { controlDirective } from './valueControl';
 
-/** Pixels of a long text that are shown until the user asks for more. */
+/** Maximum height of a collapsed text, in pixels. */
 const restrictedHeight = 400;
-/** Pixels that stay free above the control when it is scrolled to. */
+/** Distance in pixels above the control when it is scrolled into view. */
 const spaceAbove = 35;
-/** Once the editor has loaded. The keyboard must not stay held back when something keeps the focus from it. */
+/** Maximum time to wait for the focus once the editor has loaded. After that, key presses are no longer held back. */
 const longestWaitForFocus = 1500;
 
-/** Fetched while the user still reads: what he types right after his first click must find the editor. */
+/** Loads the editor while the user is still reading, so that it is ready for typing right after the first click. */
 const prefetchEditor = once(() =>
-  // Safari has no idle callbacks
+  // Safari does not support `requestIdleCallback`
   (window.requestIdleCallback ?? setTimeout)(() => {
-    // told when the editor is really needed
+    // a failure is reported when the editor is actually needed
     import('virtual:tavrin:folder:/src/controls/richTextEditor').catch(() => {});
   }),
 );
@@ -68,7 +68,7 @@ lazyModule('tavrin.controls.values').directive(
         const control = connectValueControl(
           place,
           {
-            // a new line; with Ctrl or Meta it ends the edit
+            // Enter adds a line, but with Ctrl or Meta it ends the edit
             handlesEnter: ({ ctrlKey, metaKey }) => !ctrlKey && !metaKey,
             setToReadWhenKeyboardWillHideOnIOS: true,
           },
@@ -77,7 +77,7 @@ lazyModule('tavrin.controls.values').directive(
         const { ControlModi, getStored, listElement$, listEntry$ } = control;
         const { element } = place;
 
-        // what is shown
+        // the displayed text
         const displayText$ = computed(control, [listEntry$, listElement$, TextfieldControlService.isMarkdownReady$], (): string => {
           const text: string = getStored('text') ?? '';
           const type: TextType | null = getStored('textType');
@@ -85,7 +85,7 @@ lazyModule('tavrin.controls.values').directive(
           return utils.sanitizeHTML(type === textTypes.PLAIN ? replaceUrlsWithLinks(text) : text);
         });
         const heightOfRenderedText$ = ObservableValue(0);
-        // nothing is measured any more when the text has gone
+        // the height is no longer measured after the text was removed
         const isPreviewLarge$ = computed(
           control,
           [heightOfRenderedText$, displayText$],
@@ -93,7 +93,7 @@ lazyModule('tavrin.controls.values').directive(
         );
         const showMore$ = ObservableValue(false);
 
-        /** Back to the beginning of the text when that has left the pane. */
+        /** Scrolls to the start of the text, if it is outside the visible area. */
         function scrollToTop({ onlyWhenAbove = false } = {}) {
           const pane = element[0].closest('[tavrin-ui-scrollpane]');
           if (!pane) return;
@@ -103,7 +103,7 @@ lazyModule('tavrin.controls.values').directive(
           control.$emit('tavrin-ui-scrollpane-update');
         }
 
-        // what is edited
+        // the text being edited
         const listEntryEdit$ = ObservableValue<ListEntry | null>(null);
         const listEntryBeforeEdit$ = ObservableValue<ListEntry | null>(null);
         const buttonApi$ = ObservableValue<RichTextButtonApi | null>(null);
@@ -122,9 +122,9 @@ lazyModule('tavrin.controls.values').directive(
         };
 
         let isGivenUp = false;
-        /** One after the other: each reads what the one before it has written. */
+        /** Texts are added one after the other, since each change is based on the previous one. */
         let additions = Promise.resolve();
-        /** Behind what is stored by then: the place where it was pasted may be gone. */
+        /** Adds the Markdown at the end of the stored text, because the position at which it was pasted may no longer exist. */
         async function append(markdown: string) {
           const { listId, uuid } = listEntry$.getValue();
           const model = TavrinStore.entry({ listId, uuid });
@@ -178,7 +178,7 @@ lazyModule('tavrin.controls.values').directive(
         }
 
         const isEditorReady$ = ObservableValue(false);
-        /** Resolves when the editor has loaded and has the focus. False means that it will not get it. */
+        /** Resolves to true when the editor has loaded and has the focus, or to false if it will not get the focus. */
         const loadEditor = () =>
           new Promise<boolean>((resolve) => {
             const ended = new AbortController();
@@ -200,7 +200,7 @@ lazyModule('tavrin.controls.values').directive(
                 isEditorReady$.setValue(true);
                 setTimeout(finish, longestWaitForFocus, false);
               },
-              // the loader has told the user
+              // the loader has reported the failure
               () => finish(false),
             );
           });
@@ -209,7 +209,7 @@ lazyModule('tavrin.controls.values').directive(
           if (mode === ControlModi.EDIT) {
             isGivenUp = false;
             takeStoredEntry();
-            // dismissed once, it is for every text
+            // the info may have been dismissed for another text
             readInfo();
             if (isEditorReady$.getValue()) return;
             holdKeysDuring(loadEditor, () => control.controlMode$.setValue(ControlModi.READ));
@@ -258,7 +258,7 @@ lazyModule('tavrin.controls.values').directive(
             return TavrinConfirmService.confirmUnsavedChanges().then(
               () => {},
               (reason) => {
-                // who closes the question without an answer has not said that the text may go
+                // if the user closes the question without an answer, the text is kept
                 if (reason === reasonsToCloseDialog.escKeyPress) return;
                 isGivenUp = true;
                 takeStoredEntry();
@@ -267,7 +267,7 @@ lazyModule('tavrin.controls.values').directive(
           },
 
           async openFullscreen(event?: Event) {
-            // what the last edit has left may be out of date
+            // the data of the last edit may be outdated
             if (control.controlMode$.getValue() !== ControlModi.EDIT) takeStoredEntry();
             const { name, businessData } = listElement$.getValue();
             const typed = { text: richTextApi.getText(), textType: richTextApi.getTextType() };
@@ -279,14 +279,14 @@ lazyModule('tavrin.controls.values').directive(
               addText,
             };
             isGivenUp = false;
-            // whoever follows the clicks of the details starts no edit
+            // prevents the entry details from starting an edit
             event?.preventDefault();
-            // what was typed here goes on in the dialog
+            // the dialog continues with the typed text
             takeStoredEntry();
             $timeout(() => control.$emit('tavrin-entry-arrow-navigation-set-selected-to-read'));
             const result = await openEditorDialog(parameters).then(
               (dialog) => dialog.open().catch(() => null),
-              // the loader has told the user; what was typed is stored, as after any other end of the edit
+              // the loader has reported the failure; save the typed text, as at the end of any edit
               () => typed,
             );
             if (!result) return;

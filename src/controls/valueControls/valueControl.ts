@@ -5,17 +5,17 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry } from '../../shared/records';
 
-/** The scope of a control in the details of an entry, with what every control is given. */
+/** The scope that all controls in the entry details have in common. */
 export interface ValueControl extends ValueControlScope {
   list$: ReadOnlyObservableValue<List>;
   listElement$: ReadOnlyObservableValue<ListElement>;
-  /** Follows the stored entry, also during an edit. */
+  /** Follows the stored entry, even during an edit. */
   listEntry$: ReadOnlyObservableValue<ListEntry>;
-  /** The user may change entries of the list, and this one is not archived. */
+  /** True if the user may edit entries of the list, and this one is not archived. */
   canEdit$: ReadOnlyObservableValue<boolean>;
-  /** The value of the field under one of its suffixes, as the user has saved it last; null when there is none. */
+  /** Returns the field's value for a suffix, including the user's own unsent changes. Null if there is none. */
   getStored(suffix: string): any;
-  /** Stores values by suffix. */
+  /** Saves values by suffix. */
   save(values: Record<string, unknown>): angular.IPromise<unknown>;
 }
 
@@ -31,7 +31,7 @@ declare module '../../framework/injectables' {
   }
 }
 
-/** How every control begins: its bindings, its mode, and that it does nothing where it has nothing to do. */
+/** Sets up the scope of a control: its bindings, its mode, and empty functions for everything that it does not support. */
 lazyModule('tavrin.controls.values').factory(
   'connectValueControl',
   inject(
@@ -68,7 +68,7 @@ lazyModule('tavrin.controls.values').factory(
   ),
 );
 
-/** The directive of a control, in the template with that key. The scope is ready before anything of the template is linked. */
+/** Creates the directive of a control with the given template. The scope is ready before the template is linked. */
 export const controlDirective = (
   templateUrl: string,
   connect: (place: Parameters<ConnectValueControl>[0]) => void,

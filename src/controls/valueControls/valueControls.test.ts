@@ -46,7 +46,7 @@ beforeAll(async () => {
 
 const categories = ['red', 'green', 'blue'].map((name, index) => ({ id: index + 1, uuid: name, name, colorHex: name }));
 
-/** A control with the stored values, as the details of an entry place it. */
+/** Shows a control with the stored values, as in the entry details. */
 function place(tag: string, category: ElementCategoryName, values: Record<string, unknown>, field: object = {}, entry: object = {}) {
   saved.length = 0;
   const listElement = makeField(category, { name: 'Field', ...field });
@@ -66,7 +66,7 @@ function place(tag: string, category: ElementCategoryName, values: Record<string
     ...page,
     control,
     text: () => page.element.text().replace(/\s+/g, ' ').trim(),
-    /** Puts the control into edit, lets the user do something, and ends the edit. */
+    /** Starts an edit, lets the user change the value, and ends the edit. */
     async edit(change: () => void = () => {}, isGivenUp = false) {
       control.controlMode$.setValue('edit');
       page.digest();
@@ -86,7 +86,7 @@ function place(tag: string, category: ElementCategoryName, values: Record<string
 }
 
 test.each<[stored: number | null, shownInput: string, typed: string | null, written: object[], field?: object]>([
-  // what nobody has changed is never written, however it looks
+  // unchanged values are never saved, however they are displayed
   [0.125, '0,125', null, []],
   [1234.5, '1234,5', null, []],
   [null, '', null, []],
@@ -120,7 +120,7 @@ test('numbers are shown in the format of the field', () => {
   expect([show(3.7, 'integer'), show(1234.5, 'decimal'), show(2, 'currency')]).toEqual(['3', '1.234,50', '€ 2,00']);
 });
 
-test('a link is written when it has changed, and giving up brings the stored one back', async () => {
+test('a link is saved if it has changed, and cancelling restores the stored one', async () => {
   const link = place('kelbro-ui-link', 'Link', { link: 'x.test' });
   expect(link.element.find('a').attr('href')).toBe('https://x.test');
   expect(await link.edit()).toEqual([]);
@@ -140,14 +140,14 @@ test('a link is written when it has changed, and giving up brings the stored one
   empty.release();
 });
 
-test('categories stand in the order of the options, and an empty field that nobody touched stays as it is', async () => {
+test('categories are shown in the order of the field, and an empty field without a change is not saved', async () => {
   const field = { elementData: { predefinedCategories: categories } };
   const chosen = place('tavrin-ui-categories', 'Categories', { categories: [3, 9, 1] }, field);
   expect(chosen.text()).toBe('redblue');
   expect(await chosen.edit(() => chosen.element.find('button:contains(green)')[0].click())).toEqual([{ categories: [1, 3, 2] }]);
   chosen.release();
 
-  // others choose green meanwhile
+  // somebody else selects green in the meantime
   const { element, release, edit, control } = place('tavrin-ui-categories', 'Categories', { categories: [1] }, field);
   const addGreen = () => {
     const entry = control.listEntry$.getValue();
@@ -163,7 +163,7 @@ test('categories stand in the order of the options, and an empty field that nobo
   empty.release();
 });
 
-test('a box is ticked with one click, but not in an archived entry or without the right', () => {
+test('a checkbox is toggled with one click, but not in archived entries or without permission', () => {
   const clickOn = (entry: object = {}) => {
     const box = place('kelbro-ui-checkbox', 'Checkbox', {}, {}, entry);
     box.element.find('.tavrin-ui-list__row')[0].click();
@@ -177,7 +177,7 @@ test('a box is ticked with one click, but not in an archived entry or without th
   mayEdit$ = ObservableValue<boolean>(true);
 });
 
-test('the date dialog gets the value, and its result is stored before the reminder', async () => {
+test('the date dialog opens with the current value, and its result is saved before the reminder', async () => {
   const date = place('kelbro-ui-date', 'Date', { date: '2024-05-01' });
   expect(date.text()).toBe('01.05.2024');
   const parameters = await (date.control as any).getDateEditDialog();
@@ -210,12 +210,12 @@ test.each([
   control.handleResultOfSelectPersonDialog(people[0]);
   expect(saved).toEqual([]);
   control.handleResultOfSelectPersonDialog({ id: 3 });
-  // somebody who is dragged here
+  // a person is dropped on the field
   field.element.find('.tavrin-control-persons').trigger('tavrin-assign-user', [{ id: 3 }]);
   field.digest();
-  // before the entry has come back with the third
+  // before the entry contains the third person
   control.removeUser({ id: 3 });
-  // without the right nobody is assigned
+  // without permission nobody is assigned
   mayEdit$.setValue(false);
   field.element.find('.tavrin-control-persons').trigger('tavrin-assign-user', [{ id: 4 }]);
   field.digest();
@@ -224,7 +224,7 @@ test.each([
   field.release();
 });
 
-test('what the service computes is only shown', () => {
+test('computed values are read-only', () => {
   const show = (...place_: Parameters<typeof place>) => {
     const control = place(...place_);
     control.release();
