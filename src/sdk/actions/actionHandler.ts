@@ -1,5 +1,6 @@
 import { isEqual, isPlainObject } from 'lodash-es';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { errorOf } from '../../shared/utils/errorOf';
 import { replaceValuesThatMatchRecursively } from '../../shared/utils/replaceValues';
 import {
   type ParameterDescriptions,
@@ -220,8 +221,8 @@ export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTool
       body.append('file', file, file.name);
       try {
         return await tavrinFetch(url, { ...options, method: 'post', body });
-      } catch (error: any) {
-        if (!uuid || error?.code !== TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code) throw error;
+      } catch (error) {
+        if (!uuid || errorOf(error)?.code !== TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code) throw error;
         if (readStored) return readStored();
         return tavrinFetch.get(tavrinFetch.buildUrl('/files/:fileAllId/model', { fileAllId: uuid }));
       }

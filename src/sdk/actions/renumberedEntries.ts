@@ -11,11 +11,12 @@ const PATH = '_path';
 const SLICE = 250;
 
 /** Deep equality for values parsed from JSON. */
-function isSame(one: any, other: any): boolean {
+function isSame(one: unknown, other: unknown): boolean {
   if (one === other) return true;
   if (!one || !other || typeof one !== 'object' || typeof other !== 'object' || Array.isArray(one) !== Array.isArray(other)) return false;
-  const keys = Object.keys(one);
-  return keys.length === Object.keys(other).length && keys.every((key) => Object.hasOwn(other, key) && isSame(one[key], other[key]));
+  const [values, others] = [one as Values, other as Values];
+  const keys = Object.keys(values);
+  return keys.length === Object.keys(others).length && keys.every((key) => Object.hasOwn(others, key) && isSame(values[key], others[key]));
 }
 
 /** The key of the path where nothing else differs, and none where nothing differs at all. Null: there is more. */

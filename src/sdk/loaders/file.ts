@@ -20,7 +20,7 @@ export default (tools: LoaderTools): Loaders => {
             for (const { uuid, elementcategory } of elements) {
               if (elementcategory !== category?.id) continue;
               for (const entry of entries) {
-                const files = (entry as Record<string, any>)[`${uuid}_filesData`] as FileRecord[] | null | undefined;
+                const files = entry[`${uuid}_filesData`] as FileRecord[] | null | undefined;
                 const file = files?.find((candidate) => candidate.listId === listId && candidate.id === id);
                 if (file) return file;
               }

@@ -98,7 +98,7 @@ export default (tools: LoaderTools): Loaders => {
     const visible = (sources as (CalendarSource & { visible?: boolean })[])
       .map((source) => validateParameters(source, calendarSourceParameters))
       .filter((source) => source.visible);
-    const { start, end } = range as any;
+    const { start, end } = range as Record<'start' | 'end', string>;
     return {
       page,
       question: {

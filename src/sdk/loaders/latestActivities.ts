@@ -27,7 +27,7 @@ type Latest = Activity | null;
 export function makeLoadLatestActivities({ tavrinFetch, tavrinIndexedDB, inMemoryDb, resourceHandlers }: LoaderTools) {
   const { ACTIVITIES, ACTIVITIES_PER_WORKSPACE } = tavrinIndexedDB.OBJECT_STORES;
 
-  async function findLatest(what: string, storeConfig: StoreDescriptor, index: string, keys: any[][], filter?: ActivityFilter) {
+  async function findLatest(what: string, storeConfig: StoreDescriptor, index: string, keys: IDBValidKey[][], filter?: ActivityFilter) {
     if (!keys.length) return [];
     const handle = await tavrinIndexedDB.getIndex({ storeConfig, index: storeConfig.indices?.[index] as string[] });
     // all cursors at once, before the transaction of the index ends

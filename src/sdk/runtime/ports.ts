@@ -37,9 +37,10 @@ const broadcastPaths: Record<BroadcastRequest['resource'], string> = {
 
 const travellingFields = ['name', 'stack', 'message', 'code', 'description'] as const;
 
-export function serializeError(error: any): SerializedError {
+export function serializeError(failure: unknown): SerializedError {
+  const error = failure as SerializedError | null | undefined;
   const fields = travellingFields.filter((field) => error?.[field] !== undefined);
-  return Object.fromEntries(fields.map((field) => [field, error[field]]));
+  return Object.fromEntries(fields.map((field) => [field, error?.[field]]));
 }
 
 const doesNotExist = (name: string): SerializedError => ({ message: `This function does not exist: ${name}` });

@@ -192,14 +192,14 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
             const rethrow = () => $q.reject(error);
             return commands.rollbackTransaction({ transactionId }).then(rethrow, rethrow);
           }),
-      ) as angular.IPromise<any>;
+      ) as angular.IPromise<never>;
       // Until the commit, only the newest of its actions could be taken back.
       holdUndoUntil(running);
       return running;
     },
 
     useOrCreateTransaction: (transactionId, body) =>
-      transactionId ? ($q.resolve().then(() => body({ transactionId })) as angular.IPromise<any>) : members.runInTransaction(body),
+      transactionId ? ($q.resolve().then(() => body({ transactionId })) as angular.IPromise<never>) : members.runInTransaction(body),
   };
   return members;
 }

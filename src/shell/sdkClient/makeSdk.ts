@@ -37,7 +37,7 @@ interface Options {
 export function makeSDK({ $q, globals, browser = globalThis, storage, ...options }: Options): TavrinStore {
   const { actions, resources, workerErrors, commands: commandNames } = tavrinSDKConstants;
   const store = { actions, resources, workerErrors } as TavrinStore;
-  (window as any).tavrin = store;
+  Object.assign(window, { tavrin: store });
 
   const restartWith = (thread: ThreadName | null) => () => {
     if (thread) storage.setItem(threadKey, thread);
@@ -75,7 +75,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
     earlyWorker: browser === globalThis ? takeEarlyWorker() : null,
     loadIntoPage() {
       // where the SDK looks for them when it runs in the page
-      (window as any).globals = globals;
+      Object.assign(window, { globals });
       return options.loadIntoPage();
     },
   });
@@ -101,7 +101,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   });
 
   for (const name of commandNames) {
-    (store as any)[name] = (params?: unknown) => channel.ask({ type: 'commandRequest', function: name, params });
+    Object.assign(store, { [name]: (params?: unknown) => channel.ask({ type: 'commandRequest', function: name, params }) });
   }
   checkConnectionWithBrowser(store.checkConnection);
 

@@ -11,7 +11,7 @@ const millisecondsPerHour = 60 * 60 * 1000;
 
 interface Place {
   state: Pick<StateDeclaration, 'name'>;
-  params: Record<string, any>;
+  params: Record<string, unknown>;
 }
 
 /** Whether the user would not notice a page reload during this navigation. */

@@ -2,6 +2,7 @@ import { difference, differenceBy, isEqual, isNil, maxBy, takeWhile } from 'loda
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Uuid } from '../../../shared/records';
 import { passwordWasNotKept, revertErrors, waitsForOtherTab } from '../../../shared/sdkConstants';
+import { errorOf } from '../../../shared/utils/errorOf';
 import { wait } from '../../../shared/utils/wait';
 import { serializeError } from '../../runtime/ports';
 import type { ActionHandler, ActionObject, ConnectionReport, DropOutcome, OptimisticStateTools, ResourceHandler } from '../../types';
@@ -84,8 +85,8 @@ export function makeFlush(dependencies: Dependencies) {
   }
 
   /** A lost connection shows first in a failed request, and only later in the checker's own checks. */
-  async function isOnlineAfter(error: any): Promise<boolean> {
-    return error?.code || !connectionChecker.isOnline() ? connectionChecker.isOnline() : isOnlineNow();
+  async function isOnlineAfter(error: unknown): Promise<boolean> {
+    return errorOf(error)?.code || !connectionChecker.isOnline() ? connectionChecker.isOnline() : isOnlineNow();
   }
 
   /**
@@ -286,12 +287,12 @@ export function makeFlush(dependencies: Dependencies) {
   }
 
   /** `members` are as they were before the attempt that has failed. */
-  async function recover(members: ActionObject[], error: any): Promise<void> {
+  async function recover(members: ActionObject[], error: unknown): Promise<void> {
     const [action] = members;
     const { uuid, transactionId, retryCount = 0 } = action;
     const { createsIdentifiedResource, resource } = getActionHandler(action.action);
     // A server that ignores idempotency keys responds like this if an earlier attempt has created the record.
-    if (error?.code === RESOURCE_ALREADY_EXISTS.code && action.mayBeSaved && createsIdentifiedResource && !transactionId) {
+    if (errorOf(error)?.code === RESOURCE_ALREADY_EXISTS.code && action.mayBeSaved && createsIdentifiedResource && !transactionId) {
       await queue.dropAction(uuid, { evenIfNotStored: true });
       const handler: ResourceHandler = resourceHandlers[resource];
       queue.fulfil(uuid, handler.get(inMemoryDb.getData(), action.identifiers) ?? null);
@@ -308,7 +309,7 @@ export function makeFlush(dependencies: Dependencies) {
     }
     if (!isOnline) reported = NOT_AVAILABLE_OFFLINE;
 
-    const makesSense = !errorCodesForWhichAutomaticRetryMakesNoSense.includes(error?.code);
+    const makesSense = !errorCodesForWhichAutomaticRetryMakesNoSense.includes(errorOf(error)?.code ?? '');
     if (!transactionId && !action.manualErrorHandling && retryCount < 1 && makesSense) {
       await note(uuid, { retryCount: retryCount + 1 });
       const held = queue.find(uuid);

@@ -2,6 +2,7 @@ import { isEmpty, isEqual, omit, omitBy, pick } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { Stamp, Uuid } from '../../../shared/records';
 import { areSettingsOvertaken, mergeSettings } from '../../../shared/utils/entries/mergeChanges';
+import { errorOf } from '../../../shared/utils/errorOf';
 import { wait } from '../../../shared/utils/wait';
 import type { ActionHandler, ActionObject, Identifiers, NewAction, OptimisticStateTools, OwnValues, ResourceHandler } from '../../types';
 import type { OptimisticData } from './optimisticData';
@@ -53,8 +54,8 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
     try {
       const found: Values | Values[] = await tavrinFetch.get(url);
       return Array.isArray(found) ? (found.find(({ uuid }) => uuid === identifiers.uuid) ?? null) : found;
-    } catch (error: any) {
-      if (error?.code === TavrinErrorCodes.NOT_FOUND.code) return null;
+    } catch (error) {
+      if (errorOf(error)?.code === TavrinErrorCodes.NOT_FOUND.code) return null;
       throw error;
     }
   }
@@ -75,9 +76,9 @@ export function makeOvertakenCheck(dependencies: Dependencies) {
       try {
         const entry = await Promise.race([askServer(change), wait(PATIENCE)]);
         if (entry !== undefined) return { record: entry as Values | null, isCurrent: true };
-      } catch (error: any) {
+      } catch (error) {
         // errors without a code do not come from the server
-        if (error?.code) throw error;
+        if (errorOf(error)?.code) throw error;
       }
     }
     const handler: ResourceHandler = resourceHandlers[resource];

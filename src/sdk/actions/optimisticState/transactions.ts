@@ -2,6 +2,7 @@ import { groupBy, keyBy } from 'lodash-es';
 import { v4 as createUuid } from 'uuid';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { CurrentUser, List, ListEntry } from '../../../shared/records';
+import { errorOf } from '../../../shared/utils/errorOf';
 import type { ActionHandler, ActionObject, GeneralHandler, MergeHandlers, OptimisticStateTools, ResourceUpdate } from '../../types';
 import { withIdempotencyKey } from '../idempotency';
 import type { ActionQueue } from './actionQueue';
@@ -121,8 +122,8 @@ export function makeTransactions(dependencies: Dependencies) {
     try {
       const client = withIdempotencyKey(tavrinFetch, { key: members[0].transactionId as string, isLookUp });
       return await client.post('actions', { actions: toMembers(members) }, { headers });
-    } catch (error: any) {
-      const isRepeat = members[0].mayBeSaved && error?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
+    } catch (error) {
+      const isRepeat = members[0].mayBeSaved && errorOf(error)?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
       const lost = isRepeat && (await findLostAnswer(members));
       if (!lost) throw error;
       return lost;

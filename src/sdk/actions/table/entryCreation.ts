@@ -2,6 +2,7 @@ import { uniq, uniqBy } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
+import { errorOf } from '../../../shared/utils/errorOf';
 import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, MarkResourceAsUpdated, StateTree } from '../../types';
 import { action, type FamilyTools } from '../actionHandler';
@@ -62,8 +63,8 @@ export default (tools: FamilyTools) => {
     const reduce = await makeReducer(data, listId);
     try {
       return await tavrinFetch.post(url, reduce({ ...prototype, listId, uuid }));
-    } catch (error: any) {
-      if (error?.code !== RESOURCE_ALREADY_EXISTS.code) throw error;
+    } catch (error) {
+      if (errorOf(error)?.code !== RESOURCE_ALREADY_EXISTS.code) throw error;
       // A server that ignores idempotency keys responds like this if an earlier attempt has created the entry.
       return readEntry(listId, uuid).catch((refusal) => {
         // visitors who fill in a form may not read what they have sent
@@ -82,8 +83,8 @@ export default (tools: FamilyTools) => {
 
   /* ------------------------------------------------------------------ messages */
 
-  const creationMessage = (error: any, displayString: string | undefined) => ({
-    translateId: `STORE.ERROR_MESSAGES.CREATE_ENTRY_${error?.code === RESOURCE_ALREADY_EXISTS.code ? 'EXISTS' : 'FAILED'}`,
+  const creationMessage = (error: unknown, displayString: string | undefined) => ({
+    translateId: `STORE.ERROR_MESSAGES.CREATE_ENTRY_${errorOf(error)?.code === RESOURCE_ALREADY_EXISTS.code ? 'EXISTS' : 'FAILED'}`,
     translateValues: { displayString },
   });
   const titleOf = (data: StateTree, listId: number, entry: Entry): string => {

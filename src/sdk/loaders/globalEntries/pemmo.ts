@@ -2,6 +2,7 @@ import { sortBy } from 'lodash-es';
 import { userViewModi } from '../../../shared/constants/views';
 import { moment } from '../../../shared/dateTime';
 import type { Duration, List, ListEntry, Stamp, TagAssignment, Uuid, ViewType, WorkspaceWithLists } from '../../../shared/records';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { findByResourceTag } from '../../../shared/utils/entries/tasks';
 import type { Loader, LoaderTools } from '../../types';
 import { inTurn, makeOverviewReader, reportFailure } from './overviews';
@@ -144,7 +145,6 @@ export default (tools: LoaderTools): Loader => {
 
       const tasks = liveEntries.flatMap((entry): WidgetTask | [] => {
         if (isDone(entry)) return [];
-        const values = entry as Record<string, any>;
         const task: WidgetTask = {
           listId: list.id,
           listName: list.name,
@@ -155,11 +155,11 @@ export default (tools: LoaderTools): Loader => {
           isOverdue: isOverdue(entry),
           isStarred: isStarred(entry),
           dueDate: {
-            startDate: values[`${uuid}_date`],
-            endDate: values[`${uuid}_endDate`],
-            duration: values[`${uuid}_duration`],
-            hasTime: values[`${uuid}_hasTime`],
-          },
+            startDate: getEntryValue(entry, { uuid }, 'date'),
+            endDate: getEntryValue(entry, { uuid }, 'endDate'),
+            duration: getEntryValue(entry, { uuid }, 'duration'),
+            hasTime: getEntryValue(entry, { uuid }, 'hasTime'),
+          } as WidgetTask['dueDate'],
         };
         bySmartList.get(USER_ALL)?.push(task);
         if (task.isStarred) bySmartList.get(USER_TAGS)?.push(task);

@@ -1,5 +1,6 @@
 import { keyBy, maxBy, sortBy } from 'lodash-es';
 import type { ListEntry } from '../../../shared/records';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { findByResourceTag, getTaskData } from '../../../shared/utils/entries/tasks';
 import { isLive } from '../../../shared/utils/views/listData';
 import type { Loader, LoaderTools } from '../../types';
@@ -30,14 +31,17 @@ export default (tools: LoaderTools): Loader => {
         const pageField = notes && findByResourceTag(notes.listElements, { appType, tag: 'subpages' });
         if (!tasks || !pageField) return [];
 
-        const valueOf = (entry: ListEntry, key: string) => (entry as Record<string, any>)[key];
-        const isPage = (entry: ListEntry) => !valueOf(entry, `${pageField.uuid}_parents`)?.length;
-        const pages = sortBy(notes.listEntries.filter(isPage), (entry) => valueOf(entry, `${pageField.uuid}_path`)).filter(isLive);
+        const isPage = (entry: ListEntry) => !getEntryValue(entry, pageField, 'parents')?.length;
+        const pages = sortBy(notes.listEntries.filter(isPage), (entry) => getEntryValue(entry, pageField, 'path')).filter(isLive);
 
         const { list, listElements, elementcategories } = tasks;
         const task = getTaskData({ list, listElements, elementcategories, appType });
         // a finished note may have other labels, too
-        const isDone = (entry: ListEntry) => Boolean(task?.done && valueOf(entry, task.listElementKey)?.includes(task.done.id));
+        const isDone = (entry: ListEntry) =>
+          Boolean(
+            task?.done &&
+              (entry as Record<string, unknown> as Record<string, number[] | undefined>)[task.listElementKey]?.includes(task.done.id),
+          );
         const lastChanged = maxBy(
           lists.flatMap((list) => heldByListId[list.id].listEntries),
           'updated_at',

@@ -1,5 +1,6 @@
 import { keyBy } from 'lodash-es';
 import type { ListElement, ListEntry } from '../../../shared/records';
+import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { findByResourceTag, keyByResourceTag } from '../../../shared/utils/entries/tasks';
 import type { Loader, LoaderTools } from '../../types';
 import { type HeldList, makeOverviewReader } from './overviews';
@@ -18,13 +19,13 @@ interface Value {
 }
 type Bucket = Value & { count: number };
 
-type Reader = (entry: Readonly<Record<string, any>>, uuid: string) => Value[];
+type Reader = (entry: ListEntry, uuid: string) => Value[];
 const readers: Record<string, Reader | undefined> = {
-  Categories: (entry, uuid) => entry[`${uuid}_categories_sort`] ?? [],
+  Categories: (entry, uuid) => getEntryValue(entry, { uuid }, 'categories_sort') ?? [],
   Persons: (entry, uuid) =>
-    (entry[`${uuid}_persons_sort`] ?? []).map(({ id, displayname }: { id: number; displayname: string }) => ({ id, name: displayname })),
+    (getEntryValue(entry, { uuid }, 'persons_sort') ?? []).map(({ id, displayname }) => ({ id, name: displayname })),
   Textfield(entry, uuid) {
-    const text: string | null = entry[`${uuid}_text`] ?? null;
+    const text = getEntryValue(entry, { uuid }, 'text') ?? null;
     return [{ id: text, name: text }];
   },
 };
