@@ -2,7 +2,7 @@ import { produceState } from '../src/shared/produceState';
 
 export const environment = 'node';
 
-/** What a change of one record costs that copies the whole map of 10,000: why queued changes are applied in one step. */
+/** Measures copying a map of 10,000 records for a single change. This cost is the reason why queued changes are applied together. */
 export default async () => {
   const entries = Object.fromEntries(Array.from({ length: 10_000 }, (_, index) => [`entry-${index}`, { index, title: 'Entry' }]));
   const median = (run: () => void) => {

@@ -11,11 +11,11 @@ const ROUNDS = 5;
 interface Changes {
   action: 'CREATE_LIST_ENTRY' | 'UPDATE_LIST_ENTRY';
   count: number;
-  /** What the next change waits for: the page having this one, or the server. */
+  /** The event to wait for before the next change: the page shows the last one, or the server has saved it. */
   pace: 'shown' | 'saved';
 }
 
-/** For each change the time from its dispatch until the page has the changed entry. */
+/** Measures the time from dispatching each change until the page receives the changed entry. */
 const measureChanges = (page: Page, { id, fields }: FilledList, changes: Changes) =>
   page.evaluate(
     async ({ listId, title, action, count, pace }) => {
@@ -40,7 +40,8 @@ const measureChanges = (page: Page, { id, fields }: FilledList, changes: Changes
         const started = performance.now();
         await new Promise<void>((resolve, reject) => {
           waiting.set(text, resolve);
-          // the response comes once the change is queued; a long queue is told so seldom that the page may never see the change in it
+          // the response arrives once the change is queued; with a long queue, updates are so rare that the page may never receive
+          // this change
           sdk.request({ type: 'dispatchRequest', params }).then(() => (isLastQueued = text === last), reject);
         });
         times.push(performance.now() - started);
@@ -56,7 +57,7 @@ const measureRoundTrips = (page: Page) =>
     const worker = new Worker(URL.createObjectURL(new Blob(['onmessage = ({ data }) => postMessage(data)'])));
     const times: number[] = [];
     for (let round = 0; round < 17; round++) {
-      // An idle worker, as before a key press, and a message of the size of an entry.
+      // Wait until the worker is idle, as before a key press, and then send a message of the size of an entry.
       await new Promise((resolve) => setTimeout(resolve, 5));
       const entry = Object.fromEntries(Array.from({ length: 40 }, () => [`${crypto.randomUUID()}_text`, 'Some value']));
       const started = performance.now();
@@ -70,13 +71,13 @@ const measureRoundTrips = (page: Page) =>
     return times;
   });
 
-/** The clock of a page is coarse, and the mean of the middle half is finer than the median. */
+/** Returns the mean of the middle half, which is more precise than the median, because the page's clock has a low resolution. */
 const typical = (times: number[]) => {
   const middle = [...times].sort((one, other) => one - other).slice(times.length >> 2, times.length - (times.length >> 2));
   return middle.reduce((sum, time) => sum + time, 0) / middle.length;
 };
 
-/** Real actions through the built worker, in lists with ten filled fields that are kept offline. */
+/** Dispatches real actions to the built worker, for lists with ten filled fields that are available offline. */
 export default () =>
   withBuiltSdk(async ({ page, user, keepOffline }) => {
     async function measureList(entryCount: number) {
@@ -86,7 +87,7 @@ export default () =>
         measureChanges(page, list, { action, count, pace });
       const first = median(await measure('CREATE_LIST_ENTRY', 1, 'saved'));
       const times = { roundTrip: [] as number[], edit: [] as number[], create: [] as number[], inARow: [] as number[] };
-      // In turns, so that a busy machine slows all alike.
+      // Take turns, so that a busy machine affects all results equally.
       for (let round = 0; round < ROUNDS; round++) {
         times.edit.push(...(await measure('UPDATE_LIST_ENTRY', 15, 'saved')));
         times.roundTrip.push(...(await measureRoundTrips(page)));

@@ -7,7 +7,7 @@ import { signUp, startBuiltService, type TestUser } from '../tests/fixtures/serv
 
 export const environment = 'node';
 
-/** Milliseconds that everything takes on its way, each way. */
+/** The latency in milliseconds in each direction. */
 const delay = 100;
 const rounds = 7;
 const median = (times: number[]) => times.sort((one, other) => one - other)[times.length >> 1];
@@ -20,7 +20,7 @@ const time = async (run: () => Promise<unknown>) => {
 const open = (page: Page, path: string) => page.goto(path, { waitUntil: 'commit' });
 const homeIsThere = (page: Page) => page.locator('.tavrin-list-badge').first().waitFor();
 
-/** In a browser that has never seen the client: what a visitor, then a user waits for, and what he waits for the next time. */
+/** Measures how long a visitor and then a user wait in a browser that has never loaded the client, and how long on the next visit. */
 async function measureFirstDay(browser: Browser, baseURL: string, { token }: TestUser) {
   const newPage = async () => (await browser.newContext({ baseURL, viewport: { width: 1440, height: 900 } })).newPage();
   const visitor = await newPage();
@@ -38,7 +38,7 @@ async function measureFirstDay(browser: Browser, baseURL: string, { token }: Tes
   return { page, signUpPage, home };
 }
 
-/** The built client over a connection that takes its time: each question in a row shows. */
+/** Opens the built client over a connection with high latency, which reveals sequential requests. */
 export default async () => {
   execFileSync(process.execPath, ['scripts/build.mjs'], { env: { ...process.env, NODE_ENV: '' }, stdio: 'inherit' });
   const service = await startBuiltService();
@@ -57,7 +57,7 @@ export default async () => {
       firstDays.push(await measureFirstDay(browser, network.url, user));
     }
     const { page } = firstDays.at(-1)!;
-    // From now on the browser has the client. It fetches the files two at a time, which takes a minute over this connection.
+    // Remove the latency while the service worker stores the client. It loads two files at a time, which would otherwise take a minute.
     network.setDelay(0);
     await page.evaluate(async () => void (await navigator.serviceWorker.ready));
     network.setDelay(delay);

@@ -34,7 +34,7 @@ const emptyValues = Object.fromEntries(
     return Object.keys(businessDataDefinition).map((suffix) => [`${uuid}_${suffix}`, null]);
   }),
 );
-/** Parsed from JSON, as entries are: that decides how fast their keys are read. */
+/** Creates the entry by parsing JSON, as the client does, because this affects how fast its keys can be read. */
 const makeEntry = (id: number): Entry =>
   JSON.parse(
     JSON.stringify({
@@ -46,7 +46,7 @@ const makeEntry = (id: number): Entry =>
     }),
   );
 
-/** What somebody would write who needed this one filter and this one order. */
+/** Implements the same filter and order by hand, for comparison. */
 function filterByHand(entries: Entry[]) {
   const found = entries.filter(
     (entry) =>
@@ -58,11 +58,11 @@ function filterByHand(entries: Entry[]) {
   return found.sort((one, other) => other[numberKey] - one[numberKey] || one.id - other.id).slice(0, 100);
 }
 
-/** The loader that the list view calls, over 100,000 entries with ten fields, beside a loop written for that one filter. */
+/** Runs the loader of the list view over 100,000 entries with ten fields, and compares it with a loop written for the same filter. */
 export default async () => {
-  // The SDK reports on its store and its socket, which has no server here.
+  // Hide messages of the SDK about its store and its socket, which has no server here.
   console.info = () => {};
-  // Without IndexedDB the SDK holds the list in memory alone.
+  // Without IndexedDB, the SDK only keeps the list in memory.
   const sdk = startSdk({ store: {} as IDBFactory, fetch: async () => Response.json(ELEMENT_CATEGORIES) });
   const { inMemoryDb, loaders } = sdk.components;
   const entries = Array.from({ length: COUNT }, (_, index) => makeEntry(index + 1));
@@ -78,7 +78,7 @@ export default async () => {
   const ids = (found: Entry[]) => found.map(({ id }) => id).join();
   if (ids((await loadPage()).listEntries) !== ids(filterByHand(entries))) throw new Error('The two do not find the same entries.');
 
-  // In turns, so that a busy machine slows all alike.
+  // Take turns, so that a busy machine affects all results equally.
   const times: Record<'afterChange' | 'nextPage' | 'byHand', number[]> = { afterChange: [], nextPage: [], byHand: [] };
   for (let round = 0; round < ROUNDS; round++) {
     await inMemoryDb.update('LIST_ENTRY', { listId, uuid: entries[round].uuid }, makeEntry(entries[round].id));

@@ -27,7 +27,7 @@ const makeContainer = () => {
 
 type ScrollTo = (scrollTop: number, scrollLeft: number) => void;
 
-/** What one would write for this table alone: fixed sizes, nothing sticky, nobody to ask or tell. */
+/** A minimal implementation for comparison, with fixed sizes, no sticky cells and no events. */
 function makePlainWindow(rowCount: number): { scrollTo: ScrollTo; container: HTMLElement } {
   const container = makeContainer();
   const canvas = document.createElement('div');
@@ -69,7 +69,7 @@ function makePlainWindow(rowCount: number): { scrollTo: ScrollTo; container: HTM
   };
 }
 
-/** Script time of each frame while the view moves three rows a frame, and now and then a column. */
+/** Returns the script time of each frame while scrolling by three rows per frame, and sometimes by a column. */
 async function scroll(scrollTo: ScrollTo, startRow: number) {
   const times: number[] = [];
   for (let frame = 0; frame < frames; frame++) {
@@ -78,15 +78,15 @@ async function scroll(scrollTo: ScrollTo, startRow: number) {
     scrollTo((startRow + 3 * frame) * rowHeight, Math.floor(frame / 10) * columnWidth);
     times.push(performance.now() - started);
   }
-  // the first frame draws everything
+  // skip the first frame, which draws everything
   return times.slice(1);
 }
 
 const share = (times: number[], part: number) => times.toSorted((a, b) => a - b)[Math.floor(times.length * part)];
 
-/** Scrolls a table of 100 columns, beside a shorter one and beside a plain window of rows written by hand. */
+/** Scrolls a table of 100 columns, and compares it with a shorter one and with rows drawn by a minimal implementation. */
 export default async () => {
-  // here, since the runner reads this file outside a page first
+  // imported here, because the runner first reads this file outside of a page
   const { jQuery } = await import('../src/framework/jquery');
   const { VirtualScroller } = await import('../src/binding/gridVirtualizer/api');
 
@@ -100,7 +100,7 @@ export default async () => {
       columnWidth,
       useNativeScrollingWhenPossible: false,
       skipParameterValidation: true,
-      // one render a frame
+      // one rendering per frame
       fps: 1000,
       renderRow: () => jQuery(makeRow()),
       renderColumn: ({ rowIndex, columnIndex }) => jQuery(makeCell(rowIndex, columnIndex)),
@@ -120,7 +120,7 @@ export default async () => {
   };
 
   const times = { plain: [] as number[], short: [] as number[], long: [] as number[] };
-  // in turns, so that all meet the same machine; the first turn warms up
+  // take turns, so that the machine affects all results equally; the first turn is a warm-up
   for (let turn = 0; turn < 5; turn++) {
     const plainWindow = makePlainWindow(1_000_000);
     const plain = await scroll(plainWindow.scrollTo, 500_000);

@@ -1,4 +1,4 @@
-// Opens the views over many lists in the built app, over 20 lists of 100 and of 1,000 entries that are kept offline.
+// Opens the views over many lists in the built app, with 20 lists of 100 and of 1,000 entries that are available offline.
 import { execFileSync } from 'node:child_process';
 import { type Browser, chromium, type Page } from '@playwright/test';
 import { chromiumArguments, findChromium } from '../scripts/chromium.mjs';
@@ -9,7 +9,7 @@ import { signUp, startBuiltService, type TestService } from '../tests/fixtures/s
 export const environment = 'node';
 
 const LIST_COUNT = 20;
-/** The path of each view, and what it shows once it has its entries. */
+/** The path of each view, and the text that it shows once its entries are loaded. */
 const views = {
   today: '.tavrin-badge',
   'bar-chart': '.tavrin-grouped-chart__row',
@@ -48,7 +48,7 @@ async function measureOpening(browser: Browser, service: TestService, size: numb
 }
 
 export default async () => {
-  // this process runs in development mode, which the build would inherit
+  // this process runs in development mode, which the build must not inherit
   const built = process.env.BENCH_BUILT;
   if (!built) execFileSync(process.execPath, ['scripts/build.mjs'], { env: { ...process.env, NODE_ENV: '' }, stdio: 'ignore' });
   const service = await startBuiltService({ built });

@@ -8,11 +8,11 @@ export const environment = 'node';
 const ROUNDS = 15;
 const DAY = 86_400_000;
 
-/** Each round has a filter of its own, so nothing comes from a cache. Nearly all entries match. */
+/** Each round has a different filter, so that nothing comes from a cache. Nearly all entries match. */
 const filterOf = ({ fields }: FilledList, round: number) => ({
   AND: { TERMS: [{ elementId: fields.Budget.id, modus: 'greater_or_equal', numberFrom: 101 + round }] },
 });
-/** As the list view asks. */
+/** The same request as in the list view. */
 const pageOf = (list: FilledList, round: number, skip = 0) => ({
   sources: [{ listId: list.id, filter: filterOf(list, round), orderBy: [{ column: 'taskIsDone' }, { column: 'sortOrder' }] }],
   skip,
@@ -45,11 +45,11 @@ const readBare = ({ page }: BuiltSdk, listId: number) =>
     return performance.now() - started;
   }, listId);
 
-/** From the start of the SDK to the fields and the first page of a list that is kept offline. */
+/** Measures the time from starting the SDK until the fields and the first page of an offline list are loaded. */
 const measureOpening = (sdk: BuiltSdk, list: FilledList) =>
   medianOf(3, async () => {
     await sdk.page.evaluate(() => (window as unknown as WithSdk).sdk.worker.terminate());
-    // The browser ends the reads of the former worker in its own time.
+    // Wait, because the browser finishes the reads of the previous worker at some later time.
     await sdk.page.waitForTimeout(3000);
     return time(async () => {
       await sdk.restart();
@@ -57,7 +57,10 @@ const measureOpening = (sdk: BuiltSdk, list: FilledList) =>
     });
   });
 
-/** What a view asks of a list of 50,000 entries with ten filled fields: of the server, and of the SDK that keeps it offline. */
+/**
+ * Runs the queries of a view for a list of 50,000 entries with ten filled fields, on the server and in an SDK that has the list
+ * offline.
+ */
 export default () =>
   withBuiltSdk(async (sdk) => {
     const [small, large] = [await makeFilledList(sdk.user, 1000), await makeFilledList(sdk.user, 50_000)];

@@ -13,7 +13,7 @@ const makeRows = (): Row[] => Array.from({ length: count }, (_, id) => ({ id, ti
 
 const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1];
 
-/** Milliseconds: the first drawing, a change of one row, and a change somewhere else. */
+/** Returns the milliseconds for the first rendering, for a change of one row, and for a change elsewhere on the page. */
 function measure(injector: Injector, markup: string, start: (scope: any, rows: Row[]) => (rows: Row[]) => void) {
   const $rootScope = injector.get('$rootScope');
   const scope = $rootScope.$new() as any;
@@ -37,7 +37,7 @@ function measure(injector: Injector, markup: string, start: (scope: any, rows: R
     return time;
   });
 
-  // most changes are somewhere else, and cost what the rows add to them
+  // most changes happen elsewhere, and take as long as the rows add to each digest
   const elsewhere = Array.from({ length: rounds }, (_, round) => {
     started = performance.now();
     scope.elsewhere = round;
@@ -50,9 +50,9 @@ function measure(injector: Injector, markup: string, start: (scope: any, rows: R
   return { drawn, changed: median(times), elsewhere: median(elsewhere) };
 }
 
-/** Changes one row of 5,000, beside the framework's own repeat. */
+/** Changes one row of 5,000, and compares it with the framework's own repeat. */
 export default async () => {
-  // here, since the runner reads this file outside a page first
+  // imported here, because the runner first reads this file outside of a page
   const { angular } = await import('../src/framework/angular');
   await import('../src/binding');
   const { ObservableValue } = await import('../src/binding/observableValue');

@@ -38,7 +38,7 @@ async function median(run: () => unknown) {
   return times.sort((a, b) => a - b)[10];
 }
 
-/** The start with 50,000 stored entries beside the bare reading, and changes in a list of 10,000 beside a bare copy. */
+/** Compares starting with 50,000 stored entries with just reading them, and changing a list of 10,000 with just copying it. */
 export default async () => {
   const listIds = Array.from({ length: LISTS }, (_, index) => index + 1);
   const first = start();
@@ -62,7 +62,7 @@ export default async () => {
 
   const bareCopy = await median(() => ({ ...entries }));
   let changed = 0;
-  // until the subscribers hear of it: the writing goes on behind
+  // measures the time until subscribers are notified; writing continues in the background
   const change = await median(
     () =>
       new Promise<void>((resolve) => {

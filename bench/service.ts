@@ -4,9 +4,9 @@ export const environment = 'node';
 
 const MINUTE = 60_000;
 
-/** Two hundred clients edit one list for a minute: nothing may be lost. Then what a long list costs. */
+/** Lets two hundred clients edit a list for a minute, checks that nothing is lost, and then measures requests for a long list. */
 export default async () => {
-  // the service finds its routes as the build does
+  // the server finds its routes in the same way as in the build
   const vite = await createServer({ server: { middlewareMode: true }, appType: 'custom', logLevel: 'error' });
   const { ask, editTogether, makeList, startWith, uuid } = (await vite.ssrLoadModule(
     '/service/testing.ts',

@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 
 export const environment = 'node';
 
-/** The compressed script with which the page starts, and its largest parts. */
+/** Returns the compressed size of the script that the page needs to start, and its largest parts. */
 export default () => {
   const lines = execFileSync(process.execPath, ['scripts/startSize.mjs'], { encoding: 'utf8' }).trim().split('\n');
   const sizes = lines.map((line) => line.trim().split(/ (.*)/)).map(([size, name]) => [`${name}, KB`, Number(size)] as const);

@@ -1,6 +1,6 @@
-// Every view of `bench/views/` in the built app, at a small and a large size, with ten filled fields per entry.
-// BENCH_VIEWS=list,table chooses views, BENCH_LARGE=10000 a smaller large size, BENCH_ROUNDS=5 fewer rounds of the leak check.
-// BENCH_BUILT=folder measures a copy of an earlier `dist/`, to compare with.
+// Measures every view of `bench/views/` in the built app, with a small and a large list, and ten filled fields per entry. Options:
+// BENCH_VIEWS=list,table selects views, BENCH_LARGE=10000 sets the large size, and BENCH_ROUNDS=5 the rounds of the leak check.
+// BENCH_BUILT=folder measures a copy of an earlier `dist/` for comparison.
 import { execFileSync } from 'node:child_process';
 import { basename } from 'node:path';
 import { type Browser, chromium, type Page } from '@playwright/test';
@@ -64,7 +64,7 @@ async function measureSize(browser: Browser, service: TestService, view: ViewBen
   const subject = { page, devTools, view, url, size };
 
   await measures.open(subject);
-  // the list is copied for offline use first, which would run through all figures
+  // the list is first copied for offline use, which would affect all results
   while (!(await isAvailableOffline(page, list.id))) await page.waitForTimeout(500);
 
   const figures: Figures = { 'open, ms': await measures.measureOpening(subject) };
@@ -90,7 +90,7 @@ async function measureSize(browser: Browser, service: TestService, view: ViewBen
   return { figures, leaks };
 }
 
-/** At most so many times the small size. */
+/** The maximum ratio of each result to that of the small list. */
 const growthBudgets: Figures = {
   'open, ms': 1.5,
   'edit, ms': 1.5,
@@ -101,7 +101,7 @@ const growthBudgets: Figures = {
 };
 
 export default async () => {
-  // this process runs in development mode, which the build would inherit
+  // this process runs in development mode, which the build must not inherit
   if (!built) execFileSync(process.execPath, ['scripts/build.mjs'], { env: { ...process.env, NODE_ENV: '' }, stdio: 'ignore' });
   const service = await startBuiltService({ built });
   const browser = await chromium.launch({ executablePath: findChromium(), args: chromiumArguments });

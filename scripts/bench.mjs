@@ -1,4 +1,4 @@
-// `npm run bench [name …]`: runs the measures of `bench/`, each as a ratio to a baseline in the same run.
+// `npm run bench [name …]` runs the benchmarks in `bench/`. Each result includes a ratio to a baseline from the same run.
 //
 //   // bench/copy.ts
 //   export const environment = 'node';          // absent: in a real page
@@ -19,17 +19,17 @@ const names = readdirSync('bench')
 
 const server = await createServer({ server: { port: 0, host: '127.0.0.1' }, appType: 'spa', logLevel: 'error', html: {} });
 await server.listen();
-const [address] = server.resolvedUrls.local;
+const [url] = server.resolvedUrls.local;
 const browser = await chromium.launch({ executablePath: ensureChromium(), args: ['--enable-precise-memory-info'] });
 
-/** Runs one measure in a page of its own. */
+/** Runs one benchmark in a new page. */
 async function measureInPage(name) {
   const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
   page.on('pageerror', (error) => console.error(error.message));
   await page.route('**/bench-page', (route) =>
     route.fulfill({ contentType: 'text/html', body: '<!doctype html><html lang="en"><head><base href="/"></head><body></body></html>' }),
   );
-  await page.goto(`${address}bench-page`);
+  await page.goto(`${url}bench-page`);
   const figures = await page.evaluate(async (module) => (await import(module)).default(), `/bench/${name}.ts`);
   await page.close();
   return figures;

@@ -28,7 +28,7 @@ function filesOf(path) {
     .flatMap((name) => filesOf(join(path, name)));
 }
 
-/** Changes with every source file, and with the settings of the build. */
+/** Returns a hash that changes with every source file, and with the settings of the build. */
 function state() {
   const hash = createHash('sha256');
   const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'));
@@ -40,7 +40,10 @@ function state() {
   return hash.digest('hex');
 }
 
-/** Tells the service worker which files make up this build. Fonts for documents, previews and old browsers are loaded when they are needed. */
+/**
+ * Tells the service worker which files belong to this build. Fonts for documents, previews and old browsers are only loaded when
+ * needed.
+ */
 function completeServiceWorker() {
   const client = join(root, 'dist/client');
   const worker = join(client, 'service-worker.js');
@@ -51,7 +54,7 @@ function completeServiceWorker() {
   const hash = createHash('sha256')
     .update(files.join())
     .update(readFileSync(join(client, 'index.html')));
-  // names under /assets hold a hash of what is in the file
+  // names under /assets already contain a hash of their content
   for (const file of files) if (!file.startsWith('/assets/')) hash.update(readFileSync(join(client, file)));
   const version = hash.digest('hex').slice(0, 12);
   const line = /^const build = .*$/m;
@@ -61,14 +64,14 @@ function completeServiceWorker() {
   );
 }
 
-/** The server sends the `.gz` beside a file to every browser that accepts it. */
+/** Compresses all files. The server sends the `.gz` files to browsers that accept them. */
 function precompress() {
   for (const file of filesOf(join(root, 'dist/client')).filter((name) => /\.(js|css|json|svg|ttf)$/.test(name))) {
     writeFileSync(`${file}.gz`, gzipSync(readFileSync(file), { level: 9 }));
   }
 }
 
-/** Builds client and service into `dist/`, unless what lies there was made from these very files. */
+/** Builds client and server into `dist/`, unless the existing build was made from exactly these files. */
 export async function build() {
   const before = state();
   if (existsSync(mark) && readFileSync(mark, 'utf8') === before) return;

@@ -1,4 +1,4 @@
-// What the type checker cannot see: texts, modules, borders between areas, and services. Prints what is wrong and where.
+// Checks what the type checker cannot: texts, modules, borders between areas, and services. Prints each fault with its location.
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
@@ -6,12 +6,12 @@ import { findLoadingFaults } from './checkLoading.mjs';
 import { findTemplateFaults, findUntypedBindings } from './checkTemplates.mjs';
 import { dropStaleTranslations, findTranslationFaults } from './checkTranslations.mjs';
 
-/** Given to controllers and getters as locals, or made by the framework from a provider. */
+/** Injected into controllers and getters as locals, or created by the framework from a provider. */
 const LOCALS = /^(\$dialog|context)$|Provider$/;
-/** Not the formats of dates, such as DD.MM.YYYY. */
+/** Does not match date formats such as DD.MM.YYYY. */
 const TEXT_ID = /^(?![DMY.]+$)[A-Z][A-Z0-9_]*(\.[A-Z0-9_]+)+$/;
 
-/** All files below a folder with one of the endings. */
+/** Yields all files in a folder and its subfolders that have one of the endings. */
 function* filesOf(folder, endings) {
   if (!existsSync(folder)) return;
   for (const entry of readdirSync(folder, { withFileTypes: true })) {
@@ -24,7 +24,7 @@ function* filesOf(folder, endings) {
 const lineOf = (text, index) => text.slice(0, index).split('\n').length;
 const withoutComments = (text) => text.replace(/\/\*[\s\S]*?\*\/|(?<=^|\s)\/\/.*$/gm, (comment) => comment.replace(/[^\n]/g, ' '));
 
-/** Everything that is wrong in the project at `root`, one sentence each. */
+/** Returns all faults in the project at `root`, one sentence each. */
 export function findFaults(root) {
   const faults = [];
   const at = (path, text, index) => `${relative(root, path)}:${lineOf(text, index)}`;
@@ -33,7 +33,7 @@ export function findFaults(root) {
     .map((path) => ({ path, text: withoutComments(readFileSync(path, 'utf8')) }));
   const templates = [...filesOf(join(root, 'templates'), ['.html'])].map((path) => ({ path, text: readFileSync(path, 'utf8') }));
 
-  // texts: every id has an English text, in one file
+  // texts: every id has an English text in exactly one file
   const texts = new Map();
   for (const path of filesOf(join(root, 'localization/en'), ['.json'])) {
     for (const id of Object.keys(JSON.parse(readFileSync(path, 'utf8')))) {
@@ -55,7 +55,7 @@ export function findFaults(root) {
     }
   }
 
-  // every text is used: its id stands somewhere, or a beginning of it, when the rest follows at run time
+  // every text is used: its id occurs in the code, or at least the beginning of an id that is completed at run time
   const tests = [...filesOf(join(root, 'src'), ['.test.ts'])].map((path) => readFileSync(path, 'utf8'));
   const users = [...[...sources, ...templates].map(({ text }) => text), ...tests].join('\n');
   const ids = new Set(users.match(/[A-Z0-9][A-Z0-9_.]*[A-Z0-9]/g));
@@ -65,7 +65,7 @@ export function findFaults(root) {
     faults.push(`${relative(root, path)}: the text "${id}" is used nowhere.`);
   }
 
-  // modules: each declared once, by the table or by its lazy folder
+  // modules: each is declared once, either in the table or by its lazy folder
   const declared = new Map();
   for (const { path, text } of sources) {
     const isTable = path.endsWith(join('framework', 'modules.ts'));
@@ -79,7 +79,7 @@ export function findFaults(root) {
     }
   }
 
-  // borders: of another area only its door
+  // borders: areas may only import the contracts of other areas
   const free = new Set(['framework', 'shared', 'binding']);
   for (const { path, text } of sources) {
     const [area] = relative(join(root, 'src'), path).split(/[\\/]/);
@@ -95,11 +95,11 @@ export function findFaults(root) {
     }
   }
 
-  // services: a declared one is registered, and only once
+  // services: each declared service is registered exactly once
   const registered = new Map();
   for (const { path, text } of sources) {
     for (const match of text.matchAll(/\.(factory|constant|provider|filter)\(\s*'([^']+)'/g)) {
-      // a filter is injected under its name with this ending
+      // filters are injected by their name with this suffix
       const name = match[1] === 'filter' ? `${match[2]}Filter` : match[2];
       if (registered.has(name)) faults.push(`${at(path, text, match.index)}: "${name}" is registered in ${registered.get(name)} too.`);
       registered.set(name, relative(root, path));

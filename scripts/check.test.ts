@@ -7,7 +7,7 @@ import { findFaults } from './check.mjs';
 const root = mkdtempSync(join(tmpdir(), 'tavrin-check-'));
 afterAll(() => rmSync(root, { recursive: true }));
 
-test('names the file of what the compiler cannot see', () => {
+test('reports faults that the compiler cannot find, with their files', () => {
   const files = {
     'localization/en/a.json': '{ "LISTS.NAME": "Name", "TWICE.HERE": "x" }',
     'localization/en/b.json': '{ "TWICE.HERE": "y", "ROLES.OWNER": "Owner", "LEFT.OVER": "z" }',

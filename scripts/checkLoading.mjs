@@ -1,4 +1,4 @@
-// Checks that everything is loaded: template keys have files, and what registers something is reached from the page's entry point.
+// Checks that everything is loaded: all template keys have files, and the page loads all files that register something.
 import { existsSync } from 'node:fs';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 import {
@@ -19,11 +19,11 @@ import {
 
 const lineOf = (text, index) => text.slice(0, index).split('\n').length;
 
-/** The template keys of one file that lead nowhere. The build fails for these too. */
+/** Returns the template keys in a file that have no template. The build also fails for these. */
 export function findKeyFaults(root, file, text) {
   return keysIn(text).flatMap(({ key, index, isComputed }) => {
     const place = `${relative(root, file)}:${lineOf(text, index)}`;
-    // a lazy module brings all its templates, so a folder of content pages in it may be indexed by name
+    // a lazy module loads all its templates, so code may compute the names of content pages in one of its folders
     if (isComputed && /^\/lazy-modules\/[^/]+\/[^/]+\/$/.test(key) && existsSync(join(root, 'templates', key))) return [];
     if (isComputed) return onlyNamesKeys(file) ? [] : `${place}: write the template key "${key}…" out in full, so that the build finds it.`;
     const template = fileOfKey(root, key);
@@ -37,7 +37,7 @@ function globToRegExp(pattern) {
   return new RegExp(`^${pattern.replace(/\*\*\/?|[*{},.+?^$()|[\]\\]/g, (sign) => signs[sign] ?? `\\${sign}`)}$`);
 }
 
-/** The files that the calls of `import.meta.glob` in a text find among `files`. */
+/** Returns the files from `files` that the `import.meta.glob` calls in a text match. */
 function globbedBy(root, file, text, files) {
   const toRegExp = (pattern) => globToRegExp(pattern.startsWith('/') ? join(root, pattern) : resolve(dirname(file), pattern));
   return [...text.matchAll(/import\.meta\.glob(?:<.*?>)?\(\s*(\[[^\]]*\]|'[^']*')/g)].flatMap(([, list]) => {
@@ -48,7 +48,7 @@ function globbedBy(root, file, text, files) {
   });
 }
 
-/** Every file that the page can load, found as the build finds it. */
+/** Returns all files that the page can load, determined in the same way as in the build. */
 function reachedFiles(root, files) {
   const reached = new Set([join(root, 'src/main.ts'), ...generalSheets(root), ...files.filter((file) => file.endsWith('.dialogs.ts'))]);
   for (const file of reached) {
@@ -63,14 +63,14 @@ function reachedFiles(root, files) {
   return reached;
 }
 
-/** The name of the lazy module in whose folder a file lies. */
+/** Returns the name of the lazy module to whose folder a file belongs. */
 function lazyModuleAround(root, folder) {
   const glue = join(folder, 'lazyModule.ts');
   if (existsSync(glue)) return read(glue).match(/\bname: '([^']+)'/)?.[1];
   return folder === resolve(root) ? undefined : lazyModuleAround(root, dirname(folder));
 }
 
-/** A registration on another module than the one that loads the file has no effect, and AngularJS says nothing. */
+/** Finds registrations on a different module than the one that loads the file. They have no effect, and AngularJS reports no error. */
 function findModuleFaults(root, file, text) {
   const around = file.endsWith('.dialogs.ts') ? DIALOGS : lazyModuleAround(root, dirname(file));
   return [...text.matchAll(/(?<![.\w])(module|lazyModule)\(\s*'([^']+)'/g)].flatMap(({ 1: call, 2: name, index }) => {

@@ -52,7 +52,7 @@ test.each<[string, Record<string, string | null>, string[]]>([
   expect(findLoadingFaults(makeProject(files))).toEqual(faults.map((fault) => expect.stringContaining(fault)));
 });
 
-test('a lazy folder loads its files and the dialogs that they need at once, and leaves the rest to be fetched', () => {
+test('a lazy folder loads its files together with the dialogs that they need, and the rest on demand', () => {
   const dialog = (registration: string) => `lazyModule('tavrin.dialogs').${registration};`;
   const root = makeProject({
     'src/board/cards/card.ts': `lazyModule('board').factory('Card', inject(['Injected'], () => [import('./pdf'), open('Opened')]));`,

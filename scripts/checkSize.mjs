@@ -1,4 +1,4 @@
-// Fails when the built page needs more script for its first screen than the budget allows. `startSize.mjs` shows what weighs.
+// Fails if the page needs more script for its first screen than the budget allows. `startSize.mjs` lists the largest parts.
 import { readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
 

@@ -1,5 +1,5 @@
-// Compares templates with the code behind them: elements and attributes must be registered, and names must be on the scope.
-// A template can declare what the check cannot know, in a comment: `<!-- scope: a, b$ -->`.
+// Compares templates with their code: elements and attributes must be registered, and names must be on the scope. A comment in the
+// template can declare names that the check cannot find: `<!-- scope: a, b$ -->`.
 import { existsSync, readFileSync } from 'node:fs';
 import { basename, dirname, join, relative } from 'node:path';
 import { Parser } from 'htmlparser2';
@@ -10,10 +10,10 @@ const HTML_ATTRIBUTE =
 const LIBRARY_ATTRIBUTE =
   /^(ng-(attr|on|prop)-.+|ng-(if|show|hide|repeat(-start|-end)?|switch(-when|-default)?|class(-odd|-even)?|style|bind(-html|-template)?|model(-options)?|init|include|transclude|controller|form|ref|cloak|non-bindable|src|srcset|href|options|value|disabled|checked|readonly|required|selected|open|pattern|m(in|ax)(length)?|step|trim|list|(true|false)-value|change|submit|(dbl)?click|focus|blur|copy|cut|paste|key(up|down|press)|mouse(up|down|over|out|move|enter|leave))|translate(-(values?|attr|default|compile|cloak|sanitize-strategy)(-.+)?)?|ui-(view|state(-.+)?|sref(-opts|-active|-active-eq)?))$/;
 const LIBRARY_ELEMENT = /^(ng-(transclude|include|switch|form)|ui-view)$/;
-/** Attributes of the libraries that hold text. */
+/** Library attributes that contain text. */
 const LIBRARY_TEXT =
   /^(ng-(attr-.+|switch-when|transclude|controller|form|ref|src|srcset|href|pattern|bind-template|options)|translate(-(default|sanitize-strategy|(value|attr)-.+))?|ui-(view|sref.*))$/;
-/** On every scope, or keywords of expressions. AngularJS's own names start with `$` and are not checked. */
+/** Names that are available on every scope, and keywords of expressions. Names of AngularJS start with `$` and are not checked. */
 const EVERYWHERE = new Set(
   'true false null undefined this index$ first$ last$ middle$ isOnMobile isOnMobilePhone isOnTablet isInsideElectron ecMapReady$ appConfig'.split(
     ' ',
@@ -21,7 +21,7 @@ const EVERYWHERE = new Set(
 );
 const REPEAT = /^\s*([\w$]+|\(.*?\))\s+(?:in|of)\s+(.*?)(?:\s+as\s+([\w$]+))?(?:\s+track\s+by\s+(.*))?\s*$/s;
 
-/** The names that an expression reads from the scope: not members, keys, filters or the contents of strings. */
+/** Returns the names that an expression reads from the scope, without members, keys, filters and the contents of strings. */
 export function rootNames(expression) {
   const code = expression.replace(/'(?:\\.|[^'\\])*'|"(?:\\.|[^"\\])*"/g, '0');
   return [...code.matchAll(/(?<![\w$])[a-zA-Z_][\w$]*/g)].flatMap(({ 0: name, index }) => {
@@ -31,7 +31,7 @@ export function rootNames(expression) {
   });
 }
 
-/** The tree of a template's elements, each with its attributes and the texts directly in it. */
+/** Parses a template into a tree of elements with their attributes and direct texts. */
 function parseTemplate(html) {
   const root = { tag: '', attributes: [], texts: [], children: [] };
   const open = [root];
@@ -52,11 +52,11 @@ function parseTemplate(html) {
 const declaredIn = (html, label) =>
   [...html.matchAll(new RegExp(`<!--\\s*${label}:(.*?)-->`, 'gs'))].flatMap(([, list]) => list.match(/[\w$-]+/g) ?? []);
 
-/** The faults of one template as `[index, message]`. `isOnScope` says whether the template's controller provides a name. */
+/** Returns the faults of a template as `[index, message]`. `isOnScope` tells whether the template's controller provides a name. */
 function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, stateNames }) {
   const faults = [];
 
-  /** `around`: the directives of the enclosing elements. `locals`: the names that those elements define. */
+  /** `around` contains the directives of the parent elements, and `locals` the names that those define. */
   function visit({ tag, index, attributes, texts, children }, around, outerLocals) {
     const own = [tag, ...attributes.map(({ name }) => name)].flatMap((name) => directives.get(toCamelCase(name)) ?? []);
     const isCustom = tag.includes('-') && !LIBRARY_ELEMENT.test(tag);
@@ -75,7 +75,7 @@ function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, s
       const { name, value, index: at } = attribute;
       const key = toCamelCase(name);
       const isLibrary = LIBRARY_ATTRIBUTE.test(name);
-      // a component reads the attributes of its slots
+      // a component also reads the attributes of its slots
       const readers = [...own, ...(isSlot ? around : [])].filter(
         ({ words, bindings }) => bindings.has(key) || words.has(key) || words.has(`${key}$`) || words.has(name),
       );
@@ -100,7 +100,7 @@ function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, s
             : !isNative && ((name.startsWith('tav-') && name !== 'tav-switch-when') || /\w[$(]/.test(value))
       ) {
         for (const [, local] of value.matchAll(/(?:^|;)\s*([\w$]+)\s*=(?!=)/g)) locals.add(local);
-        // a directive may evaluate its attribute with locals of its own
+        // a directive may evaluate its attribute with its own locals
         if (isLibrary || !isUnknown)
           expressions.push({ code: value, at, readers: isLibrary ? [] : [...readers, ...(directives.get(key) ?? [])] });
       }
@@ -121,14 +121,14 @@ function checkTemplate(html, isOnScope, { directives, isMarker, slots, styles, s
   return faults;
 }
 
-/** Every fault of the template files and of the inline templates. All three lists hold `{ path, text }`. */
+/** Returns all faults in template files and inline templates. All three lists contain `{ path, text }`. */
 export function findTemplateFaults({ sources, templates, styleSheets, at }) {
   const index = indexSources(sources);
   const stateFile = sources.find(({ path }) => basename(path) === 'stateNames.ts')?.text ?? '';
   const project = {
     ...index,
     stateNames: new Set([...stateFile.matchAll(/([\w.-]+)'?: true/g)].map(([, name]) => name)),
-    // elements and attributes that exist only to be styled
+    // elements and attributes that are only used for styling
     styles: new Set(styleSheets.flatMap(({ text }) => text.match(/\[[a-z-]+|(?<=^|[\s,>+~(])[a-z]+(-[a-z]+)+(?=[^;{}]*\{)/g) ?? [])),
   };
 
@@ -144,7 +144,7 @@ export function findTemplateFaults({ sources, templates, styleSheets, at }) {
   return [...new Set(faults)];
 }
 
-/** Bindings without declared types are `any` in disguise, so they are allowed only where `any` is. */
+/** Finds bindings without declared types. They are `any` in disguise, so they are only allowed where `any` is. */
 export function findUntypedBindings({ root, sources, at }) {
   const config = join(root, 'biome.legacy.json');
   const legacy = existsSync(config) ? JSON.parse(readFileSync(config, 'utf8')).overrides[0].includes : [];

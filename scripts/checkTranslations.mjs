@@ -23,13 +23,13 @@ const placeholdersOf = (nodes) =>
   listed(nodes.filter(({ type }) => type !== TYPE.literal && type !== TYPE.pound).map(({ value }) => value));
 const markupOf = (text) => listed(text.match(/<\/?[a-z][^<>]*>/gi) ?? []);
 
-/** Only the forms that whole numbers below a million take: French has one more for millions. */
+/** Returns the plural forms for integers below a million. French has another one for millions. */
 const pluralFormsOf = memoize((language) => {
   const rules = new Intl.PluralRules(language);
   return new Set(Array.from({ length: 120 }, (_, count) => rules.select(count)));
 });
 
-/** What is wrong with one translation, or nothing. */
+/** Returns the problem with a translation, or nothing. */
 export function findTranslationFault(text, english, language) {
   if (english === undefined) return 'has no English text';
   if (typeof text !== 'string' || (english.trim() && !text.trim())) return 'is empty';
@@ -43,7 +43,7 @@ export function findTranslationFault(text, english, language) {
   if (placeholders !== wanted) return `has the placeholders ${placeholders} in place of ${wanted}`;
   if (markupOf(text) !== markupOf(english)) return `has the markup ${markupOf(text)} in place of ${markupOf(english)}`;
   for (const { options, pluralType } of nodes.filter(({ type }) => type === TYPE.plural)) {
-    // "=1" may stand for a form that only the number one takes
+    // "=1" can replace a form that only applies to the number one
     const isCovered = (form) => form in options || (form === 'one' && '=1' in options && language !== 'ru');
     const missing = pluralType === 'cardinal' ? [...pluralFormsOf(language)].filter((form) => !isCovered(form)) : [];
     if (missing.length > 0) return `lacks the plural forms ${listed(missing)}`;
@@ -70,7 +70,7 @@ function checkAll(root) {
 export const findTranslationFaults = (root) =>
   checkAll(root).flatMap(({ file, rows }) => rows.filter(({ fault }) => fault).map(({ id, fault }) => `${file}: "${id}" ${fault}.`));
 
-/** The English text shows in their place until they are translated again. */
+/** Removes translations of texts that have changed. The English text is shown until they are translated again. */
 export function dropStaleTranslations(root) {
   for (const { file, rows } of checkAll(root)) {
     const sound = rows.filter(({ fault }) => !fault);

@@ -2,16 +2,16 @@ import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
-/** The system's Chromium: `CHROMIUM`, else the first one on the path; nothing when there is none. */
+/** Returns the path of Chromium: `CHROMIUM` if set, or else the first one found on the path. Undefined if there is none. */
 export function findChromium() {
   if (process.env.CHROMIUM) return process.env.CHROMIUM;
-  // the headless shell starts no browser UI, which saves every test about a second of CPU time
+  // the headless shell has no browser UI, which saves about a second of CPU time per test
   const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome'];
   const folders = (process.env.PATH ?? '').split(delimiter);
   return names.flatMap((name) => folders.map((folder) => join(folder, name))).find(existsSync);
 }
 
-/** Finds Chromium, or installs it where the package manager may do that. */
+/** Finds Chromium, or installs it if the package manager has the rights to do so. */
 export function ensureChromium() {
   const found = findChromium();
   if (found) return found;
@@ -29,5 +29,5 @@ export function ensureChromium() {
   process.exit(1);
 }
 
-/** Without a graphics card Chromium emulates one, which costs more than drawing in software. */
+/** Without a graphics card, Chromium emulates one, which is slower than drawing in software. */
 export const chromiumArguments = ['--disable-gpu'];

@@ -11,7 +11,7 @@ const server = createHttpServer({ maxHeaderSize: 128 * 1024 });
 const vite = await createServer({ server: { middlewareMode: { server }, hmr: { server } } });
 const { ssr } = vite.environments;
 
-/** The service as it stands in the files now. */
+/** Loads the current version of the server from its source files. */
 async function load() {
   const { makeService } = await ssr.runner.import('/service/service.ts');
   const { runOnServer } = await ssr.runner.import('/src/shared/host.ts');
@@ -44,7 +44,7 @@ vite.watcher.on('all', (event, file) => {
 
 server.on('request', (request, response) => vite.middlewares(request, response, () => service.handle(request, response)));
 server.on('upgrade', (request, socket, head) => {
-  // the other sockets are those with which Vite reloads the page
+  // ignore the sockets that Vite uses to reload the page
   if (!request.headers['sec-websocket-protocol']?.startsWith('vite-')) service.upgrade(request, socket, head);
 });
 server.listen(Number(process.env.PORT ?? 4300), 'localhost', () => console.log(`http://localhost:${server.address().port}`));

@@ -14,11 +14,11 @@ const wanted = () =>
   createHash('sha256')
     .update(readFileSync(join(root, 'package-lock.json')))
     .digest('hex');
-/** Packages behind a link belong to another folder: installing would empty them for everybody who uses them. */
+/** Returns whether the packages are linked from another folder. Installing would delete them for everybody who uses that folder. */
 const isBorrowed = () => lstatSync(join(root, 'node_modules'), { throwIfNoEntry: false })?.isSymbolicLink() ?? false;
 const isInstalled = () => isBorrowed() || (existsSync(mark) && readFileSync(mark, 'utf8') === wanted());
 
-/** Whether this process may install; another start may be at it already. */
+/** Returns whether this process may install, because another one may already be doing so. */
 function takeLock() {
   try {
     mkdirSync(join(root, '.cache'), { recursive: true });
@@ -31,7 +31,7 @@ function takeLock() {
   }
 }
 
-/** Installs the packages unless those of the lock file are there. Needs nothing but Node. */
+/** Installs the packages unless they match the lock file. Only uses modules of Node itself. */
 export async function install() {
   while (!isInstalled()) {
     if (!takeLock()) {
@@ -42,7 +42,7 @@ export async function install() {
       console.error('Installing packages …');
       const npm = process.platform === 'win32' ? 'npm.cmd' : 'npm';
       const options = ['ci', '--prefer-offline', '--no-audit', '--no-fund', '--loglevel=error'];
-      // what npm says goes to the error stream: the first line of the output is the address
+      // write npm's output to stderr, because the first line of stdout must be the URL
       const { status } = spawnSync(npm, options, { cwd: root, stdio: ['ignore', 2, 2], shell: process.platform === 'win32' });
       if (status !== 0) throw new Error('The packages could not be installed; npm says why above.');
       writeFileSync(mark, wanted());

@@ -4,14 +4,14 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { expect, it } from 'vitest';
 
-it('leaves packages alone that another folder lends', async () => {
+it('does not change packages that are linked from another folder', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'tavrin-install-'));
   const lent = join(folder, 'lent');
   const project = join(folder, 'project');
   mkdirSync(lent);
   mkdirSync(join(project, 'scripts'), { recursive: true });
   writeFileSync(join(lent, 'package'), '');
-  // npm would refuse this file: the test fails when it is asked at all
+  // npm rejects this file, so the test fails if npm is called
   writeFileSync(join(project, 'package-lock.json'), 'changed');
   symlinkSync(lent, join(project, 'node_modules'));
   cpSync('scripts/install.mjs', join(project, 'scripts/install.mjs'));

@@ -1,5 +1,5 @@
-// What a source file brings with it besides its imports: templates, style sheets, and the files of a lazy folder.
-// The build (`viteLoading.ts`) and the check (`checkLoading.mjs`) both read it from here.
+// Finds everything that a source file loads besides its imports: templates, style sheets, and the files of a lazy folder. Used by the build
+// (`viteLoading.ts`) and by the check (`checkLoading.mjs`).
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { basename, dirname, join, relative, resolve } from 'node:path';
 
@@ -8,7 +8,7 @@ export const DIALOGS = 'tavrin.dialogs';
 const KEY = /['"`](\/(?:templates|lazy-modules|apps\/[\w-]+\/templates)\/[\w./-]*)(['"`]|\$\{)/g;
 const REGISTRATION = /\.(factory|constant|provider|component|directive|controller|filter|decorator)\(\s*'([^']+)'/g;
 
-/** All files below a folder, sorted. */
+/** Returns all files in a folder and its subfolders, sorted. */
 export const filesBelow = (folder) =>
   existsSync(folder)
     ? readdirSync(folder, { recursive: true, withFileTypes: true })
@@ -17,7 +17,10 @@ export const filesBelow = (folder) =>
         .sort()
     : [];
 
-/** Blanks comments and keeps every position. A comment starts after white space, so a glob in a string is none. */
+/**
+ * Replaces comments by spaces, so that positions do not change. Comments must follow white space, so that globs in strings are not
+ * matched.
+ */
 export const withoutComments = (text) =>
   text.replace(/(?<=^|\s)\/\*[\s\S]*?\*\/|(?<=^|\s)\/\/.*$|<!--[\s\S]*?-->/gm, (comment) => comment.replace(/[^\n]/g, ' '));
 
@@ -29,20 +32,20 @@ export const registers = (text) => /\b(module|lazyModule|runBlock|configBlock)\(
 
 export const fileOfKey = (root, key) => join(root, key.startsWith('/templates/') ? '' : 'templates', `${key}.html`);
 
-/** The templates of lazy modules and editions have keys beside `/templates`. */
+/** The keys of templates in lazy modules and editions do not begin with `/templates`. */
 export const keyOfFile = (root, file) =>
   `/${relative(root, file).replaceAll('\\', '/')}`.replace(/\.html$/, '').replace(/^\/templates(?=\/lazy-modules\/|\/apps\/[^/]+\/)/, '');
 
-/** The template keys in a text. For a computed key, `key` is its fixed beginning. */
+/** Returns the template keys in a text. For a computed key, `key` is its constant beginning. */
 export const keysIn = (text) =>
   [...text.matchAll(KEY)]
     .filter(([, key]) => !/\.(html|css)$/.test(key))
     .map(({ 1: key, 2: end, index }) => ({ key, index, isComputed: end === '${' }));
 
-/** The router is part of the first screen and names the templates of all screens. */
+/** Returns true for the router, which names the templates of all screens but must not load them with the first one. */
 export const onlyNamesKeys = (file) => /[\\/]shell[\\/]router[\\/]/.test(file);
 
-/** The template files that a source file or another template imports by naming their keys. */
+/** Returns the template files that a source file or another template imports by their keys. */
 export function templatesNamedBy(root, file, text) {
   if (onlyNamesKeys(file)) return [];
   return [...new Set(keysIn(text).map(({ key }) => fileOfKey(root, key)))].filter(existsSync);
@@ -50,13 +53,13 @@ export function templatesNamedBy(root, file, text) {
 
 const isOfKit = (root, file) => file.startsWith(join(root, 'templates/tavrinUi/'));
 
-/** The style sheet that comes with a template. Those of the kit are always there. */
+/** Returns the style sheet that belongs to a template. Those of the shared components are always loaded. */
 export function sheetOf(root, template) {
   const sheet = template.replace(/\.html$/, '.css');
   return !isOfKit(root, sheet) && existsSync(sheet) ? sheet : null;
 }
 
-/** The file that an import in `file` means; null for a package. */
+/** Returns the file that an import in `file` refers to, or null for a package. */
 export function resolveImport(root, file, specifier) {
   if (!/^[./]/.test(specifier)) return null;
   const [path] = specifier.split('?');
@@ -64,13 +67,13 @@ export function resolveImport(root, file, specifier) {
   return (/\.(ts|html|css|json)$/.test(base) ? [base] : [`${base}.ts`, join(base, 'index.ts')]).find(existsSync) ?? null;
 }
 
-/** The files that a source file imports, at once or on demand. Imports of types load nothing. */
+/** Returns the files that a source file imports, statically or dynamically. Type imports load nothing. */
 export const importsOf = (root, file, text) =>
   [...text.matchAll(/\b(?:import|export)\s+(?!type\b)(?:[\w\s{},*$]+?\sfrom\s+)?'([^']+)'|\bimport\(\s*'([^']+)'/g)]
     .map((match) => resolveImport(root, file, match[1] ?? match[2]))
     .filter(Boolean);
 
-/** The sheets under `templates/` that no template, lazy module or import brings: the kit's first, its rows before all. */
+/** Returns the style sheets under `templates/` that no template, lazy module or import loads. Those of the shared components come first. */
 export function generalSheets(root) {
   const imported = new Set(
     filesBelow(join(root, 'src'))
@@ -88,7 +91,7 @@ export function generalSheets(root) {
 
 const dashed = (name) => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
 
-/** The files of "tavrin.dialogs", each with its area, the names that it registers, and the elements and filters among them. */
+/** Returns the files of "tavrin.dialogs", each with its area, the names that it registers, and which of them are elements and filters. */
 export function dialogFiles(root) {
   return filesBelow(join(root, 'src'))
     .filter((file) => file.endsWith('.dialogs.ts'))
@@ -104,7 +107,7 @@ export function dialogFiles(root) {
     });
 }
 
-/** `files`, and the files of "tavrin.dialogs" whose services they inject or whose elements they draw. */
+/** Adds those files of "tavrin.dialogs" whose services or elements the given files use. */
 export function withNeededDialogs(root, files, dialogs = dialogFiles(root)) {
   const result = new Set(files);
   const seen = new Set(files.filter((file) => !file.endsWith('.css')));
@@ -124,9 +127,10 @@ export function withNeededDialogs(root, files, dialogs = dialogFiles(root)) {
 }
 
 /**
- * What the lazy module of a `lazyModule.ts` loads: the files of its folder and of the folders below that have no glue file of
- * their own, and everything in `templates/lazy-modules/<name>/`. A file that registers nothing is left to whoever imports it,
- * so that `import()` and workers still get their own chunks.
+ * Returns the files that the lazy module of a `lazyModule.ts` loads: everything in `templates/lazy-modules/<name>/`, and the files in its
+ * folder and its subfolders, except subfolders with their own `lazyModule.ts`, `index.ts` or `later.ts`. Leaves out files that register
+ * nothing, so
+ * that dynamic imports and workers still get their own chunks.
  */
 export function filesOfLazyModule(root, glue) {
   const home = dirname(glue);

@@ -1,4 +1,4 @@
-// Writes the sounds of public/sounds. Needs `lame` for the .mp3 files.
+// Writes the sounds to public/sounds. Needs `lame` for the .mp3 files.
 import { execFileSync } from 'node:child_process';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url';
 const rate = 22_050;
 const folder = fileURLToPath(new URL('../public/sounds', import.meta.url));
 
-/** Struck notes like those of a small marimba, mixed: [Hertz, start in seconds, length, loudness up to 1]. */
+/** Mixes notes that sound like a small marimba. Each is [frequency in Hertz, start in seconds, length, volume up to 1]. */
 function play(...notes) {
   const seconds = Math.max(...notes.map(([, start, length]) => start + length));
   const samples = new Float64Array(Math.ceil(seconds * rate));
@@ -15,7 +15,7 @@ function play(...notes) {
     for (let index = 0; index < length * rate; index++) {
       const time = index / rate;
       const wave = Math.sin(2 * Math.PI * pitch * time) + 0.25 * Math.exp(-20 * time) * Math.sin(2 * Math.PI * 4 * pitch * time);
-      // no click at either end
+      // avoid clicks at the beginning and the end
       const envelope = Math.min(1, time / 0.004) * Math.exp((-5 * time) / length) * Math.min(1, (length - time) / 0.02);
       samples[Math.floor(start * rate) + index] += loudness * wave * envelope;
     }

@@ -1,4 +1,4 @@
-// Writes src/shared/zones.json: the time zones of 2015 to 2037 with all their names. Run it after an update of moment-timezone.
+// Writes the time zones from 2015 to 2037 with all their names to src/shared/zones.json. Run it after updating moment-timezone.
 import { writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 
@@ -6,7 +6,7 @@ const require = createRequire(import.meta.url);
 const { tz } = require('moment-timezone/moment-timezone-utils.js');
 const all = require('moment-timezone/data/packed/latest.json');
 
-// each name gets a record of its own before the years are cut: the library's own filter loses names that only link to others
+// create a record for each name before limiting the years, because the library's own filter loses names that are only links
 const zones = new Map(all.zones.map((zone) => [zone.split('|')[0], tz.unpack(zone)]));
 for (const link of all.links) {
   const [one, other] = link.split('|');

@@ -5,14 +5,14 @@ import { routes } from '../service/service';
 
 const files = ['/', '/assets/index-a1.js', '/localization/locale-en.json'];
 
-/** The service worker as the build leaves it, with the caches of `kept`: names with the addresses in them. */
+/** Runs the service worker as the build creates it. `kept` contains the existing caches, with the paths in each. */
 async function start(kept: Record<string, string[]> = {}) {
-  const caches = new Map(Object.entries(kept).map(([name, addresses]) => [name, new Set(addresses)]));
+  const caches = new Map(Object.entries(kept).map(([name, paths]) => [name, new Set(paths)]));
   const asked: string[] = [];
   const listeners: Record<string, (event: any) => void> = {};
-  const addressOf = (request: any) => (typeof request === 'string' ? request : new URL(request.url).pathname);
+  const pathOf = (request: any) => (typeof request === 'string' ? request : new URL(request.url).pathname);
   const matchIn = (name: string, request: any) =>
-    caches.get(name)!.has(addressOf(request)) ? `${addressOf(request)} of ${name}` : undefined;
+    caches.get(name)!.has(pathOf(request)) ? `${pathOf(request)} of ${name}` : undefined;
   const code = readFileSync('public/service-worker.js', 'utf8').replace(
     /^const build = .*$/m,
     `const build = ${JSON.stringify({ version: '2', files })};`,
@@ -39,14 +39,14 @@ async function start(kept: Record<string, string[]> = {}) {
       async open(name: string) {
         if (!caches.has(name)) caches.set(name, new Set());
         return {
-          add: async (request: any) => caches.get(name)!.add(addressOf(request)),
+          add: async (request: any) => caches.get(name)!.add(pathOf(request)),
           match: async (request: any) => matchIn(name, request),
         };
       },
     },
     async fetch(request: any) {
-      asked.push(addressOf(request));
-      return `${addressOf(request)} of the service`;
+      asked.push(pathOf(request));
+      return `${pathOf(request)} of the server`;
     },
   });
   const tell = async (name: string) => {
@@ -54,30 +54,30 @@ async function start(kept: Record<string, string[]> = {}) {
     listeners[name]({ waitUntil: (work: unknown) => (ended = work) });
     await ended;
   };
-  /** Nothing when the browser asks as if there were no service worker. */
+  /** Returns undefined if the service worker does not handle the request. */
   const load = async (path: string, mode = 'navigate') => {
-    let answer: unknown;
+    let response: unknown;
     const request = { method: 'GET', mode, url: `https://tavrin.test${path}` };
-    listeners.fetch({ request, respondWith: (given: unknown) => (answer = given) });
-    return answer;
+    listeners.fetch({ request, respondWith: (given: unknown) => (response = given) });
+    return response;
   };
   return { asked, caches, load, tell };
 }
 
-test('once the files are kept, the client opens without a question to the service', async () => {
+test('once the files are cached, the client opens without a request to the server', async () => {
   const { asked, load, tell } = await start();
-  expect(await load('/c/abc')).toBe('/c/abc of the service');
+  expect(await load('/c/abc')).toBe('/c/abc of the server');
   await tell('install');
   asked.length = 0;
   expect(await load('/c/abc?view=1')).toBe('/ of tavrin-client-2');
   expect(await load('/localization/locale-en.json', 'cors')).toBe('/localization/locale-en.json of tavrin-client-2');
   expect(asked).toEqual([]);
-  // a page that others may show in a frame, and files that nobody keeps
-  expect(await load('/msteams/tab')).toBe('/msteams/tab of the service');
-  expect(await load('/embed.html')).toBe('/embed.html of the service');
+  // pages that can be embedded in frames, and files that are not cached
+  expect(await load('/msteams/tab')).toBe('/msteams/tab of the server');
+  expect(await load('/embed.html')).toBe('/embed.html of the server');
 });
 
-test('after an update the page is the new one, and open tabs still find their own files', async () => {
+test('after an update the new page is loaded, and open tabs still find their old files', async () => {
   const { caches, load, tell } = await start({
     'tavrin-client-0': ['/'],
     'tavrin-client-1': ['/', '/assets/list-b1.js', '/localization/locale-en.json'],
@@ -90,7 +90,7 @@ test('after an update the page is the new one, and open tabs still find their ow
   expect(await load('/localization/locale-en.json', 'cors')).toBe('/localization/locale-en.json of tavrin-client-2');
 });
 
-test("the service's own pages are never taken for the client", async () => {
+test('pages of the server itself are never replaced by the client', async () => {
   const { load, tell } = await start();
   await tell('install');
   const pages = routes.filter(({ method }) => method === 'GET').map(({ path }) => path);

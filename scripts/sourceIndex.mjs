@@ -1,4 +1,4 @@
-// What the page's code offers to templates: directives with their attributes, and the names that controllers put on scopes.
+// Collects what the page's code provides for templates: directives with their attributes, and the names that controllers add to scopes.
 import { basename, dirname, join } from 'node:path';
 import { parseSync } from 'vite';
 
@@ -6,7 +6,7 @@ export const toCamelCase = (name) => name.replace(/-(\w)/g, (_, letter) => lette
 
 const WORTH_PARSING =
   /\b(expose|Object\.assign|component|directive|template|templateUrl|controllerAs|tavgular\w*Bindings|\$eval)\b|[sS]cope\.[\w$]+ =/;
-/** Value controls and field editors name their scope after what it is. */
+/** Value controls and field editors name their scope variable `control` or `editor`. */
 const SCOPE_VARIABLE = /scope|^(control|editor)$/i;
 const TOOLKIT = /[\\/]src[\\/](framework|shared|sdk)[\\/]|[\\/]contracts\b|[\\/]binding[\\/](screen|scopeEnd|observableValue)\.ts$/;
 
@@ -24,7 +24,7 @@ const nameOf = (node) => node?.name ?? node?.value ?? node?.property?.name;
 const textOf = (node) => (node?.type === 'TemplateLiteral' && node.expressions.length === 0 ? node.quasis[0].value.cooked : node?.value);
 const propertiesOf = (node) => unwrap(node)?.properties?.filter(({ key, computed }) => key && !computed) ?? [];
 
-/** Reads one file. `isOpen`: it also puts names on a scope that are not written out, or shares the scope around it. */
+/** Reads a file. `isOpen` is true if it adds names to a scope that are not written out, or shares the parent's scope. */
 function readSource({ path, text }) {
   const source = { path, text, names: new Set(), locals: new Set(), bindings: new Map(), registered: [], slots: [], inline: [] };
   source.imports = [...text.matchAll(/^import (?!type )[^;]*?from '(\.[^']+)'/gm)].map(([, target]) => join(dirname(path), `${target}.ts`));
@@ -90,7 +90,7 @@ export function indexSources(files) {
   const wordsOf = (text) => text.match(/[\w$]+(?:-\w+)*/g) ?? [];
   const allWords = new Set(all.filter(({ path }) => !/[\\/]src[\\/]sdk[\\/]/.test(path)).flatMap(({ text }) => wordsOf(text)));
 
-  /** A controller may be split over the files that it imports. */
+  /** Includes imported files, because a controller can be split over several files. */
   function withImports(source) {
     const family = new Set([source]);
     for (const { imports } of family) {
@@ -99,7 +99,7 @@ export function indexSources(files) {
     return [...family];
   }
 
-  /** When the names are not all written out, any word of the page's code passes: that still catches a misspelling. */
+  /** If not all names are written out, accepts every word in the page's code, which still finds misspellings. */
   function scopeOf(owners) {
     const family = owners.flatMap(withImports);
     const isOpen = family.some((source) => source.isOpen) || !family.some(({ names }) => names.size > 0);
@@ -114,7 +114,7 @@ export function indexSources(files) {
       words,
       bindings: new Map(family.flatMap(({ bindings }) => [...bindings])),
       locals: new Set(family.flatMap(({ locals }) => [...locals])),
-      // only a directive without an isolate scope can give names to the elements in it
+      // only a directive without an isolate scope can provide names for the elements inside it
       lends: (name) =>
         /\.directive\(|\$transclude\b/.test(source.text) &&
         family.some(({ names, isOpen }) => names.has(name) || (isOpen && words.has(name))),
@@ -133,17 +133,17 @@ export function indexSources(files) {
 
   return {
     directives,
-    /** Attributes that code finds by a selector or by their literal name, and the handles of drags. */
+    /** Returns whether code finds the attribute by a selector or by its literal name, or whether it is a drag handle. */
     isMarker: (name) => markers.has(name) || name.endsWith('-item-handle'),
     slots: new Set(all.flatMap(({ slots }) => slots)),
     inlineTemplates: all.flatMap((source) => source.inline.map((inline) => ({ ...source, ...inline, isOnScope: scopeOf([source]) }))),
-    /** The owners of a template are the files that name its key. */
+    /** Returns a function for the scope of a template. The files that contain the template's key provide its names. */
     scopeOfTemplate(path) {
       const key = path.replaceAll('\\', '/').replace(/^.*?\/templates\/|\.html$/g, '');
       const owners = [`/templates/${key}`, `/${key}`].flatMap((candidate) => ownersByKey.get(candidate) ?? []);
-      // a template that nothing uses yet has no scope to compare with
+      // a template that is not used yet has no scope to compare with
       if (owners.length === 0 && !allWords.has(basename(key))) return () => true;
-      // the router names templates whose controllers are elsewhere
+      // ignore the router, which names templates whose controllers are in other files
       return scopeOf(owners.filter((owner) => !/[\\/]router[\\/]/.test(owner.path)));
     },
   };

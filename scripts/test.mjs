@@ -1,4 +1,4 @@
-// `npm test`: everything that must hold, from the types to the journeys. Ends with a line that counts the tests.
+// `npm test` runs all checks and tests, from types to journeys. The last line contains the number of tests.
 import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, rmSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
@@ -8,10 +8,10 @@ import { readJourneyReport, readUnitReport } from './testReports.mjs';
 
 process.chdir(fileURLToPath(new URL('..', import.meta.url)));
 
-/** Who says nothing for so long will not end by itself. */
+/** A process without output for this long is considered stuck. */
 const SILENCE = 5 * 60_000;
 
-/** Runs a command with its output shown when it ends; answers whether it succeeded. */
+/** Runs a command and prints its output when it ends. Resolves with whether it succeeded. */
 function run(title, command, args) {
   const started = Date.now();
   return new Promise((resolve) => {
@@ -20,7 +20,7 @@ function run(title, command, args) {
     const giveUp = () => {
       output += `\n${title}: ended after ${SILENCE / 60_000} minutes of silence.\n`;
       child.kill();
-      // its browsers may hold on to the output
+      // child browsers may keep the output open
       setTimeout(() => {
         child.kill('SIGKILL');
         child.stdout.destroy();
@@ -47,7 +47,7 @@ function run(title, command, args) {
 const bin = (name) => `node_modules/.bin/${name}`;
 const reports = '.cache/reports';
 
-// a whole run may take the whole machine
+// let a complete run use the whole machine
 process.env.CI ??= 'true';
 await install();
 process.env.CHROMIUM = ensureChromium();
@@ -87,7 +87,7 @@ readReport(`${reports}/journeys.json`, readJourneyReport);
 for (const { name, reason } of counted.retried) console.log(`! passed only when retried: ${name}\n    ${reason.split('\n')[0]}`);
 
 const hasFailed = ![...checks, unitTests, journeys].every(Boolean);
-// a check that fails without a test of its own counts as one
+// count a check that fails without a failing test as one failure
 if (hasFailed && counted.failed === 0) counted.failed = 1;
 console.log(`${counted.passed} passed, ${counted.failed} failed`);
 process.exit(hasFailed ? 1 : 0);

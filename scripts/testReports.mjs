@@ -1,9 +1,9 @@
-// Reads the JSON reports of Vitest and Playwright into one form: counts, and the tests that passed only when they were retried.
+// Converts the JSON reports of Vitest and Playwright into a common format: the counts, and the tests that only passed on a retry.
 
 export function readUnitReport({ numPassedTests, numFailedTests, testResults }, root) {
   const retried = testResults.flatMap(({ name, assertionResults }) =>
     assertionResults
-      // a test that passed keeps the messages of its failed attempts
+      // a passed test still contains the messages of its failed attempts
       .filter(({ status, failureMessages }) => status === 'passed' && failureMessages?.length > 0)
       .map(({ fullName, failureMessages }) => ({ name: `${name.replace(root, '')} › ${fullName}`, reason: failureMessages[0] })),
   );

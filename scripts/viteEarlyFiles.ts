@@ -1,8 +1,8 @@
 import type { Plugin } from 'vite';
 
 /**
- * The page's script asks for the texts and for the data SDK's worker as soon as it runs. The built page names both, so that they
- * arrive together with the script.
+ * Adds links for the texts and for the data SDK's worker to the page, so that they load together with the page's script, which needs both
+ * immediately.
  */
 export const earlyFiles = (): Plugin => ({
   name: 'tavrin-early-files',

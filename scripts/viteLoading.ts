@@ -14,22 +14,23 @@ import {
   withoutComments,
 } from './loadGraph.mjs';
 
-/** A generated module is `PREFIX + kind + ':' + subject + '.js'`; the bundler names its chunk after the end of that. */
+/** The prefix of generated modules: `PREFIX + kind + ':' + subject + '.js'`. The bundler names their chunks after the end. */
 const PREFIX = '\0tavrin:';
 const VIRTUAL = 'virtual:tavrin:';
 
-/** Comments go, and the indentation between tags, which is drawn as one space whatever its length. */
+/** Removes comments, and shortens the indentation between tags, which is displayed as a single space anyway. */
 const shorten = (markup: string) => markup.replace(/<!--[\s\S]*?-->/g, '').replace(/\s*\n\s*/g, '\n');
 
 const quote = JSON.stringify;
 const importAll = (files: string[]) => files.map((file) => `import ${quote(file)};\n`).join('');
 
 /**
- * Generates the loading code: a file that names a template key imports that template and its style sheet, a `lazyModule.ts` gets
+ * Generates the code that loads files. A file that contains a template key imports that template and its style sheet, a `lazyModule.ts`
+ * gets
  * the function that loads its folder, and "tavrin.dialogs" is split into one chunk per area.
  */
 export function loading(root: string): Plugin {
-  /** A screen's sheet may override the kit, so the kit is imported before it. */
+  /** The style sheet of a screen may override that of a shared component, so import those first. */
   const importAfterKit = (files: string[]) =>
     importAll(files.some((file) => file.endsWith('.css')) ? [join(root, 'src/framework/styleSheets.ts'), ...files] : files);
 
@@ -86,10 +87,10 @@ export function loading(root: string): Plugin {
       const faults = findKeyFaults(root, id, text);
       if (faults.length > 0) this.error(faults.join('\n'));
       const templates = templatesNamedBy(root, id, text);
-      // at the end, so that the lines of the file stay where they are
+      // add the imports at the end, so that the line numbers of the file do not change
       return templates.length > 0 ? { code: `${code}\n${importAll(templates)}`, map: null } : null;
     },
-    // the development server does not know which files the generated modules were made from
+    // the development server does not know from which files the modules were generated
     hotUpdate({ file }) {
       if (!file.startsWith(join(root, 'src/')) && !file.startsWith(join(root, 'templates/'))) return;
       const { moduleGraph, hot } = this.environment;

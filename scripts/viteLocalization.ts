@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { Plugin } from 'vite';
 import { findTranslationFaults } from './checkTranslations.mjs';
 
-/** Texts of one language: the files of all areas as one. The same id in two of them is an error that names both. */
+/** Merges the texts of a language from all areas. Throws if two files contain the same id. */
 function readTexts(folder: string): Record<string, string> {
   const texts: Record<string, string> = {};
   const origin = new Map<string, string>();
@@ -18,7 +18,7 @@ function readTexts(folder: string): Record<string, string> {
   return texts;
 }
 
-/** Serves and builds `/localization/locale-<language>.json` from the areas' files in `localization/<language>/`. */
+/** Creates `/localization/locale-<language>.json` from the files in `localization/<language>/`, in development and in the build. */
 export function localization(root: string): Plugin {
   const folderOf = (language: string) => join(root, 'localization', language);
   return {

@@ -6,14 +6,14 @@ const PLACE = '/@pageTests/';
 const RUNNER = /^vitest($|\/)/;
 const STYLE = '\0style:';
 
-/** Styles come with the module that imports them, as in development; a build would put them into files of their own. */
+/** Adds styles to the module that imports them, as in development. The build would otherwise write them to separate files. */
 const stylesInScripts = (): Plugin => ({
   name: 'tavrin-styles-in-scripts',
   enforce: 'pre',
   async resolveId(source, importer) {
     if (!importer || !source.endsWith('.css') || importer.endsWith('.css')) return null;
     const resolved = await this.resolve(source, importer, { skipSelf: true });
-    // with the ending of a sheet it would become one again
+    // with the extension of a style sheet, it would be treated as one again
     return resolved && `${STYLE}${resolved.id}.js`;
   },
   load(id) {
@@ -24,7 +24,10 @@ const stylesInScripts = (): Plugin => ({
   },
 });
 
-/** All tests and what they import, by their names below `PLACE`. What they share is one file, of which each evaluates what it imports. */
+/**
+ * Bundles all tests with their imports, named relative to `PLACE`. Shared code is in a single file, of which each test only runs its
+ * imports.
+ */
 async function bundle(files: string[], { root = '', plugins, worker }: UserConfig) {
   const result = (await build({
     root,
@@ -60,19 +63,20 @@ async function bundle(files: string[], { root = '', plugins, worker }: UserConfi
 const typeOf = (name: string) => (/\.js$/.test(name) ? 'text/javascript' : /\.css$/.test(name) ? 'text/css' : 'application/octet-stream');
 
 /**
- * Page tests import hundreds of files. One by one through the development server they take longer than the tests: a run
- * bundles them first. Whoever watches his tests gets them from the server.
+ * Page tests import hundreds of files. Loading these one by one from the development server takes longer than running the tests, so they
+ * are
+ * bundled first. In watch mode, the development server provides the files.
  */
 export function pageTests(config: UserConfig): Plugin {
   const root = config.root!;
-  // one for each browser
+  // one per browser
   const runners: VitestPluginContext[] = [];
   let bundled: ReturnType<typeof bundle> | undefined;
   let server: ViteDevServer;
 
   const isOn = () => runners.length > 0 && !runners[0].vitest.config.watch;
   async function bundleTests() {
-    // only what the command names, when it names something
+    // only the tests given on the command line, if any
     const { filenamePattern } = runners[0].vitest as { filenamePattern?: string[] };
     const found = await Promise.all(runners.map(({ project }) => project.globTestFiles(filenamePattern)));
     return bundle(
@@ -85,7 +89,7 @@ export function pageTests(config: UserConfig): Plugin {
     return (await bundled).get(name);
   }
 
-  /** The sources stand in it as seen from where the build would have written the file. */
+  /** Corrects the paths in the source map, which are relative to the folder where the build would write the file. */
   const withSources = ({ map, fileName }: Rolldown.OutputChunk) =>
     map && { ...map, sources: map.sources.map((source) => source && resolve(root, 'dist', dirname(fileName), source)) };
 
@@ -96,7 +100,7 @@ export function pageTests(config: UserConfig): Plugin {
       runners.push(context);
     },
     configResolved(resolved) {
-      // the server has no packages to prepare; one that it found late would reload the page in the middle of a test
+      // there are no packages to optimize; discovering one later would reload the page during a test
       if (isOn()) Object.assign(resolved.environments.client.optimizeDeps, { entries: [], noDiscovery: true });
     },
     configureServer(started) {
@@ -109,7 +113,7 @@ export function pageTests(config: UserConfig): Plugin {
         response.setHeader('cache-control', 'max-age=31536000, immutable');
         response.end(file.type === 'chunk' ? file.code : file.source);
         if (file.type !== 'chunk' || !file.map) return;
-        // where the runner looks up what a line of a failure was written as
+        // lets the test runner map the lines of an error to the source files
         const { moduleGraph } = server.environments.client;
         const node = await moduleGraph.ensureEntryFromUrl(name);
         moduleGraph.updateModuleTransformResult(node, { code: '', map: withSources(file) } as unknown as TransformResult);

@@ -12,10 +12,10 @@ test.each<[selector: string, expected: string[]]>([
 
 test.each([
   '.card .title',
-  // the weaker choice would lose to rules that it overrides now
+  // the version with lower specificity would lose against rules that it overrides now
   '.card :is(a, .link)',
   '.card :is(.a, .b:not(.c))',
-  // the card may stand between the two
+  // the card can be between the two elements
   '.card :is(.list .title, .grid .title)',
   '.card:is(.a, .b)',
 ])('%s stays as it is', (selector) => {

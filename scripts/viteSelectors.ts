@@ -1,4 +1,4 @@
-/** The parts of a selector between its top-level separators, and where the last one starts. */
+/** Splits a selector at its top-level separators. Also returns where the last part starts. */
 function splitAtTop(selector: string, isSeparator: (character: string) => boolean): string[] {
   const parts = [''];
   let depth = 0;
@@ -11,7 +11,7 @@ function splitAtTop(selector: string, isSeparator: (character: string) => boolea
   return parts;
 }
 
-/** How many ids, classes and tags; undefined where that takes more than counting. */
+/** Returns the number of ids, classes and tags. Undefined if it cannot be determined by counting. */
 function specificityOf(compound: string): string | undefined {
   if (!/^(?:[a-z][\w-]*)?(?:[.#][\w-]+|\[[^\]]*\])*$/i.test(compound)) return undefined;
   const count = (pattern: RegExp) => compound.match(pattern)?.length ?? 0;
@@ -19,8 +19,9 @@ function specificityOf(compound: string): string | undefined {
 }
 
 /**
- * Browsers look rules up by the class or tag at the end of a selector. One that ends in `:is(.a, .b)` has neither, and would be
- * tried on every element of the page: it becomes one selector for each choice, where that means the same.
+ * Splits a selector that ends in `:is(.a, .b)` into one selector for each option, if the meaning is the same. Browsers find rules by the
+ * class
+ * or tag at the end of the selector. Without one, they would test the rule against every element of the page.
  */
 export function spreadSelector(selector: string): string[] {
   const compound = splitAtTop(selector, (character) => ' >+~'.includes(character)).at(-1)!;

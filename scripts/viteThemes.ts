@@ -2,7 +2,10 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Plugin } from 'vite';
 
-/** Serves and builds the theme sheets of `styles/themes/` at fixed addresses, `/css/<theme>.css`: the page loads the one that it needs. */
+/**
+ * Provides the style sheets in `styles/themes/` at `/css/<theme>.css`, in development and in the build. The page only loads the theme
+ * it needs.
+ */
 export function themes(root: string): Plugin {
   const folder = join(root, 'styles/themes');
   return {

@@ -10,7 +10,7 @@ export interface Subject {
 }
 
 const frames = 90;
-/** A fast turn of the wheel. */
+/** Corresponds to turning the mouse wheel fast. */
 const pixelsPerFrame = 100;
 
 async function medianOf(rounds: number, measure: (round: number) => Promise<number>) {
@@ -24,7 +24,7 @@ async function readMetrics({ devTools }: Subject) {
   return Object.fromEntries(metrics.map(({ name, value }) => [name, value]));
 }
 
-/** Milliseconds of the page's own CPU time per frame, so that other processes count little. */
+/** Returns the CPU time of the page per frame in milliseconds, which other processes hardly affect. */
 async function measurePerFrame(subject: Subject, work: () => Promise<unknown>) {
   const before = await readMetrics(subject);
   await work();
@@ -33,7 +33,7 @@ async function measurePerFrame(subject: Subject, work: () => Promise<unknown>) {
   return { script: perFrame('ScriptDuration'), all: perFrame('TaskDuration') };
 }
 
-/** Resolves with the page's time when an item shows the text, outside the editor in which it is typed. */
+/** Resolves with the page's time when an item shows the text, not counting the editor in which it is typed. */
 const waitForText = async ({ page, view }: Subject, text: string) => {
   const isShown = ([item, wanted]: string[]) =>
     [...document.querySelectorAll(item)].some(
@@ -55,7 +55,8 @@ const scrollFrames = (page: Page, selector: string, byWheel = false) =>
       const element = document.querySelector(scroller) as Element;
       for (let frame = 0; frame < count; frame += 1) {
         await new Promise(requestAnimationFrame);
-        // After the frame's layout, as the browser scrolls: an offset that is set before it forces a layout, which counts as script.
+        // Scroll after the layout of the frame, as browsers do. Earlier, setting the offset would force a layout, which counts as
+        // script time.
         await new Promise((resolve) => setTimeout(resolve));
         if (isWheel) element.dispatchEvent(new WheelEvent('wheel', { deltaY: step }));
         else element.scrollTop += step;
@@ -68,7 +69,7 @@ const scrollFrames = (page: Page, selector: string, byWheel = false) =>
 export const measureScrolling = (subject: Subject) =>
   measurePerFrame(subject, () => scrollFrames(subject.page, subject.view.scroller, subject.view.scrollsByWheel));
 
-/** The same rows as plain copies that no script follows. */
+/** Measures scrolling through static copies of the same rows, without any script. */
 export async function measureStaticScrolling(subject: Subject, rows: string) {
   const { page, view } = subject;
   await page.evaluate(
@@ -89,7 +90,10 @@ export async function measureStaticScrolling(subject: Subject, rows: string) {
   return measurePerFrame(subject, () => scrollFrames(page, '#static-copy'));
 }
 
-/** Where an item in view can be taken. The edit before may still scroll the view and draw its items anew, so it must have come to rest. */
+/**
+ * Returns a position at which an item in view can be dragged. Waits until the view is at rest, because the previous edit may still
+ * scroll and redraw it.
+ */
 const findItemToDrag = ({ page, view }: Subject) =>
   page.evaluate(async (selector) => {
     // a mind map also renders items outside the viewport, in no particular order
@@ -117,7 +121,7 @@ export async function measureDragging(subject: Subject) {
   const moveBy = (distance: number, steps: number) =>
     view.dragsSideways ? page.mouse.move(x + distance, y, { steps }) : page.mouse.move(x, y + distance, { steps });
   await moveBy(12, 3);
-  // the browser sends one move per frame
+  // the browser sends one mouse event per frame
   const cost = await measurePerFrame(subject, () => moveBy(12 + frames * 4, frames));
   await page.keyboard.press('Escape');
   await page.mouse.up();
@@ -136,7 +140,7 @@ export const measureEditing = (subject: Subject, typeTitle: NonNullable<ViewBenc
   });
 
 export async function measureJump(subject: Subject) {
-  // Back to the start first: the frames before have scrolled a short list to its end already.
+  // Scroll back to the start first, because the previous frames may have reached the end of a short list.
   await subject.page.locator(subject.view.scroller).evaluate(async (element, byWheel) => {
     if (byWheel) element.dispatchEvent(new WheelEvent('wheel', { deltaY: -1e8 }));
     else element.scrollTop = 0;
@@ -151,7 +155,10 @@ export async function measureJump(subject: Subject) {
   return (await waitForText(subject, `Entry ${subject.size}`)) - started;
 }
 
-/** What the page holds after garbage collections, once it has stopped growing: a long view shows its first rows while others load. */
+/**
+ * Returns the memory of the page after garbage collection, once it has stopped growing. Long views show their first rows while others
+ * are loading.
+ */
 export async function measureMemory(subject: Subject) {
   let metrics = await readMetrics(subject);
   for (let round = 0, former = 0; round < 20 && Math.abs(metrics.JSHeapUsedSize - former) > former / 200; round += 1) {
@@ -183,7 +190,7 @@ export async function measureMemory(subject: Subject) {
   return { heap: JSHeapUsedSize / 2 ** 20, nodes: Nodes, listeners: JSEventListeners, ...ofScopes };
 }
 
-/** What stays behind each time. The first rounds load code and fill caches. */
+/** Returns the memory that is not released after each round. The first rounds load code and fill caches. */
 export async function measureLeaks(subject: Subject, rounds: number, openAndClose: () => Promise<void>) {
   for (let round = 0; round < 2; round += 1) await openAndClose();
   const before = await measureMemory(subject);

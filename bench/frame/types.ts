@@ -3,30 +3,30 @@ import type { AppType } from '../../src/shared/records';
 import type { FilledList } from '../../tests/fixtures/filledList';
 import type { TestUser } from '../../tests/fixtures/service';
 
-/** What the benchmark frame must know of a view. Each file in `bench/views/` exports one as its default. */
+/** Describes a view for the benchmarks. Each file in `bench/views/` has one as its default export. */
 export interface ViewBenchmark {
   /** Creates the view in a list with ten filled fields, and returns its URL. */
   prepare(user: TestUser, list: FilledList): Promise<string> | string;
-  /** For a view that only one edition shows, in a list of its own kind. Its entries have no details to open. */
+  /** Set for a view that exists only in one edition and needs its own kind of list. The details of its entries are not measured. */
   edition?: { appType: AppType; makeList(user: TestUser, size: number): Promise<FilledList> };
-  /** The large size, where it is less than 50,000 entries. The small size is then a tenth of it. */
+  /** The large size, if it is less than 50,000 entries. The small size is then a tenth of it. */
   largeSize?: number;
-  /** The day in the date field of the entry at that index, where about five a day around today will not do. */
+  /** Returns the date of the entry at that index. By default, there are about five per day around today. */
   getDueDay?(index: number): string;
-  /** Selectors: the element that scrolls, and one entry in it, which shows the entry's title. */
+  /** Selectors of the scrolling element, and of an entry in it that shows its title. */
   scroller: string;
   item: string;
-  /** Where the items stand in normal flow below each other: their parent. Copies of them are the static page to compare with. */
+  /** The parent element of the items, if these are in normal flow. Static copies of them are used for comparison. */
   rows?: string;
-  /** Whether the last entry stands at the end of the scroller. */
+  /** True if the last entry is at the end of the scrolling element. */
   endsWithLastEntry?: boolean;
   isDraggable?: boolean;
-  /** For items that only move along a time axis. */
+  /** True if items can only be moved along a time axis. */
   dragsSideways?: boolean;
-  /** For a grid that does not scroll natively. */
+  /** True for a grid without native scrolling. */
   scrollsByWheel?: boolean;
-  /** Selector of what opens an entry, where a click on the item does not. */
+  /** The selector of the element that opens an entry, if a click on the item does not. */
   opener?: string;
-  /** Types a title that Enter will put on the screen. */
+  /** Types a title that is shown after pressing Enter. */
   typeTitle?(page: Page, title: string): Promise<void>;
 }

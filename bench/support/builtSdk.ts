@@ -5,7 +5,7 @@ import { findChromium } from '../../scripts/chromium.mjs';
 import type { SeenEvent } from '../../src/sdk/testing';
 import { signUp, startBuiltService, type TestUser } from '../../tests/fixtures/service';
 
-/** The page's end of the worker, as `window.sdk`. */
+/** The page's connection to the worker, stored as `window.sdk`. */
 export interface SdkConnection {
   request(message: object): Promise<unknown>;
   command(name: string, params?: unknown): Promise<unknown>;
@@ -15,7 +15,7 @@ export interface SdkConnection {
 }
 export type WithSdk = { sdk: SdkConnection };
 
-/** Runs in the browser. An SDK that was running ends, as when the app is opened again. */
+/** Runs in the browser. Stops an SDK that is already running, as when the app is reopened. */
 function connect(script: string) {
   const scope = window as unknown as Partial<WithSdk>;
   scope.sdk?.worker.terminate();
@@ -41,11 +41,11 @@ export interface BuiltSdk {
   page: Page;
   user: TestUser;
   restart(): Promise<void>;
-  /** Ends with the first download of the list. */
+  /** Resolves when the list has been downloaded for the first time. */
   keepOffline(listId: number): Promise<void>;
 }
 
-/** The built SDK in a worker with the browser's IndexedDB, signed in at the built server, behind a page that draws nothing. */
+/** Starts the built SDK in a worker with the browser's IndexedDB, signed in to the built server, in a page without content. */
 export async function withBuiltSdk<Result>(measure: (sdk: BuiltSdk) => Promise<Result>): Promise<Result> {
   execFileSync(process.execPath, ['scripts/build.mjs'], { env: { ...process.env, NODE_ENV: '' }, stdio: 'inherit' });
   const script = `/assets/${readdirSync('dist/client/assets').find((name) => /^worker-.*\.js$/.test(name))}`;

@@ -42,7 +42,7 @@ export default {
   item: '.tavrin-kanban-view__entry',
   scrollsByWheel: true,
   isDraggable: true,
-  /** At the top: a card at the bottom would take the column to its end, and leave nothing to scroll. */
+  /** Adds the card at the top. A card at the bottom would scroll the column to its end, and leave nothing to scroll. */
   async typeTitle(page, title) {
     await page.getByTitle('Add at the top').first().click();
     await page.keyboard.insertText(title);

@@ -9,7 +9,7 @@ export default {
     return `${list.path}?v=${view.shortId}`;
   },
   largeSize: 1000,
-  // all entries within the four weeks from today on
+  // all entries are within four weeks from today
   getDueDay: (index) => new Date(Date.now() + (index % 28) * 86_400_000).toISOString().slice(0, 10),
   scroller: '.tavrin-calendar-month__scroll-container',
   item: '.tavrin-calendar-event',

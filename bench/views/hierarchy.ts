@@ -4,7 +4,7 @@ import { addLine } from '../../tests/fixtures/screens';
 import { ask } from '../../tests/fixtures/service';
 import type { ViewBenchmark } from '../frame/types';
 
-/** A top-level entry with its children. */
+/** The size of a top-level entry including its children. */
 const BRANCH_SIZE = 200;
 
 export default {

@@ -10,7 +10,7 @@ export default {
     const list = { ...filledList, titleKey: '' };
     const field = await makeField(user, list, 'Tree', 'Subentries');
     const entries: { uuid: string }[] = await ask(user, 'POST', `lists/${list.id}/entries/filter`, { skip: 0, limit: 1000 });
-    // Level by level: the first entries hang from the root, and each entry has the next free ones as children.
+    // Build the tree level by level: the first entries are children of the root, and each entry gets the next free ones as children.
     for (const [index, { uuid }] of entries.entries()) {
       const children = entries.slice((index + 1) * CHILDREN_PER_NODE, (index + 2) * CHILDREN_PER_NODE).map((child) => child.uuid);
       if (children.length === 0) break;

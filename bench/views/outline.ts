@@ -1,7 +1,7 @@
 import { makeNotebook } from '../../tests/fixtures/notebook';
 import type { ViewBenchmark } from '../frame/types';
 
-/** A block with its children. */
+/** The size of a block including its children. */
 const BRANCH_SIZE = 10;
 
 export default {

@@ -5,7 +5,7 @@ import { ask } from '../../tests/fixtures/service';
 import type { ViewBenchmark } from '../frame/types';
 
 export default {
-  /** Thirty fields: twenty empty ones follow the ten filled ones. */
+  /** Uses thirty fields, of which the first ten are filled. */
   async prepare(user, list) {
     for (let index = 1; index <= 20; index += 1) {
       await makeField(user, list, `Field ${index}`, index % 2 ? 'Number' : 'Textfield');

@@ -3,7 +3,7 @@ import { makeField, makeView } from '../../tests/fixtures/lists';
 import { ask } from '../../tests/fixtures/service';
 import type { ViewBenchmark } from '../frame/types';
 
-/** A top-level entry with its children. */
+/** The size of a top-level entry including its children. */
 const BRANCH_SIZE = 100;
 
 export default {
@@ -20,7 +20,7 @@ export default {
       if (!root) break;
       const values = { [`${tree.uuid}_connected`]: true, [`${tree.uuid}_sortOrder`]: skip + 1, [`${tree.uuid}_references`]: children };
       await ask(user, 'PUT', `${path}/entries/${root}`, values);
-      // two of every five entries depend on the one before
+      // two of every five entries depend on the previous one
       for (const [index, uuid] of uuids.entries()) {
         if (index % 5 >= 3) await ask(user, 'PUT', `${path}/entries/${uuid}`, { [`${links.uuid}_references`]: [uuids[index - 1]] });
       }
@@ -28,7 +28,7 @@ export default {
     return makeView(user, list, listViewModi.GANTT, 'Timeline');
   },
   largeSize: 5000,
-  // every bar within the days that show at first
+  // all bars are within the days that are visible at first
   getDueDay: (index) => new Date(Date.now() + ((index % 9) - 4) * 86_400_000).toISOString().slice(0, 10),
   scroller: '.tavrin-gantt-view__scroller',
   item: '.tavrin-gantt-view__badge-container',

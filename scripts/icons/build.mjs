@@ -1,12 +1,13 @@
-// Builds public/fonts/tavrin-icons.woff2 and styles/icons.css from icons.json, which gives each icon name of the client its drawing:
-// one of Lucide's, or one of our own in drawings/ ("own/…"). A drawing whose name ends in "!" is filled.
-// npm install --prefix scripts/icons, then npm run build --prefix scripts/icons.
+// Builds public/fonts/tavrin-icons.woff2 and styles/icons.css from icons.json, which maps each icon name of the client to a drawing. This
+// is
+// either a Lucide icon, or one of our own in drawings/ ("own/…"). Drawings whose names end in "!" are filled.
+// Run `npm install --prefix scripts/icons` and then `npm run build --prefix scripts/icons`.
 import { readFileSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
-/** Of the 24 units of a drawing; as strong as the text beside it. */
+/** The width of lines in a drawing of 24 units. It matches the weight of the text. */
 const STROKE = 1.8;
 const FIRST_CODE = 0xe000;
 
@@ -30,7 +31,7 @@ function toPath(tag, attributes) {
   return `M${x - rx} ${y}a${rx} ${ry} 0 1 0 ${2 * rx} 0a${rx} ${ry} 0 1 0 ${-2 * rx} 0Z`;
 }
 
-/** The lines of a drawing as paths. */
+/** Returns the shapes of a drawing as paths. */
 function shapes(name) {
   const file = name.startsWith('own/') ? join(here, 'drawings', `${name.slice(4)}.svg`) : join(lucide, `${name}.svg`);
   const elements = readFileSync(file, 'utf8').matchAll(/<(path|rect|circle|line|ellipse|polyline)\b([^>]*)\/>/g);
@@ -39,7 +40,7 @@ function shapes(name) {
   );
 }
 
-/** A cubic curve as short lines: the font format has none. */
+/** Converts a cubic curve into short lines, because the font format does not support it. */
 function flatten(points) {
   return Array.from({ length: 12 }, (_, index) => {
     const t = (index + 1) / 12;
@@ -49,7 +50,7 @@ function flatten(points) {
   });
 }
 
-/** The outlines of a path, each { start, parts: [control point or null, end point] }. */
+/** Returns the outlines of a path, each as { start, parts: [control point or null, end point] }. */
 function outlines(path) {
   const commands = path.toCmds();
   const all = [];
@@ -88,7 +89,7 @@ function reverse({ start, parts }) {
   return { start: ends.at(-1), parts: parts.map(([control], index) => [control, ends[index]]).reverse() };
 }
 
-/** Every line becomes an outline of its own. All are turned the same way round, so that the font adds them up. */
+/** Converts every line into an outline. All have the same direction, so that the font combines them. */
 function glyph(name) {
   const filled = name.endsWith('!');
   const point = ([x, y]) => `${((x * 1000) / 24).toFixed(1)} ${(1000 - (y * 1000) / 24).toFixed(1)}`;
@@ -118,7 +119,7 @@ const font = `<svg xmlns="http://www.w3.org/2000/svg"><defs><font id="tavrin-ico
 const woff2 = await require('wawoff2').compress(Buffer.from(require('svg2ttf')(font, { ts: 0 }).buffer));
 writeFileSync(join(here, '../../public/fonts/tavrin-icons.woff2'), woff2);
 
-// the names of the product's icons, as the page reads them that shows them all
+// the names of the product's icons, for the page that shows all of them
 const productIcons = Object.entries(sets.tvi).map(([icon, name]) => `<glyph glyph-name="${icon}" unicode="&#x${code(name)};"/>`);
 writeFileSync(
   join(here, '../../public/fonts/tavrin.svg'),
@@ -132,8 +133,8 @@ const rules = (prefix) =>
 writeFileSync(
   join(here, '../../styles/icons.css'),
   `/* The icon font, built by scripts/icons/build.mjs: change scripts/icons/icons.json, not this file.
-   Drawings: Lucide (ISC licence) and our own. An icon takes the colour of its text; its size is its font size, 16 px unless said otherwise.
-   The second content has an empty text: a screen reader takes the title of an icon button, not the sign. */
+   Drawings: Lucide (ISC licence) and our own. Icons have the colour of their text. Their size is the font size, by default 16 px.
+   The second \`content\` has an empty alternative text, so that screen readers read the title of an icon button instead. */
 @font-face { font-family: "Tavrin Icons"; src: url("/fonts/tavrin-icons.woff2") format("woff2"); font-display: block; }
 :root { --glyph-check: "\\${code('check')}"; }   /* drawn inside checkboxes */
 .tvi, .fa {
@@ -148,7 +149,7 @@ writeFileSync(
 /* icons of the product */
 ${rules('tvi')}
 
-/* icons that users give to their lists, and the general ones that the screens name */
+/* icons that users can select for their lists, and general icons */
 ${rules('fa')}
 `,
 );

@@ -1,4 +1,4 @@
-// node scripts/images/build.mjs : draws the pictures of drawings.mjs into public/images.
+// `node scripts/images/build.mjs` writes the images from drawings.mjs to public/images.
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';

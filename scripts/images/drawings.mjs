@@ -1,4 +1,4 @@
-// Every picture that ships with the client, as code: a few shapes in the colours of the themes.
+// All images of the client as code, made of a few shapes in the colours of the themes.
 
 const light = { ground: '#f3f0eb', sheet: '#ffffff', line: '#d2cdc7', soft: '#e6e2dd', text: '#8b857f', ink: '#2f55ab' };
 const dark = { ground: '#191d27', sheet: '#262b37', line: '#444a58', soft: '#303541', text: '#7a808e', ink: '#95b4f2' };
@@ -20,7 +20,7 @@ const box = (x, y, width, height, radius, fill, more = '') =>
 const line = (d, stroke, width = 1.5, more = '') =>
   `<path d="${d}" stroke="${stroke}" stroke-width="${width}" stroke-linecap="round" stroke-linejoin="round" ${more}/>`;
 const dot = (x, y, radius, fill) => `<circle cx="${x}" cy="${y}" r="${radius}" fill="${fill}"/>`;
-/** A line of writing. */
+/** Draws a line of text as a bar. */
 const words = (x, y, length, theme) => box(x, y, length, 5, 2.5, theme.line);
 const times = (count, make) => Array.from({ length: count }, (_, index) => make(index)).join('');
 
@@ -39,7 +39,7 @@ const mark = ({ d, dot: [x, y] }, stroke) => line(d, stroke, 2.6) + dot(x, y, 1.
 const edition = (name) => svg(24, 24, mark(marks[name], marks[name].colour).replace('#f3c98b', '#d9983f'));
 const editionWithBackground = (name) => svg(24, 24, box(0, 0, 24, 24, 7, marks[name].colour) + mark(marks[name], '#ffffff'));
 
-// ---- places that are still empty: two sheets of paper, the upper one says what belongs there
+// ---- empty states: two sheets of paper, with a hint of the missing content on the upper one
 
 const onPaper = {
   entries:
@@ -213,7 +213,7 @@ const teamspace = (theme) =>
         .join(''),
   );
 
-/** The pictures of the features page stand on paper of their own, so one serves both themes. */
+/** Images on the features page have their own background, so that one image works in both themes. */
 const feature = (content) => svg(320, 200, box(0, 0, 320, 200, 14, light.ground) + content);
 const features = {
   'get-perspective': feature(
@@ -267,7 +267,7 @@ const features = {
   ),
 };
 
-/** Stands among the icons of the navigation: drawn like them, in the colour that they have in the theme around the picture. */
+/** Shown among the icons of the navigation, so it has their style, and takes its colour from the current theme. */
 const switcher = svg(
   20,
   20,
@@ -275,7 +275,7 @@ const switcher = svg(
     times(4, (at) => box(3.25 + (at % 2) * 7.75, 3.25 + Math.floor(at / 2) * 7.75, 5.75, 5.75, 1, 'none', 'stroke-width="1.4"')),
 );
 
-/** Address under /images to a drawing and, for those that are delivered as PNG, its width in pixels. */
+/** Maps each path under /images to its drawing. Images delivered as PNG also have a width in pixels. */
 export const pictures = {
   'icon.png': [editionWithBackground('fendra'), 256],
   'tavrin-app-selection-icon.svg': [switcher],

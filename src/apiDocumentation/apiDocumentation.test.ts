@@ -34,7 +34,7 @@ describe('the documentation data', () => {
     expect(textOf(routes[0].responses[0].data!.exampleRendered!).trim()).toBe('{}');
   });
 
-  it('is all that the overview pages link to', () => {
+  it('covers all links on the overview pages', () => {
     const pages = import.meta.glob<string>('/templates/lazy-modules/tavrin.apiDocumentation/pages/**/*.html', {
       eager: true,
       query: '?raw',

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { draw, testInjector } from '../framework/testing';
 import './fields';
 
-test('a click in the row goes to its field, and typing takes the message away', async () => {
+test('clicking a row focuses its field, and typing removes the error message', async () => {
   const page = draw(
     testInjector({ modules: ['kelbro.authentication'] }),
     `<form name="form"><p class="row"><span>Name</span><input ng-model="name" name="name" focus-input-field=".row" hide-errors-on-input></p></form>`,

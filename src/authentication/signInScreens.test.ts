@@ -59,7 +59,7 @@ function makeScreen({ name, passedUrlParams = {}, provide = {} }: Options) {
   return { screen, opened, went, stored, outcome, injector, close: (request: object) => close({ ...outcome, ...request }) };
 }
 
-test('a refusal that asks for a code or for single sign-on leads on without a message; others are shown', async () => {
+test('responses that require a code or single sign-on open the next step; other failures are shown', async () => {
   let refusal: object | null = null;
   const login = vi.fn(() => Promise.reject(refusal));
   const authenticateWithSAMLUrl = vi.fn();
@@ -106,7 +106,7 @@ test('a refusal that asks for a code or for single sign-on leads on without a me
   expect(outcome.reject).toHaveBeenCalled();
 });
 
-test('the shells remember the last name; an error in the address is explained', async () => {
+test('the phone and desktop apps remember the last name; an error in the URL is explained', async () => {
   const { screen, close, stored, injector } = makeScreen({
     name: 'LoginController',
     passedUrlParams: { errorCode: 'A10' },
@@ -121,7 +121,7 @@ test('the shells remember the last name; an error in the address is explained', 
   await vi.waitFor(() => expect(stored).toEqual({ tavrinLastSuccessfulLoginEmailOrUsername: 'ada' }));
 });
 
-test('an invited visitor signs up without an address and is signed in; others get the notice', async () => {
+test('invited users sign up without an email address and are signed in; others are asked to confirm theirs', async () => {
   const valid = { $invalid: false, $error: {} };
   const login = vi.fn(() => Promise.resolve());
   const register = vi.fn(() => Promise.resolve({ emails: [{ email: 'ada@x.example', isVerified: true }] as object[] }));

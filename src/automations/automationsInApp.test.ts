@@ -49,7 +49,7 @@ async function editComment(message: AutomationExpression) {
   return { editor, save };
 }
 
-test('the template editor keeps the caret across reports, undoes, and hands over the last characters', async () => {
+test('the template editor keeps the caret when it reports a change, supports undo, and reports the last characters', async () => {
   const { editor, save } = await editComment(template('ad'));
   await userEvent.keyboard('{End}{ArrowLeft}b');
   // longer than the debounce of the change event and the grouping of undo steps
@@ -61,7 +61,7 @@ test('the template editor keeps the caret across reports, undoes, and hands over
   expect(await save()).toEqual(template('abcd\ne'));
 });
 
-test('a chip is copied with its expression; one without is shown as invalid and not saved', async () => {
+test('a chip is copied with its expression; a chip without one is shown as invalid and not saved', async () => {
   const { editor, save } = await editComment(template(title, '!'));
   const copied = new DataTransfer();
   const keepCopy = ({ clipboardData }: ClipboardEvent) => copied.setData('text/html', clipboardData?.getData('text/html') ?? '');
@@ -78,7 +78,7 @@ test('a chip is copied with its expression; one without is shown as invalid and 
   expect(await save()).toEqual(template(title, title, '!'));
 });
 
-test('steps offer their texts, numbers and dates, and a stored placeholder says what is wrong with it', async () => {
+test('steps offer their texts, numbers and dates, and an invalid stored placeholder shows the reason', async () => {
   const AutomationService = app.get('AutomationService');
   const titles = async (placeholders: Promise<{ title: string }[]>) => (await placeholders).map((placeholder) => placeholder.title);
   const action = steps.buildDeprecateEntryAction({ entryIdentifiers });
@@ -103,7 +103,7 @@ test('steps offer their texts, numbers and dates, and a stored placeholder says 
   expect(await titles(broken)).toEqual(['Field of another type', 'Unknown field', 'No longer available']);
 });
 
-test('a filter is built without an open list, and goes when another list is chosen', async () => {
+test('a filter can be created without an open list, and is removed when another list is selected', async () => {
   const other = await makeList(app.user, { name: 'Garden' });
   await expect.poll(() => app.get('WorkspacesAndListsLiveCache').listsById$.getValue()[other.id]).toBeDefined();
   void open(app.get('AutomationTriggerDialog')({ organizationId, trigger: steps.buildMatchedEntryTrigger({ listId: list.id }) }));
@@ -124,7 +124,7 @@ test('a filter is built without an open list, and goes when another list is chos
   await expect.poll(() => page.getByText('Any entry').all()).toHaveLength(2);
 });
 
-test('an automation made from a suggestion closes the suggestions and shows in the list', async () => {
+test('creating an automation from a suggestion closes the suggestions, and adds it to the list', async () => {
   const appConfig = app.get('appConfig');
   const { getInContext } = appConfig;
   const automation = { name: 'Tidy up', trigger, actions: [steps.buildDeprecateEntryAction({ entryIdentifiers })] };
@@ -143,7 +143,7 @@ test('an automation made from a suggestion closes the suggestions and shows in t
   await expect.element(text('Suggestions')).not.toBeInTheDocument();
 });
 
-test('the next page of runs leaves out those that are shown, and can be asked for again after a failure', async () => {
+test('the next page of runs skips those already shown, and can be requested again after a failure', async () => {
   const runs = (first: number, thereAreMoreResults: boolean) => ({
     activities: Array.from({ length: 50 }, (_, index) => ({ uuid: `${first + index}`, created_at: '2027-01-01T00:00:00Z' }) as Activity),
     thereAreMoreResults,
@@ -163,7 +163,7 @@ test('the next page of runs leaves out those that are shown, and can be asked fo
   expect(loadActivities.mock.calls.map(([{ skip }]) => skip)).toEqual([0, 50, 100, 100]);
 });
 
-test('the list of automations follows what others change', async () => {
+test('the list of automations updates when other users change them', async () => {
   void open(app.get('OrganizationAutomationsDialog')({ organizationId }));
   const actions = [steps.buildCreatedEntryCommentAction({ entryIdentifiers, message: template('Hello') })];
   await expect.element(text('New automation')).toBeVisible();
@@ -173,7 +173,7 @@ test('the list of automations follows what others change', async () => {
   await expect.element(text('Greet')).not.toBeInTheDocument();
 });
 
-test('an open automation takes over what others change, and keeps what was edited', async () => {
+test('an open automation applies changes by other users, and keeps local edits', async () => {
   const path = `organizations/${organizationId}/automations`;
   const actions = [
     { ...steps.buildCreatedEntryCommentAction({ entryIdentifiers, message: template('Hello') }), uuid: crypto.randomUUID() },

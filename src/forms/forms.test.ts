@@ -20,7 +20,7 @@ const matching = (current: FormPage, text: string) =>
   findMatchingActions(current, { Textfield_text: text }, { elements, currentUser: null });
 
 describe('conditional logic', () => {
-  test('a control needs a matching show block, and a matching hide block wins', () => {
+  test('a control needs a matching "show" block, and a matching "hide" block takes precedence', () => {
     const current = page('one', {
       controls: ['always', 'both', 'never'].map((key) => control({ key })),
       conditionalLogic: [
@@ -53,7 +53,7 @@ describe('conditional logic', () => {
   });
 });
 
-test('the progress counts false and 0 as answers, and an empty text as none', () => {
+test('the progress counts false and 0 as answers, but not an empty text', () => {
   const pages = [
     page('one', {
       controls: [...elements.map((element, index) => control({ element, required: index < 2 })), control({ type: 'textOutput' })],
@@ -99,7 +99,7 @@ test('hooks run in order, a removed one does not run, and a rejection stops the 
   expect(last).not.toHaveBeenCalled();
 });
 
-test('the answer cache restores everything but unsent references, and keeps nothing once it is discarded', () => {
+test('the answer cache restores everything except unsent references, and nothing after it is discarded', () => {
   const items = new Map<string, string>();
   const storage = {
     getItem: (key: string) => items.get(key) ?? null,
@@ -134,7 +134,7 @@ describe('answers', () => {
     expect(findTextProblem(control(settings), text, countSymbols(text))).toBe(expected);
   });
 
-  test('an address must be valid and of exactly an allowed domain', () => {
+  test('an email address must be valid and have an allowed domain', () => {
     const problems = ['', 'ada', 'Ada@Harbour.Example', 'ada@mail.harbour.example'].map((address) =>
       findEmailProblem(control({ validEmailDomains: ['harbour.example'] }), address),
     );

@@ -27,7 +27,7 @@ function allowNextPopup() {
   });
 }
 
-test('the progress toast counts each list once, also one that was built before the response came', async () => {
+test('the progress toast counts each list once, even if it was finished before the response arrived', async () => {
   const built = await makeList(app.user);
   await app.open('/');
   const cached = () =>
@@ -50,7 +50,7 @@ test('the progress toast counts each list once, also one that was built before t
   expect(toasts()).toMatchObject([{ message: 'Imported: 2 / 3 (1 failed import)', type: 'error', showOkayButton: true }]);
 });
 
-test('without a workspace, each To Do group with a chosen folder becomes one', async () => {
+test('without a workspace, each To Do group with a selected folder becomes a workspace', async () => {
   allowNextPopup();
   const result = (await lazyLoad.makeDialog('tavrin.dialogs', 'MSTodoImportDialog')({}))!.open();
   await page.getByRole('checkbox', { name: 'Repairs' }).click();
@@ -66,18 +66,18 @@ test('in the phone app the To Do sign-in takes one incoming URL, and passes on o
   const mobile = app.get('TavrinMobileService');
   vi.spyOn(mobile, 'openBrowserTab').mockImplementation(() => {});
   const { MSTodoService } = await lazyLoad.load('tavrin.dialogs', ['MSTodoService']);
-  const answer = (path: string) => {
+  const signInThrough = (path: string) => {
     const token = MSTodoService.getAccessToken();
     shell.handleOpenUrl!(`${mobile.getCustomUrlScheme()}://${path}`);
     return Promise.resolve(token);
   };
 
-  expect(await answer('/integrations/mstodo?token=a%2Fb&state=1')).toBe('a/b');
-  await expect(answer('/c/errands')).rejects.toThrow('another URL');
+  expect(await signInThrough('/integrations/mstodo?token=a%2Fb&state=1')).toBe('a/b');
+  await expect(signInThrough('/c/errands')).rejects.toThrow('another URL');
   expect([shell.handleOpenUrl, previous.mock.calls.length, toasts().length]).toEqual([previous, 1, 1]);
 });
 
-test('the calendar wizard makes a plain calendar list, or one that is connected with a free calendar', async () => {
+test('the calendar wizard creates a plain calendar list, or one that is connected to an unused calendar', async () => {
   const { id } = await makeList(app.user);
   const workspace = await ask(app.user, 'GET', `workspaces/${(await ask(app.user, 'GET', `lists/${id}`)).workspaceId}`);
   await app.open('/');

@@ -18,7 +18,7 @@ function start() {
   return { ...kit, importers, choose, opened };
 }
 
-test('an importer asks where to import to, unless that is known or it does not matter', async () => {
+test('an importer asks for the target workspace, unless it is known or not needed', async () => {
   const { get, follow, until, rows, clickRow, settle, closed, importers, choose, opened } = start();
   const [trello, , calendar] = importers;
   const outcome = follow(get('ListImportDialog')().open());

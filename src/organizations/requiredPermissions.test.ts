@@ -45,7 +45,7 @@ afterEach(() => {
   expect(open).toBe(0);
 });
 
-test('an element is there only while the user may, each time with a fresh scope', () => {
+test('an element exists only while the user has the permission, each time with a new scope', () => {
   put('<p tavrin-required-permissions="updateList, deleteList" list-id="list.id" ng-init="count = count + 1">{{ count }}</p>', {
     list: { id: 3 },
     count: 0,
@@ -76,7 +76,7 @@ test.each([
   expect(questions[0].query).toMatchObject({ workspaceId: 5, operator: 'or', negated });
 });
 
-test('the user himself needs no permission; without any resource nothing shows', () => {
+test('the current user needs no permission for themselves; without a resource nothing is shown', () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   put(`<p tavrin-required-permissions="updateList" ignore-permissions-for="7" list-id="1">me</p>
     <p tavrin-required-permissions="updateList" ignore-permissions-for="8" list-id="1">other</p>
@@ -87,7 +87,7 @@ test('the user himself needs no permission; without any resource nothing shows',
   logged.mockRestore();
 });
 
-test('on an element with a condition, the question waits for it and ends with it', () => {
+test('if an element has a condition, permissions are only queried while it is true', () => {
   const isOpen$ = ObservableValue(false);
   put('<p tav-if="isOpen$" tavrin-required-permissions="updateList" list-id="1">here</p>', { isOpen$ });
   expect(questions).toHaveLength(0);
@@ -100,7 +100,7 @@ test('on an element with a condition, the question waits for it and ends with it
   expect([text(), open]).toEqual(['', 0]);
 });
 
-test('classes follow one permission each', () => {
+test('each class depends on one permission', () => {
   put(`<p tavrin-class-required-permissions="{ updateList: 'editable', deleteList: 'deletable' }" list-id="1"></p>`);
   questions[1].answer(true);
   expect(page.element.children().attr('class')).toContain('deletable');

@@ -52,7 +52,7 @@ function setUp({ isEnabled = true, registered_at = '2024-01-01T00:00:00.000Z', o
 beforeEach(() => localStorage.clear());
 const idsOf = (items: { id: number }[]) => items.map(({ id }) => id);
 
-test('the own organization comes first and is selected until the user chooses; what is shown follows', async () => {
+test("the user's own organization comes first, and is selected by default; the displayed lists depend on the selection", async () => {
   const { service } = setUp();
   expect(idsOf(service.selectableOrganizations$.getValue())).toEqual([8, 3, 5]);
   expect(service.selectedOrganizationId$.getValue()).toBe(8);
@@ -67,11 +67,11 @@ test('the own organization comes first and is selected until the user chooses; w
   expect(localStorage.getItem('tavrin-selected-organization')).toBe('{"value":5}');
 });
 
-test('whoever works only in the organizations of others starts in one of these', () => {
+test('users without workspaces in their own organization start in another one', () => {
   expect(setUp({ ownId: 9 }).service.selectedOrganizationId$.getValue()).toBe(3);
 });
 
-test('a choice that cannot be selected is kept and passed over', () => {
+test('a stored selection that is not available is kept but ignored', () => {
   const { service, organizationsById$ } = setUp();
   service.setSelectedOrganizationId(9);
   expect(service.selectedOrganizationId$.getValue()).toBe(8);
@@ -82,7 +82,7 @@ test('a choice that cannot be selected is kept and passed over', () => {
   expect(service.selectedOrganizationId$.getValue()).toBe(5);
 });
 
-test('users of the first hour may see all organizations, when there are several', () => {
+test('early users can see all organizations at once, if there are several', () => {
   const old = { registered_at: '2023-03-29T00:00:00.000Z' };
   const { service } = setUp(old);
   expect([service.isLegacyModeAvailable$.getValue(), service.selectedOrganizationId$.getValue()]).toEqual([true, null]);
@@ -92,7 +92,7 @@ test('users of the first hour may see all organizations, when there are several'
   expect(setUp({ ...old, ids: [8] }).service.selectedOrganizationId$.getValue()).toBe(8);
 });
 
-test('an edition without the selection shows everything and grants nothing', () => {
+test('an edition without this selection shows everything and grants no permissions', () => {
   const { service, streams, $rootScope } = setUp({ isEnabled: false });
   service.setSelectedOrganizationId(5);
   expect([service.selectedOrganizationId$.getValue(), service.workspaces$.getValue().length]).toEqual([null, 3]);
@@ -103,7 +103,7 @@ test('an edition without the selection shows everything and grants nothing', () 
   expect(service.getOrganizationSettingsDialog()).toBeNull();
 });
 
-test('permissions are asked anew for each selected organization', () => {
+test('permissions are queried again for each selected organization', () => {
   const { service, streams, $rootScope } = setUp();
   const scope = $rootScope.$new();
   const isPermitted$ = scope.setupObservableValue(service.setupOrganizationPermissions({ permissions: ['updateOrganization'] }));

@@ -63,7 +63,7 @@ afterEach(() => {
 /** Settles pending promises without advancing the time. */
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
-test('after another sign-in the organizations of the former user are gone and do not come back', async () => {
+test('after another sign-in, the organizations of the previous user are removed and do not reappear', async () => {
   const { service, loads, isAuthenticated$, ids, changed } = setUp();
   isAuthenticated$.setValue(true);
   loads[0].resolve(answerOf(1, 2));
@@ -87,7 +87,7 @@ test('after another sign-in the organizations of the former user are gone and do
   expect(ids()).toEqual([5]);
 });
 
-test('who signs in gets his organizations at once, whatever he asked for as a visitor', async () => {
+test('users get their organizations right after signing in, regardless of earlier requests as a visitor', async () => {
   const { service, loads, isAuthenticated$ } = setUp();
   const asVisitor = service.getOrganizationForWorkspace({ workspaceId: 1 });
   await settle();
@@ -99,7 +99,7 @@ test('who signs in gets his organizations at once, whatever he asked for as a vi
   expect((await service.getOrganizationOfCurrentUser())?.id).toBe(10);
 });
 
-test('changes in a row make one load at once and one a second later', async () => {
+test('several quick changes cause one load immediately and one a second later', async () => {
   const { loads, isAuthenticated$, changed } = setUp();
   isAuthenticated$.setValue(true);
   await vi.advanceTimersByTimeAsync(5000);
@@ -114,7 +114,7 @@ test('changes in a row make one load at once and one a second later', async () =
   expect(loads).toHaveLength(3);
 });
 
-test('a failed load gives no organization and is not repeated by asking', async () => {
+test('after a failed load there is no organization, and reading it does not retry', async () => {
   const { service, loads, isAuthenticated$ } = setUp();
   isAuthenticated$.setValue(true);
   const waiting = service.getOrganizationForWorkspace({ workspaceId: 1 });
@@ -125,7 +125,7 @@ test('a failed load gives no organization and is not repeated by asking', async 
   expect([loads.length, service.stateIsLoaded]).toEqual([1, false]);
 });
 
-test('members: failures are shown and passed on; losing own accesses loads the organizations again', async () => {
+test('members: failures are shown and passed on; removing your own access reloads the organizations', async () => {
   const { service, loads, isAuthenticated$, rest, toast } = setUp();
   isAuthenticated$.setValue(true);
   await vi.advanceTimersByTimeAsync(5000);
@@ -150,7 +150,7 @@ test('members: failures are shown and passed on; losing own accesses loads the o
   await expect(service.getSAMLUrlsForUser({ emailOrUsername: 'ada' })).rejects.toMatchObject({ code: 'S1' });
 });
 
-test('single sign-on starts in the page, in the apps beside it; never at an address that would run a script', () => {
+test('single sign-on starts in the page, or in a separate window in the apps, and never at a URL that would run a script', () => {
   const request = { samlUrl: 'https://id.example.org/sign-in' };
   const browser = setUp();
   browser.service.authenticateWithSAMLUrl(request);
@@ -162,13 +162,13 @@ test('single sign-on starts in the page, in the apps beside it; never at an addr
   }
 });
 
-test('only who may manage an organization sees its settings', async () => {
+test('only users who may manage an organization can see its settings', async () => {
   const { service, makeDialog } = setUp();
   expect(await service.openOrganizationSettingsDialog({ organizationId: 1 })).toBeNull();
   expect(makeDialog).not.toHaveBeenCalled();
 });
 
-test('an edition may be installed unless the organization says no', () => {
+test('an edition can be installed unless the organization forbids it', () => {
   const { service } = setUp();
   const isInstallable = (settings: object | undefined) =>
     service.isAppInstallableForOrganization({ organization: { settings }, appType: 'fendra' });
@@ -181,7 +181,7 @@ test('an edition may be installed unless the organization says no', () => {
   expect(service.isAppInstallableForOrganization({ organization: null, appType: 'fendra' })).toBe(false);
 });
 
-test('groups hold users directly and through other groups', () => {
+test('groups contain users directly and through other groups', () => {
   const { service } = setUp();
   const group = (id: number, userIds: number[], subgroupIds: number[]) => ({ id, userIds, subgroupIds }) as OrganizationGroup;
   const groups = [group(1, [9], [2]), group(2, [], [3]), group(3, [7, 9], [])];

@@ -4,7 +4,7 @@ import { TavrinControlsShared } from '../shared/constants';
 import type { ListElement } from '../shared/records';
 import './createCategory';
 
-test('new categories take the colours in turn, and come back as they were stored', async () => {
+test('new categories get the colours in turn, and are returned as stored', async () => {
   const { categoryColors } = TavrinControlsShared;
   const listElement = (amount: number) =>
     ({

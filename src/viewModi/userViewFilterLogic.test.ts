@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers());
 
 const tree = (id: number) => ({ AND: { TERMS: [{ elementId: id }] } }) as any;
 
-test('the last of several changes of a filter is kept in its view, also when its screen has gone', () => {
+test('the last of several filter changes is saved in the view, even if its screen is closed', () => {
   const stored: unknown[] = [];
   const save = vi.fn(async () => {});
   const userView: any = {

@@ -59,7 +59,7 @@ test('a generated name changes with the category, a typed one stays', () => {
   expect(element.elementData).not.toBe(persons.elementDataDefaults);
 });
 
-test('a missing field is created for who may, an existing one is used', async () => {
+test('a missing field is created if the user has the permission, and an existing one is used', async () => {
   const generator = injector.get('ListElementGenerator');
   const parameters = { list: { id: 1, workspaceId: 2 }, elementcategories: ELEMENT_CATEGORIES };
   elements = [elementOf('first', persons), elementOf('second', persons)];

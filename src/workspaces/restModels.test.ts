@@ -18,12 +18,12 @@ beforeEach(() => {
   for (const request of Object.values(rest)) request.mockResolvedValue({ plain: 'a text' });
 });
 
-test('a list is changed by what may be changed alone, at its own address', () => {
+test('updating a list sends only changeable properties, and escapes the id in the URL', () => {
   lists.updateList('../users', { id: 5, name: 'New', visibility: 1 } as Partial<List>);
   expect(rest.put).toHaveBeenCalledWith('lists/..%2Fusers', { name: 'New' });
 });
 
-test('exports fill in what the caller leaves out, and refuse what is wrong before they ask', async () => {
+test('exports add default parameters, and reject invalid ones before sending a request', async () => {
   await lists.exportList({ listId: 1, exportFormat: 'pdf', dateFormat: 'L', orderBy: [{ elementId: 2 }] });
   const [address, query, options] = rest.get.mock.calls[0];
   expect([address, options]).toEqual(['lists/1/export', { responseType: 'arraybuffer' }]);
@@ -41,7 +41,7 @@ test('exports fill in what the caller leaves out, and refuse what is wrong befor
   });
 });
 
-test('an import brings its lists into the data store; a refusal gives the reason', async () => {
+test('an import adds its lists to the data store; a failure contains the reason', async () => {
   const wunderlist = injector.get('WunderlistService');
   await wunderlist.importLists({ workspaceAllId: 'abc', wunderlistData: [] });
   expect(syncWorkspacesWithLists).toHaveBeenCalledOnce();

@@ -7,7 +7,7 @@ import { editableText } from './editableText';
 const scope = testInjector({ modules: [] }).get('$rootScope').$new();
 const settle = () => new Promise((resolve) => setTimeout(resolve));
 
-test('a text that comes back late leaves alone what has been typed since, and a change by somebody else does not', async () => {
+test('a late response does not replace text typed since, but a change by another user does', async () => {
   const list$ = ObservableValue({ name: 'A' });
   const answers: (() => void)[] = [];
   const save = vi.fn((_name: string) => new Promise<void>((resolve) => answers.push(resolve)));
@@ -30,7 +30,7 @@ test('a text that comes back late leaves alone what has been typed since, and a 
   expect(text$.getValue()).toBe('By Bob');
 });
 
-test('the second click on a switch takes back the first, also while that is being saved', async () => {
+test('the second click on a switch reverts the first, even while that is being saved', async () => {
   const stored$ = ObservableValue<boolean | undefined>(undefined);
   const saved: boolean[] = [];
   const { isOn$, toggle } = makeToggle(scope, stored$, async (isOn) => {

@@ -67,7 +67,7 @@ function setUp({ roles = {} as Record<number, string>, listRoles = {} as Record<
   return { cache, emit, shown, loads, isAuthenticated$, currentUser$, dispatch, releaseSocketRoom, getList };
 }
 
-test('events before the first load vanish; those during it are applied after it, in their order', async () => {
+test('events before the first load are ignored; those during it are applied afterwards in order', async () => {
   const { cache, emit, shown, loads, isAuthenticated$ } = setUp();
   emit('workspace-added', workspace(9));
   isAuthenticated$.setValue(true);
@@ -83,7 +83,7 @@ test('events before the first load vanish; those during it are applied after it,
   await vi.waitFor(() => expect(cache.isLoading$.getValue()).toBe(false));
 });
 
-test('a list goes where its workspace is, first among equals; what nothing has changed for tells nobody', async () => {
+test('a list is added to its workspace before lists with the same order; nothing is published without a change', async () => {
   const { cache, emit, shown, loads, isAuthenticated$, releaseSocketRoom } = setUp();
   isAuthenticated$.setValue(true);
   loads[0].resolve([workspace(1, [list(11, 1, 1), list(12, 1, 2)]), workspace(2, [list(21, 2, 1)])]);
@@ -110,7 +110,7 @@ test('a list goes where its workspace is, first among equals; what nothing has c
   await vi.waitFor(() => expect(shown()).toBe('1:, 3:'));
 });
 
-test('after another sign-in nothing of the former user comes back', async () => {
+test('after another sign-in, no data of the previous user reappears', async () => {
   const { cache, emit, shown, loads, isAuthenticated$ } = setUp();
   isAuthenticated$.setValue(true);
   const asked = cache.getWorkspace({ id: 2 });
@@ -127,7 +127,7 @@ test('after another sign-in nothing of the former user comes back', async () => 
   expect(cache.isLoading$.getValue()).toBe(false);
 });
 
-test('lists of workspaces without a role stand together, where the user has put them', async () => {
+test('lists from workspaces without a role are grouped, at the position set by the user', async () => {
   const { cache, loads, isAuthenticated$, currentUser$ } = setUp({ roles: { 5: 'workspaceOwner', 3: 'readOnlyWorkspaceUser' } });
   isAuthenticated$.setValue(true);
   loads[0].resolve([workspace(5), workspace(4, [list(41, 4)]), workspace(3), workspace(2), workspace(6, [list(61, 6)], { created_by: 7 })]);
@@ -144,7 +144,7 @@ test('lists of workspaces without a role stand together, where the user has put 
   expect(cache.getWorkspacesWithPermissions({ permissions: ['getWorkspace'] }).map(({ id }) => id)).toEqual([5, 3]);
 });
 
-test('somebody who was invited to single lists has them together, and no workspace to put a list into', async () => {
+test('users who were invited to single lists see them as a group, and cannot add lists to a workspace', async () => {
   const { cache, loads, isAuthenticated$ } = setUp();
   isAuthenticated$.setValue(true);
   loads[0].resolve([workspace(4, [list(41, 4)])]);
@@ -152,7 +152,7 @@ test('somebody who was invited to single lists has them together, and no workspa
   expect(cache.getWorkspacesInWhichWeCanCreateLists()).toEqual([]);
 });
 
-test('a list is placed by whoever may sort its workspace, and leaves it with its owner alone', async () => {
+test('users who may sort a workspace can move its lists, but only the owner can move a list to another workspace', async () => {
   const { cache, loads, isAuthenticated$ } = setUp({
     roles: { 1: 'workspaceAdmin', 2: 'workspaceAdmin', 3: 'workspaceUser' },
     listRoles: { 12: 'listOwner' },

@@ -29,7 +29,7 @@ it.each([
   expect(withDefaultElements(stored, elements, categoryOf, appType)).toEqual(expected);
 });
 
-it('offers no element to two mail fields', () => {
+it('offers each field to only one mail field', () => {
   const offered = getPossibleElementsForEmailField('sender', { subject: 0, body: -1, sender: 1 }, elements, categoryOf);
   expect(offered.map(({ id }) => id)).toEqual([1, 2, 4]);
 });

@@ -34,7 +34,7 @@ it('toMatrix sums a column over the cohorts that reached it, and makes the highe
   expect(weekRow).toMatchObject({ title: '2024', subTitle: '9th Week' });
 });
 
-it('the charts have a line per cohort, and a line per distance', () => {
+it('the charts have a line per cohort, and a line per period since registration', () => {
   expect(toCurves(cohorts, translate).datasets[0].data).toEqual([
     { x: 'Days 1', y: 45, count: 9 },
     { x: 'Days 2', y: 10, count: 2 },

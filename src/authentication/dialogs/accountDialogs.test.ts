@@ -6,7 +6,7 @@ import './userInstalledAppsDialog.dialogs';
 
 afterEach(() => document.body.replaceChildren());
 
-test('a secret that is shown once goes only with its own button', async () => {
+test('the dialog with a secret that is shown only once closes only with its button', async () => {
   const kit = lazyDialogKit();
   const dialog = kit.get('OAuthClientCredentialsDialog')({ clientId: 'abc', clientSecret: 'hidden' });
   const outcome = kit.follow(dialog.open());
@@ -19,7 +19,7 @@ test('a secret that is shown once goes only with its own button', async () => {
   await kit.until(() => expect(outcome).toHaveProperty('result'));
 });
 
-test('the running edition comes first and needs no button; the others came in that order', async () => {
+test('the current edition comes first and has no button; the others keep their order', async () => {
   const openApp = vi.fn();
   const instance = (appType: string, day: number) => ({ uuid: appType, appType, created_at: `2026-01-0${day}T10:00:00.000Z` });
   const currentUser$ = ObservableValue({ appInstances: [instance('quillory', 3), instance('fendra', 2), instance('pemmo', 1)] });

@@ -7,7 +7,7 @@ import { type ChatWidget, makeUserFeedbackService } from './userFeedbackService'
 
 const app = await startApp();
 
-test('a conversion sets up each configured network once, and queues until its script is there', async () => {
+test('a conversion sets up each configured network once, and is queued until its script has loaded', async () => {
   const tracked: unknown[] = [];
   const page: AdNetworkGlobals = {};
   const loadScript = vi.fn(async (_url: string) => {
@@ -31,7 +31,7 @@ test('a conversion sets up each configured network once, and queues until its sc
   await expect.poll(() => tracked).toEqual([['event', 'pemmo-email-verification', {}], 'pageLoad']);
 });
 
-test('error reports name the user, and carry no secret of a link', () => {
+test('error reports contain the user, but no secrets from URLs', () => {
   const agent = { install: vi.fn<ErrorAgent['install']>(), configure: vi.fn() };
   installErrorAgent(app.get('$injector'), agent, 'token');
   expect(agent.configure.mock.calls).toEqual([[{ userId: String(app.user.id) }]]);
@@ -55,7 +55,7 @@ test('error reports name the user, and carry no secret of a link', () => {
   expect(report(`${app.server.url}/c/abc?v=1`)).toBe(`${app.server.url}/c/abc?v=1`);
 });
 
-test('the support chat stays closed after a failed load, is tried again, and reopens at the next start', async () => {
+test('the support chat stays closed after a failed load, can be retried, and reopens on the next start', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const calls: string[] = [];
   const widget: ChatWidget = {

@@ -49,7 +49,7 @@ test('columns are matched by name without undoing earlier matches', () => {
   expect(matchByName({ Title: 0, Notes: 2, Price: null }, columns, elements)).toEqual({ Title: 0, Notes: 2, Price: null });
 });
 
-test('empty cells make neither values nor errors, and every failed cell names its row', () => {
+test('empty cells cause neither values nor errors, and every invalid cell is reported with its row', () => {
   const rows = [['a', '1'], ['b', ''], ['c'], ['d', 'x'], ['e', 'x']];
   const { entries, errors } = buildEntries(rows, [{ elementUUID: 'f', index: 1, parse: (value) => parse('Number', value) }]);
   expect([entries, errors.map(({ row }) => row)]).toEqual([[{ f_number: 1 }], [3, 4]]);

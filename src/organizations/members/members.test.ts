@@ -9,7 +9,7 @@ import './prepareAccesses';
 const names = { listOwner: 'ROLES.LIST_OWNER', listAdmin: 'ROLES.LIST_ADMIN' };
 const ada = { id: 1, uuid: 'u-1', fullname: 'Ada' };
 
-test('whoever is prepared stands there once; a new name for the same address replaces the old', () => {
+test('each person is listed once; a new name for the same email address replaces the old one', () => {
   const injector = testInjector({
     modules: ['tavgular', 'kelbro.access.management'],
     provide: {
@@ -39,7 +39,7 @@ test('whoever is prepared stands there once; a new name for the same address rep
   release();
 });
 
-test('an invitation that fails is told once, keeps nobody else out, and can be sent again', async () => {
+test('a failed invitation is reported once, does not affect the others, and can be sent again', async () => {
   const create = vi.fn();
   const createInviteForList = vi.fn((_id: number, { name }: any) => (name ? Promise.resolve({ id: 9 }) : Promise.reject('no')));
   const dispatched: unknown[] = [];

@@ -63,7 +63,7 @@ function open({ isOnPhone = false } = {}) {
   return { titles, choose, go, submit, selectedOrganizationId$ };
 }
 
-test('choosing another organization closes the dialog and leads home, except on a phone', () => {
+test('selecting another organization closes the dialog and opens the home screen, except on a phone', () => {
   const desktop = open();
   expect(desktop.titles()).toEqual(['Organization 8', 'Organization 3', 'ALL_ORGANIZATIONS']);
   desktop.choose(1);

@@ -3,7 +3,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { testInjector } from '../../framework/testing';
 import { makeMemberSetter } from './pageHelpers';
 
-test('of two quick changes in a record that is saved whole the second keeps the first, and nothing of one that was refused', async () => {
+test('the second of two quick changes includes the first, unless that was rejected', async () => {
   const scope = testInjector({ modules: [] }).get('$rootScope').$new();
   const stored$ = ObservableValue<Record<string, boolean>>({ list: true });
   const saved: object[] = [];

@@ -37,7 +37,7 @@ test.each<[Partial<Access>, number | undefined, boolean, boolean]>([
   expect(canRemove(access(values), userId, hasRight)).toBe(expected);
 });
 
-test('diffAccess names only what has changed, and null for a removed restriction', () => {
+test('diffAccess returns only changed values, and null for a removed restriction', () => {
   const stored = access({ entryRestrictions: { filter: { AND: { TERMS: [{ elementId: 1 }] } } } });
   expect(diffAccess(stored, { ...structuredClone(stored), elementRestrictions: null })).toEqual({});
   expect(diffAccess(stored, { roleId: 'listAdmin' })).toEqual({ roleId: 'listAdmin', entryRestrictions: null });
@@ -49,7 +49,7 @@ test('getExpirationState warns during the last day', () => {
   expect(ends.map((end) => getExpirationState(end, now))).toEqual(['never', 'expired', 'soon', 'later']);
 });
 
-test('buildIFrameSnippet keeps "&" and lets nothing leave the attribute', () => {
+test('buildIFrameSnippet keeps "&" and escapes everything that could end the attribute', () => {
   const snippet = buildIFrameSnippet('https://public.example/c/a"><b?v=1&hide=filters');
   expect(snippet.split('"https://public.example/c/a%22%3E%3Cb?v=1&hide=filters"')).toHaveLength(3);
 });

@@ -40,7 +40,7 @@ test('views are made public one by one', async () => {
   await kit.until(() => expect([kit.rows(), kit.boxes().length]).toEqual([[], 1]));
 });
 
-test('before an account goes, the lists that its user made are offered to others, of every edition', async () => {
+test('before an account is deleted, the lists of its user can be transferred to others, in every edition', async () => {
   const list = (id: number, created_by: number, updated_at: string) => ({ id, name: `List ${id}`, workspaceId: 7, created_by, updated_at });
   const allLists$ = ObservableValue([list(1, 3, '2024-01-01'), list(2, 4, '2024-03-01'), list(3, 3, '2024-02-01')]);
   const TransferOwnershipDialog = vi.fn(() => null);

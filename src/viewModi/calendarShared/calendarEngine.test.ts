@@ -88,7 +88,7 @@ test('each month is requested once, and again only after it has failed', async (
   expect(engine.loadFailed$.getValue()).toBe(false);
 });
 
-test('a new colour reloads nothing; a new rule or visibility reloads and drops responses under way', async () => {
+test('a new colour reloads nothing; a new rule or visibility reloads and ignores pending responses', async () => {
   const { sources$, requests, rootListeners, entryListeners, keys } = start([source, { ...source, listId: 2 }]);
   sources$.setValue([
     { ...source, color: 'red' },
@@ -108,7 +108,7 @@ test('a new colour reloads nothing; a new rule or visibility reloads and drops r
   expect(keys()).toBeUndefined();
 });
 
-test('live changes win over a response that was under way, which gives the order', async () => {
+test('live changes take precedence over a pending response, which determines the order', async () => {
   const { requests, entryListeners, keys } = start();
   entryListeners.get(1)?.({
     changed: [entry('moved', '2026-05-01')],
@@ -119,7 +119,7 @@ test('live changes win over a response that was under way, which gives the order
   expect(keys()).toEqual(['kept', 'new']);
 });
 
-test('a virtual occurrence gives way to its stored entry, but not to the entry whose UUID it shares', async () => {
+test('a stored entry replaces its virtual occurrence, but the entry with the same UUID does not', async () => {
   const { requests, entryListeners, keys } = start();
   const virtual = (sequence: number) => entry('model', `2026-03-0${sequence + 2}`, { occurrence: { ruleId: 9, sequence } });
   await requests[0].respond([], [virtual(1), virtual(2)]);
@@ -147,7 +147,7 @@ test('events are filtered per list, selected with inclusive ends and counted on 
   });
 });
 
-test('many entries are packed once they have been drawn, in the same events, and still follow changes', async () => {
+test('many entries are packed after drawing, keep their event objects, and still receive changes', async () => {
   vi.useFakeTimers();
   const { engine, requests, entryListeners } = start();
   const getEvents = () => engine.calendarEvents$.getValue() ?? [];

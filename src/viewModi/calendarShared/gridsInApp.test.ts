@@ -119,7 +119,7 @@ test('the month grid draws only the entries near the viewport of a week with man
   }
 });
 
-test('a card of a whole day shows the time that its entry gets', async () => {
+test('the card of an all-day entry shows a time once its entry gets one', async () => {
   const source = await makeSource(['Loan'], '2030-01-02');
   await drawGrid('tavrin-calendar-month', '2030-01-02', [source]);
   const findLink = () => findCards('Loan').find(({ tagName }) => tagName === 'A');
@@ -131,7 +131,7 @@ test('a card of a whole day shows the time that its entry gets', async () => {
   expect(findCards('Loan')).toHaveLength(1);
 });
 
-test('the time grid comes to rest on a column, selects that day, and jumps to a distant date', async () => {
+test('the time grid snaps to a column, selects that day, and jumps to a distant date', async () => {
   const { selectedDate$ } = await drawGrid('tavrin-calendar-time-grid', '2030-01-02', []);
   const getContainer = () => document.querySelector('.tavrin-calendar-time-grid__horizontal-scroll') as HTMLElement;
   const distanceFromLeft = (day: string) =>
@@ -147,7 +147,7 @@ test('the time grid comes to rest on a column, selects that day, and jumps to a 
   expect(selectedDate$.getValue().format('YYYY-MM-DD')).toBe('2033-05-07');
 });
 
-test('CalendarViewUtils words the calendar week and the count of a day', () => {
+test('CalendarViewUtils returns texts for the calendar week and the number of entries on a day', () => {
   const { getViewModes, getCalendarWeekText, getAggregationString } = app.get('CalendarViewUtils');
   const { WEEK, WEEK_PLANNER, MONTH } = getViewModes();
   const first = moment('2026-03-11').startOf('week');

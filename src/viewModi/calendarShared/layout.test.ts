@@ -82,7 +82,7 @@ describe('the time grid', () => {
     expect([...layout.singleDayEvents, ...layout.multiDayEvents]).toMatchObject([slot]);
   });
 
-  test('only the visible days decide on the number of all-day rows', () => {
+  test('only the visible days determine the number of all-day rows', () => {
     const { multiDayEvents } = layOutTimeGrid([makeEvent({ date: '2026-03-03' }), makeEvent({ date: '2026-03-03' })], monday, 100);
     const rowsAt = (currentIndex: number) => countRowsInViewport(multiDayEvents, { columnWidth: 100, currentIndex, numberOfColumns: 1 });
     expect([0, 1, 2].map(rowsAt)).toEqual([1, 2, 1]);

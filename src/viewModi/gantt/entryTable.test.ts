@@ -35,7 +35,7 @@ function makeTree(count: number): Values[] {
   return entries;
 }
 
-test('rows, collapsed branches and hulls are those of the whole entries, whatever has come, moved or gone', () => {
+test('rows, collapsed branches and hulls match those of complete entries after any additions, moves and removals', () => {
   const table = makeTable();
   let entries = makeTree(60);
   table.put(toEntries(shuffle(entries)));
@@ -69,7 +69,7 @@ test('rows, collapsed branches and hulls are those of the whole entries, whateve
   expect(table.getSize()).toBe(entries.length);
 });
 
-test('dependencies follow their entries, and outlive the record of the other end', () => {
+test('dependencies follow their entries, and remain when the record of the other end is removed', () => {
   const table = makeTable();
   const [plan, build, paint] = makeTree(3).map((entry, index) => ({ ...entry, uuid: index === 0 ? 'IMPORTED' : entry.uuid }));
   const listLinks = () => {
@@ -93,7 +93,7 @@ test('dependencies follow their entries, and outlive the record of the other end
   expect(listLinks()).toEqual([`${build.uuid} 0 day IMPORTED`]);
 });
 
-test('a record that comes with a change is not replaced by an older response', () => {
+test('an older response does not replace a record that came with a change', () => {
   const table = makeTable();
   const [entry] = toEntries(makeTree(1));
   table.put([entry]);

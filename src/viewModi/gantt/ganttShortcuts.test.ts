@@ -6,7 +6,7 @@ import type { Gantt } from './timeline';
 const press = (key: string) =>
   document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
 
-test('what is typed before the record of the selected entry has come goes into its editor, Enter included', async () => {
+test('text typed before the record of the selected entry has loaded goes into its editor, including Enter', async () => {
   const [listEntry, field] = [{ uuid: 'a' }, { uuid: 'f' }];
   document.body.innerHTML =
     '<div class="tavrin-gantt-view__row--selected"><div class="tavrin-gantt-view__column--selected"></div></div><input>';

@@ -28,7 +28,7 @@ test('the group column is sent first, unless it is the order column', () => {
   expect(toOrderTerms({ column: 'type' }, newest)).toEqual([{ column: 'type', direction: 'asc' }, newest]);
 });
 
-test('paged files repeat an overtaken load, append pages, and stop at an empty page', async () => {
+test('paged files repeat an outdated load, append pages, and stop at an empty page', async () => {
   const pages = [filesOf(99), filesOf(1, 2), filesOf(3), []];
   const load = vi.fn(async (_page: object) => ({ files: pages.shift() ?? [], total: 10 }));
   const paged = makePagedFiles({ load, onFailure: vi.fn() });

@@ -22,7 +22,7 @@ function makeRows(count: number) {
   return TreeRows.of(packed.pack(Array.from({ length: count }, (_, index) => makeEntry(index))), packed, field);
 }
 
-test('rows are completed in view first, then around it many at once, each only once, and keep a newer path', async () => {
+test('rows in view are completed first, then many around them, each only once, and newer paths are kept', async () => {
   const asked: Uuid[][] = [];
   const { completeAround } = makeCompletion({
     getField: () => field,
@@ -45,14 +45,14 @@ test('rows are completed in view first, then around it many at once, each only o
   expect(new Set(asked.flat()).size).toBe(asked.flat().length);
 });
 
-test('entries made offline count as whole, though the server has not completed them', async () => {
+test('entries created offline count as complete, although the server has not added its values', async () => {
   const { id: _id, created_at: _created, ...local } = makeEntry(0);
   const { completeAround } = makeCompletion({ getField: () => field, load: () => Promise.reject(new Error('Nothing is missing.')) });
   const packed = new PackedEntries(field, [], {});
   expect(await completeAround(TreeRows.of(packed.pack([local as ListEntry]), packed, field), 0, 0)).toEqual([]);
 });
 
-test('entries whose rest could not be loaded are asked for again', async () => {
+test('entries that could not be completed are requested again', async () => {
   const rows = makeRows(3);
   let isBroken = true;
   const { completeAround } = makeCompletion({

@@ -3,7 +3,7 @@ import { testInjector } from '../../framework/testing';
 import '../../ui/widgets/toasts/toastService';
 import { makeRetries } from './retries';
 
-test('a failed request is repeated until it succeeds, and a failure that lasts shows until then', async () => {
+test('a failed request is repeated until it succeeds, and a lasting failure is shown until then', async () => {
   vi.useFakeTimers();
   try {
     let connect = (_connection: { onLine: boolean }) => {};

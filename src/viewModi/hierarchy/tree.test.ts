@@ -15,11 +15,11 @@ const rows = ['a', 'aa', 'aaa', 'ab', 'ac', 'b', 'c'].map(
 );
 const place = (anchor: string | null, targetDepth: number) => ({ beforeAnchorAllId: anchor, targetDepth, connected: true });
 
-test('entries stand in path order', () => {
+test('entries are in path order', () => {
   expect(sortByPath([...rows].reverse(), field)).toEqual(rows);
 });
 
-test('a filter leaves only the paths to its matches open', () => {
+test('a filter keeps only the paths to its matches expanded', () => {
   expect(collapseAround(rows, [rows[2]], field)).toEqual(['aaa', 'ab', 'ac', 'b', 'c']);
 });
 

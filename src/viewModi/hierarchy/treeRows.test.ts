@@ -117,7 +117,7 @@ test.each([0, 0.5, 1])('rows follow every change of their tree, with %d of the e
   );
 });
 
-test('a packed entry can be opened, renamed, ticked off and given a person before the rest of it is there', () => {
+test('a packed entry can be opened, renamed, completed and assigned before its other values are loaded', () => {
   const stage = makeElement('Categories');
   const entry: Entry = {
     id: 7,

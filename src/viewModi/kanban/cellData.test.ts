@@ -54,13 +54,13 @@ test.each([
   expect(read()).toEqual(expected);
 });
 
-test('an edit leaves a card in its place among those of equal value', () => {
+test('an edited card keeps its place among cards with equal values', () => {
   const { data, read } = makeBoard([card(1, 1, 5), card(2, 1, 5), card(3, 1, 5)]);
   data.applyChanges({ changed: [card(3, 1, 5, { displayString: 'new title' })] });
   expect(read()[0]).toBe('3: 1 2 3');
 });
 
-test('changes of entries that are not loaded are never counted twice, and a recount corrects the column that they left', () => {
+test('changes of entries that are not loaded are never counted twice, and a recount corrects their previous column', () => {
   const { data, read } = makeBoard(cards(6), 2);
   data.applyChanges({ added: [card(7, 1)] });
   data.applyChanges({ changed: [card(7, 1), card(5, 1)] });
@@ -83,7 +83,7 @@ test('loaded positions need no request, and a response from before a change is r
   expect(read()[0]).toBe('4: 2 _ 4 5');
 });
 
-test('a page that loads during a drag leaves room for the dragged card', async () => {
+test('a page that loads during a drag leaves a gap for the dragged card', async () => {
   const { data, cell, read } = makeBoard(cards(6), 2);
   data.drag.start('1');
   data.drag.move(cell, 0, 3);

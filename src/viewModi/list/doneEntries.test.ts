@@ -14,7 +14,7 @@ const entries = [[], [2], [1], [2, 1], [2]].map((chosen, index) =>
 const idsOf = (groups: ReturnType<typeof buildGroups>) =>
   groups.map(({ id, listEntries = [] }) => [id, listEntries.map((entry) => entry.id)]);
 
-test('done is who has the done category alone', () => {
+test('an entry is done if "done" is its only category', () => {
   const build = (doneTasksAreVisible: boolean, listEntries = entries, task: TaskData | null = taskData) =>
     idsOf(buildGroups(listEntries, { taskData: task, doneTasksAreVisible, doneTitle: 'Done' }));
   expect(build(true)).toEqual([
@@ -29,7 +29,7 @@ test('done is who has the done category alone', () => {
   expect(build(false, entries, null)).toEqual([[null, [1, 2, 3, 4, 5]]]);
 });
 
-test('the done filter only narrows what the page shows', () => {
+test('the done filter only restricts the entries of the page', () => {
   const context = { listElements: [stage, price], elementcategories: ELEMENT_CATEGORIES };
   const baseFilterTree = { AND: { TERMS: [{ elementId: price.id, modus: 'greater_or_equal', negated: false, numberFrom: 2 }] } } as any;
   const find = (filter: any) =>

@@ -40,7 +40,7 @@ test('a response that arrives after the filter has changed is not used for the n
   expect(responses).toHaveLength(3);
 });
 
-test('a filter that changes twice is counted once, and not any more after the end', async () => {
+test('two quick changes of the filter cause one count, and none after the end', async () => {
   const { baseFilterTree$, responses, end } = start(30);
   baseFilterTree$.setValue(filterBy(1));
   baseFilterTree$.setValue(filterBy(2));

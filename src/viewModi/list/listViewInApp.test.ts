@@ -9,7 +9,7 @@ const app = await startApp();
 
 const titles = () => [...document.querySelectorAll('.tavrin-badge-heading')].map((title) => title.textContent?.trim());
 
-test('the list view shows an entry that is added elsewhere', async () => {
+test('the list view shows an entry that is added by another client', async () => {
   const list = await makeList(app.user, { titles: ['Milk'] });
   await app.open(list.path);
   await expect.poll(titles).toEqual(['Milk']);
@@ -34,7 +34,7 @@ test('a click on a card opens the details of its entry', async () => {
   expect(app.get('$state').params.entryAllId).toBe(entry.shortId);
 });
 
-test('a field that is added while the code of a view loads is there', async () => {
+test('a field that is added while the code of a view is loading is shown', async () => {
   const list = await makeList(app.user, { titles: ['Milk'] });
   const path = await makeView(app.user, list, CODES.viewTypes.TABLE, 'Shelf');
   const store = app.get('TavrinStore');
@@ -64,7 +64,7 @@ test('a field that is added while the code of a view loads is there', async () =
   loading.mockRestore();
 });
 
-test('a title that is being edited keeps its place among the rows when others add one above', async () => {
+test('a title that is being edited keeps its place when another user adds a row above', async () => {
   const list = await makeList(app.user, { titles: ['Soil', 'Seeds', 'Water'] });
   await app.open(list.path);
   await page.getByText('Seeds').click({ button: 'right' });

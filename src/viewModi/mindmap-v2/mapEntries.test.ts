@@ -55,7 +55,7 @@ async function openMap({ isAvailableOffline = true, needsAll = false } = {}) {
 
 const titlesOf = (entries: ListEntry[]) => entries.map(({ displayString }) => displayString);
 
-test('a large map soon holds only entries with a card, and still names all of them in their order', async () => {
+test('a large map keeps only entries with a card, and still lists all of them in order', async () => {
   const { entries, publish } = await openMap();
   expect(await entries.showCards(new Set([uuidOf(1), uuidOf(10)]))).toBe(false);
   await vi.waitFor(() => expect(entries.find(uuidOf(2))).toBeUndefined());
@@ -75,7 +75,7 @@ test('a large map soon holds only entries with a card, and still names all of th
   expect(entries.getAllWhole()).toHaveLength(300);
 });
 
-test('a change that overtakes the entry for a card is not taken back', async () => {
+test('a change that arrives before the entry of a card is not reverted', async () => {
   const { entries, loadViaUUID, publish } = await openMap();
   await entries.showCards(new Set());
   await vi.waitFor(() => expect(entries.find(uuidOf(2))).toBeUndefined());

@@ -75,7 +75,7 @@ describe('geometry', () => {
     expect(cullAt(3000, 0)).toEqual({ lines: [], cards: [] });
   });
 
-  it('grows the canvas only where a node would be out of reach', () => {
+  it('enlarges the canvas only if a node would be out of reach', () => {
     expect(fitCanvas({ width: 5000, height: 2500 }, tree, { ...positions, ...at({ e: [-400, -1300] }) })).toEqual({
       width: 5000,
       height: 3000,
@@ -108,7 +108,7 @@ it.each([
 });
 
 describe('the exported image', () => {
-  it('holds every node, and is scaled down only beyond what a canvas takes', () => {
+  it('contains every node, and is scaled down only if it exceeds the size of a canvas', () => {
     expect(getImageSize(makeTree('a'), at({ a: [-2000, 0] }))).toEqual({ width: 4600, height: 1000 });
     expect([4600, 32_768].map((width) => getImageScale({ width, height: 1000 }, 8192 ** 2))).toEqual([1, 0.5]);
     expect(getImageScale({ width: 8192, height: 8192 }, 4096 ** 2)).toBe(0.5);

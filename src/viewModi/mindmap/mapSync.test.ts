@@ -26,7 +26,7 @@ const passSaveDelay = () => vi.advanceTimersByTimeAsync(750);
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('the latest text is written once no entry is being created and no write is running', async () => {
+test('the latest text is saved once no entry is being created and no save is running', async () => {
   const { page, sync } = setUp();
   page.isCreatingEntry = true;
   for (const title of ['a', 'b']) sync.save(text(title));
@@ -54,7 +54,7 @@ test('a received map is shown and never written back, and the echo of a write is
   expect(page).toMatchObject({ shown: ['theirs', null], written: ['mine'] });
 });
 
-test('a map that arrives during a write or while a title is typed is shown afterwards', async () => {
+test('a map that arrives during a save or while a title is being typed is shown afterwards', async () => {
   const { page, sync } = setUp();
   sync.save(text('mine'));
   await passSaveDelay();

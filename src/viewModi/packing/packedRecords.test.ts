@@ -24,7 +24,7 @@ async function pack<Item extends object>(items: Item[]) {
   return items.map((item) => packed.get(item) ?? item);
 }
 
-test('packed records and all copies of them have every value, also after nobody has read them for long', async () => {
+test('packed records and their copies have all values, even after a long time without use', async () => {
   const packed = await pack(makeRecords(600));
   const records = makeRecords(600);
   for (let round = 0; round < 2; round += 1) {
@@ -41,7 +41,7 @@ test('packed records and all copies of them have every value, also after nobody 
   expect(packed.every((record) => isPlainObject(record) && isPacked(record))).toBe(true);
 });
 
-test('a value that is set in a packed record stays, and changes no other', async () => {
+test('setting a value in a packed record changes only that record', async () => {
   const packed = await pack(makeRecords(100));
   Object.assign(packed[3], { title: 'New', due: '2027-01-01' });
   await rest();
@@ -49,7 +49,7 @@ test('a value that is set in a packed record stays, and changes no other', async
   expect(packed[4]).toEqual(makeRecords(5)[4]);
 });
 
-test('records that are few of their kind, or hold what bytes would lose, stay as they are', async () => {
+test('records of a rare shape, or with values that JSON would lose, are not packed', async () => {
   const odd = [
     { id: 1, extra: true },
     { ...makeRecords(1)[0], due: undefined },
@@ -60,7 +60,7 @@ test('records that are few of their kind, or hold what bytes would lose, stay as
   expect(packed).toStrictEqual([...makeRecords(60), ...odd, ...makeRecords(60)]);
 });
 
-test('a failure stops the packing only until the next change', async () => {
+test('a failure stops packing only until the next change', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   let records = makeRecords(100);
   let isBroken = true;

@@ -30,7 +30,7 @@ function find(query: ReturnType<typeof parseQuery>): string {
     .join('');
 }
 
-test('a search text finds what its words, signs and brackets say', () => {
+test('a search text is parsed with its words, signs and brackets', () => {
   const found: Record<string, string> = {
     '': '12345',
     ' ': '12345',
@@ -98,7 +98,7 @@ test('a search text finds what its words, signs and brackets say', () => {
   expect(Object.fromEntries(Object.keys(found).map((text) => [text, parse(text)]))).toEqual(found);
 });
 
-test('what is no query is searched for as it stands', async () => {
+test('a text that is not a valid query is searched for literally', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const injector = testInjector({
     modules: ['kelbro.utils', 'tavrin.lazyLoad'],

@@ -8,7 +8,7 @@ import { listViewModi } from '../../shared/constants/views';
 const app = await startApp();
 afterEach(() => vi.restoreAllMocks());
 
-test('rows that load again wait for the end of an edit that was begun meanwhile', async () => {
+test('reloading rows waits until an edit that has started meanwhile has ended', async () => {
   const list = await makeList(app.user, { titles: Array.from({ length: 300 }, (_, index) => `Row ${index + 1}`) });
   const path = await makeView(app.user, list, listViewModi.TABLE, 'Table');
   const entries = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null, limit: 300 });
@@ -48,7 +48,7 @@ test('rows that load again wait for the end of an edit that was begun meanwhile'
   await rowCount().toBe('302');
 });
 
-test('what is typed into an empty cell stays when the row arrives once more without it', async () => {
+test('text typed into an empty cell is kept when the row arrives again without it', async () => {
   const list = await makeList(app.user, { titles: ['Nails'] });
   const [notes, hours] = [await makeField(app.user, list, 'Notes', 'Textfield'), await makeField(app.user, list, 'Hours', 'Number')];
   await app.open(await makeView(app.user, list, listViewModi.TABLE, 'Table'));
@@ -78,7 +78,7 @@ test('what is typed into an empty cell stays when the row arrives once more with
   await expect.poll(async () => (await ask(app.user, 'GET', `lists/${list.id}/entries/${entry.id}`))[`${notes.uuid}_text`]).toBe('Four');
 });
 
-test('a dialog that is opened again at once starts from what was just saved, and writes nothing by itself', async () => {
+test('a dialog that is reopened immediately starts with the saved value, and saves nothing by itself', async () => {
   const list = await makeList(app.user, { titles: ['Nails'] });
   const [notes, due] = [await makeField(app.user, list, 'Notes', 'Textfield'), await makeField(app.user, list, 'Due', 'Date')];
   const [entry] = await ask(app.user, 'POST', `lists/${list.id}/entries/filter`, { filter: null });

@@ -22,14 +22,14 @@ function setUp(uuids: string) {
   return { server, rows };
 }
 
-test('a range is cut to the rows, and one that is loaded needs no request', async () => {
+test('a range is limited to the existing rows, and a loaded range needs no request', async () => {
   const { server, rows } = setUp('abcde');
   expect(uuidsOf(await rows.loadRange({ start: 1, end: 99 }))).toBe('bcde');
   expect(uuidsOf(await rows.loadRange({ start: 0, end: 3 }))).toBe('abcd');
   expect(server.requests).toBe(1);
 });
 
-test('a response from before a removal or a reset is dropped and asked for again', async () => {
+test('a response from before a removal or a reset is ignored and requested again', async () => {
   const { server, rows } = setUp('abcde');
   const afterRemoval = rows.loadRange({ start: 2, end: 3 });
   server.uuids = 'bcde';
@@ -42,7 +42,7 @@ test('a response from before a removal or a reset is dropped and asked for again
   expect(uuidsOf(await afterSort)).toBe('edcb');
 });
 
-test('an appended entry keeps its one row when the server sorts it elsewhere', async () => {
+test('an appended entry has only one row, even if the server sorts it elsewhere', async () => {
   const { server, rows } = setUp('abcd');
   server.uuids = 'xabcd';
   expect(rows.put([entry('x'), entry('a')])).toEqual([4]);

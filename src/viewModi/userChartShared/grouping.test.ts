@@ -43,7 +43,7 @@ const groupingBy = (aggregateBy: ChartElement, options?: object) =>
   });
 const keysOf = (groups: ChartGroup[]) => groups.map(({ key }) => key);
 
-test('people share the workload of an entry down the tree, but each counts it whole; ties go by id, then by appearance', () => {
+test('people share the workload of an entry, but each counts as one entry; ties are sorted by id, then by appearance', () => {
   const counted = groupingBy(count).getGroups(entries, people);
   expect(counted.map(({ key, name, aggregationDisplayString }) => [key, name, aggregationDisplayString])).toEqual([
     [7, 'Grace', '1h (2 tasks)'],
@@ -55,7 +55,7 @@ test('people share the workload of an entry down the tree, but each counts it wh
   expect(shared.find(({ key }) => key === 7)?.subgroups.map(({ titleForSunburst }) => titleForSunburst)).toEqual(['0.33h', '0h']);
 });
 
-test('an entry counts in its first category only unless asked otherwise, unknown organizations are one group, and a number groups nothing', () => {
+test('an entry counts only in its first category by default, unknown organizations form one group, and numbers cannot be grouped by', () => {
   const { getGroups } = groupingBy(count);
   expect(keysOf(getGroups(entries, stage))).toEqual(['b', 'a', NO_VALUE_KEY]);
   expect(keysOf(getGroups(entries, stage, naturalOrder))).toEqual([NO_VALUE_KEY, 'a', 'b']);
@@ -79,7 +79,7 @@ test.each([
   expect(getDateGroupKey(date, moment('2026-10-14'))).toBe(key);
 });
 
-test('bars are coloured by position, and a row is collapsed apart from its namesakes', () => {
+test('bars are coloured by position, and rows with the same name are collapsed separately', () => {
   const grouping = groupingBy(count);
   const groups = grouping.getGroups(entries, stage, naturalOrder);
   expect([...getGroupColors(groups).values()]).toEqual(['rgb(90, 120, 240)', 'rgb(171, 146, 211)', 'rgb(252, 171, 182)']);
@@ -91,7 +91,7 @@ test('bars are coloured by position, and a row is collapsed apart from its names
   expect(paths.filter((path) => path.includes('/a'))).toEqual(['7/a', '3/a', '3/a/1', '99/a', '99/a/1']);
 });
 
-test('the CSV table writes figures in the decimal format of the user, and only formulas are escaped', () => {
+test('the CSV table uses the decimal format of the user, and only escapes formulas', () => {
   const { getGroups, getGroupsWithSubgroups, getTotals } = groupingBy(count);
   const build = (virtualEntries: VirtualEntry[]) =>
     buildBarChartTable(
@@ -110,7 +110,7 @@ test('the CSV table writes figures in the decimal format of the user, and only f
   expect(['=1+1', '-2+3', '@a', '-1.234,5', '-2.5h', '-'].filter((cell) => formulaStart.test(cell))).toEqual(['=1+1', '-2+3', '@a']);
 });
 
-test('the sunburst has rings of equal area, the largest group first, and no arc for what is too small to see', () => {
+test('the sunburst has rings of equal area, starts with the largest group, and omits arcs that are too small to see', () => {
   const tree = (aggregateBy: ChartElement, levels: ChartElement[], members = entries) =>
     colorByLevel(groupingBy(aggregateBy).getGroupsWithSubgroups(members, levels, naturalOrder), levels);
   const lists = element('listId', 'list');

@@ -21,7 +21,7 @@ it.each([
   expect(getDayGroup(date, context)).toEqual({ id: title, title, sortOrder });
 });
 
-it('getNextOrder turns only the current field round', () => {
+it('getNextOrder reverses the order only for the current field', () => {
   const ascending = getNextOrder(null, 'date');
   const descending = getNextOrder(ascending, 'date');
   expect([descending, getNextOrder(descending, 'date'), getNextOrder(ascending, 'title')].map(({ direction }) => direction)).toEqual([
@@ -35,7 +35,7 @@ it('countGrantees counts each user and group once, and no public link', () => {
   expect(countGrantees([{ userId: 1 }, { userId: 1 }, { groupId: 1 }, {}])).toBe(2);
 });
 
-it('a new calendar takes the rarest colour, and the count tells of hidden calendars', () => {
+it('a new calendar gets the least used colour, and the count includes hidden calendars separately', () => {
   const [first, second] = categoryColors.map(({ colorHex }) => colorHex);
   const allOnce = Object.fromEntries(categoryColors.map(({ colorHex }) => [colorHex, 1]));
   expect([undefined, { [first]: 1 }, allOnce].map(getLeastUsedColor)).toEqual([first, second, first]);
@@ -43,7 +43,7 @@ it('a new calendar takes the rarest colour, and the count tells of hidden calend
   expect([count([]), count([{}, { visible: true }, { visible: false }])]).toEqual(['0 CALENDAR', '2/3 CALENDARS']);
 });
 
-it('the board sorts a dropped card between its neighbours, whose sort orders may be texts', () => {
+it('the board sorts a dropped card between its neighbours, even if their sort orders are strings', () => {
   const at = (sortOrder: string) => ({ sortOrder }) as unknown as ListEntry;
   const places = [
     [at('10'), at('11')],

@@ -19,7 +19,7 @@ const makeEntry = (index: number, title = `Block ${index}`) =>
     tree_parents: [],
   }) as unknown as ListEntry & { title: string; tree_path: string };
 
-test('a long list is packed while nobody types, and loses no change that comes before, meanwhile or later', async () => {
+test('a long list is packed while the user is idle, and loses no changes made before, during or after that', async () => {
   let tell = (_changes: EntryChanges) => {};
   const model = {
     load: async () => Array.from({ length: 450 }, (_, index) => makeEntry(index)),

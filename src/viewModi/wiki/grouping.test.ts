@@ -42,7 +42,7 @@ test.each<[string, Record<string, object>, string[]]>([
   expect(read(group(categoryName, entries))).toEqual(expected);
 });
 
-test('a search finds pages at any depth, below the group that they belong to', () => {
+test('a search finds pages at any depth, and shows them below their group', () => {
   const entries = { ...tree, A1: { f_path: '1.1', f_references: ['deep'] }, deep: { f_path: '1.1.1', f_references: ['A'] } };
   const byUuid = keyByUuid(Object.entries(entries).map(([uuid, values]) => ({ uuid, ...values }) as unknown as ListEntry));
   const groups = filterGroups(
@@ -54,7 +54,7 @@ test('a search finds pages at any depth, below the group that they belong to', (
   expect(countGroups(groups)).toEqual({ total: 2, filtered: 1 });
 });
 
-test('of many links the first are shown, with all up to the current page', () => {
+test('if there are many links, the first ones and all up to the current page are shown', () => {
   const link = (uuid: string) => ({ uuid, title: uuid, href: '' });
   const groups = ['a', 'b', 'c'].map((id) => ({ id, title: id, link: link(id), children: [1, 2, 3].map((index) => link(id + index)) }));
   const show = (limit: number, current?: string) =>

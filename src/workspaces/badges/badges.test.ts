@@ -139,7 +139,7 @@ test('the members of a list are counted with those of its workspace, each once',
   release();
 });
 
-test('a tile opens its list; while the list is being built it tells so, and new tabs are left to the browser', () => {
+test('a tile opens its list, shows if the list is still being created, and lets the browser handle new tabs', () => {
   const went: unknown[] = [];
   const open = vi.fn(() => Promise.resolve());
   const isNew$ = ObservableValue(true);

@@ -56,7 +56,7 @@ const workspaces = [
   { id: 2, name: 'Shop', organizationId: 8 },
 ];
 
-test('a list is made, followed and shared in this order; what fails after it exists does not stop the rest', async () => {
+test('a list is created, followed and shared in this order, and a failure after the first step does not stop the rest', async () => {
   const steps: unknown[] = [];
   const step =
     (name: string, fails = false) =>
@@ -103,7 +103,7 @@ test('a list is made, followed and shared in this order; what fails after it exi
   expect([elsewhere.scope.workspace$.getValue(), elsewhere.scope.showWorkspaces$.getValue()]).toEqual([workspaces[0], true]);
 });
 
-test('a workspace needs a name, and an organization in which the user may make one', async () => {
+test('a workspace needs a name, and an organization in which the user may create one', async () => {
   const organizations = [
     { id: 7, name: 'Own' },
     { id: 8, name: 'Other' },
@@ -135,7 +135,7 @@ test('a workspace needs a name, and an organization in which the user may make o
   expect(look(own)).toEqual([true, true]);
 });
 
-test('a copy goes into a new workspace when there is none; a second click makes no second one', async () => {
+test('a copy creates a workspace if there is none, and a second click does not create another one', async () => {
   const createWorkspaceForMe = vi.fn(() => Promise.resolve({ id: 4 }));
   const dispatch = vi.fn(() => Promise.resolve());
   const { scope, submit, injector } = openDialog(

@@ -7,7 +7,7 @@ import './createDashboardViewDialog';
 
 afterEach(() => document.body.replaceChildren());
 
-test('a workspace without a dashboard offers to make one, and shows it', async () => {
+test('a workspace without a dashboard lets the user create one, and shows it', async () => {
   let isDark = false;
   const activeBackground$ = ObservableValue<any>({});
   const go = vi.fn();

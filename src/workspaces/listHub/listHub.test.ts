@@ -22,7 +22,7 @@ test.each<[string, AppType, ResourceTag[], boolean]>([
   expect(getAppRows({ resourceTags }, current, String).find((row) => row.isCurrentApp)?.canTransferOwnership).toBe(isOffered);
 });
 
-test('getAppRows: owner, running edition, connected ones, then the only one that takes lists in', () => {
+test('getAppRows: owner, current edition, connected ones, then the only one that can include lists', () => {
   const rows = getAppRows({ resourceTags: [connected('selvaro'), connected('pemmo'), owner('quessa')] }, 'pemmo', String);
   expect(rows.map(({ type }) => type)).toEqual(['quessa', 'pemmo', 'selvaro', 'fendra']);
 });
@@ -48,7 +48,7 @@ test('findArchivePosition: newest first, before those archived at the same time'
   expect(['4', '2', '1'].map((deprecated_at) => findArchivePosition(entries, { uuid: 'c', deprecated_at }))).toEqual([0, 2, 3]);
 });
 
-test('the archive acts on what it has counted: never while counting, never with an overtaken count', async () => {
+test('archive actions apply to the counted entries, and never run during a count or with an outdated one', async () => {
   const CollectionService = {
     getList() {},
     countFilteredEntries: () => 0,

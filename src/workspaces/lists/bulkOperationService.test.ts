@@ -62,7 +62,7 @@ beforeEach(() => {
   vi.clearAllMocks();
 });
 
-test('archives all that match but the exceptions, and then nothing is selected', async () => {
+test('archives all matching entries except for the excluded ones, and then clears the selection', async () => {
   await service.deprecateSelectedListEntries();
   const archived = { name: 'archive', shouldDeleteAll: true, listEntryUuids: ['a', 'b'], filter: tree, removeEntriesFromReferences: false };
   expect(sent).toEqual([{ ...archived, deprecatedAt: expect.any(String) }]);
@@ -74,7 +74,7 @@ test('archives all that match but the exceptions, and then nothing is selected',
   expect([asked.at(-1), sent[1].removeEntriesFromReferences]).toEqual(['references', true]);
 });
 
-test('a no, and a failure, leave the selection as it was', async () => {
+test('cancelling or a failure does not change the selection', async () => {
   answers.confirm = false;
   await expect(service.deprecateSelectedListEntries()).rejects.toBe('cancelled');
   await expect(
@@ -86,7 +86,7 @@ test('a no, and a failure, leave the selection as it was', async () => {
   expect(resetSelection).not.toHaveBeenCalled();
 });
 
-test('a value is set, or put in the place of another one', async () => {
+test('a value is set, or replaces another one', async () => {
   const day = moment('2026-03-01T10:00:00Z');
   answers.value = { listElement: references, mode: 'replace', value: 'old', replaceWith: day };
   await service.openBulkActionModalForSelectedEntries();

@@ -52,7 +52,7 @@ function makeService(isConfirmed = true) {
   return { service, done, utils };
 }
 
-test('a list is archived before it is deleted, and nothing is sent without a yes', async () => {
+test('a list is archived before it is deleted, and nothing is sent without confirmation', async () => {
   const { service, done } = makeService();
   await service.deleteList(list);
   expect(done).toEqual([{ name: 'archive' }, { name: 'delete' }, 'toast']);
@@ -64,7 +64,7 @@ test('a list is archived before it is deleted, and nothing is sent without a yes
   expect(cancelled.done).toEqual([]);
 });
 
-test('mail and print leave out what is done, unless the user filters himself', async () => {
+test('emails and prints leave out done entries, unless the user has set a filter', async () => {
   const { service, done, utils } = makeService();
   await service.sendAsEmail({ list, filterTree: null });
   expect(done).toMatchObject([

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
 import './selectListDialog.dialogs';
 
-test('while the lists load, none is said to be missing', async () => {
+test('the dialog does not report missing lists while they are loading', async () => {
   let finishLoading = (_workspaces: object[]) => {};
   const loading = new Promise<object[]>((resolve) => {
     finishLoading = resolve;

@@ -74,7 +74,7 @@ test('a view saves what has changed, once, and tries again after a failure', asy
   expect(dispatch).toHaveBeenCalledTimes(3);
 });
 
-test('a save whose right is known sooner does not overtake the one before it', async () => {
+test('a save whose permission check ends sooner does not overtake the previous one', async () => {
   const view = new ViewModel(record());
   hasPermissions.mockReturnValueOnce(new Promise((resolve) => setTimeout(() => resolve(true))));
   view.extendSettings({ first: true });
@@ -85,7 +85,7 @@ test('a save whose right is known sooner does not overtake the one before it', a
   expect(dispatch.mock.calls.map(([{ payload }]) => payload.settings)).toEqual([{ first: true }, { first: true, second: true }]);
 });
 
-test('what could not be saved before the right was known goes along with the next save', async () => {
+test('changes that could not be saved before the permission was known are part of the next save', async () => {
   const view = new ViewModel(record({ settings: { old: true } }));
   hasPermissions.mockResolvedValueOnce(false);
   view.extendSettings({ first: true });
@@ -98,7 +98,7 @@ test('what could not be saved before the right was known goes along with the nex
   );
 });
 
-test('a refused save does not undo what was saved or received after it', async () => {
+test('a rejected save does not revert later saves or received changes', async () => {
   const view = new ViewModel(record());
   view.onChange(() => {});
   view.extendSettings({ size: 1 });
@@ -112,7 +112,7 @@ test('a refused save does not undo what was saved or received after it', async (
   expect(dispatch).toHaveBeenCalledOnce();
 });
 
-test('a record that arrives leaves alone what has been set since the last save', async () => {
+test('a received record does not overwrite changes made since the last save', async () => {
   const view = new ViewModel(record({ settings: { size: 1 } }));
   view.onChange(() => {});
   view.getElementConfig(amount);
@@ -135,7 +135,7 @@ test('a record that arrives leaves alone what has been set since the last save',
   expect(view.settings).toEqual({ size: 3, groupBy: 'z' });
 });
 
-test('a default does not hide what somebody else chooses for the field', () => {
+test('a default value does not hide the choice of another user', () => {
   const view = new ViewModel(record());
   view.onChange(() => {});
   view.getElementConfig(amount);
@@ -143,7 +143,7 @@ test('a default does not hide what somebody else chooses for the field', () => {
   expect(view.getElementConfig(amount)).toEqual({ isHidden: true });
 });
 
-test('a save names the settings that it was made from, not those that the SDK has by then', async () => {
+test('a save sends the settings on which it is based, and not the current ones of the SDK', async () => {
   const view = new ViewModel(record({ listId: undefined, workspaceId: 3, settings: { size: 1 } }));
   view.extendSettings({ widgets: ['own'] });
   await view.save({ formerSettings: { widgets: ['default'] } });
@@ -155,7 +155,7 @@ test('a save names the settings that it was made from, not those that the SDK ha
   ]);
 });
 
-test('a view follows its record while somebody listens, and goes back to what was saved', () => {
+test('a view follows its record while it has subscribers, and can be reset to the saved state', () => {
   const stored = record({ settings: { size: 1 } });
   const view = new ViewModel(stored);
   const changed = vi.fn();
@@ -182,7 +182,7 @@ test('fields are visible until they are hidden; a gantt chart begins with names 
   expect(gantt.getVisibleElements([name, amount, nesting])).toEqual([name, nesting]);
 });
 
-test('a new column width is told once', () => {
+test('a new column width is reported once', () => {
   const view = new ViewModel(record());
   const told = vi.fn();
   injector.get('$rootScope').$on('list-element-width-changed', (_event, payload) => told(payload));

@@ -8,7 +8,7 @@ const [text, number, checkbox] = ['Textfield', 'Number', 'Checkbox'].map(
   (name, index) => ({ id: index + 1, elementcategory: ELEMENT_CATEGORIES.find((category) => category.name === name)?.id }) as ListElement,
 );
 
-test('a number moves to the bounds that its mode reads', () => {
+test('a number is stored under the bounds that its mode uses', () => {
   const equal = withNumber(withMode(buildTerm(number), number, 'equals', false), 5);
   const atLeast = withMode(equal, number, 'greater_or_equal', false);
   const atMost = withMode(atLeast, number, 'less_or_equal', true);
@@ -18,7 +18,7 @@ test('a number moves to the bounds that its mode reads', () => {
   expect(bounds).toEqual(['5..5', '5..null', 'null..5', 'null..null']);
 });
 
-test('a term that moves to another field keeps a mode that fits, and is stored without the values of the former one', () => {
+test('a term for another field keeps its mode if possible, and loses the values of the previous field', () => {
   const contains = { ...buildTerm(text), negated: true, text: 'old' };
   const terms = [withElement(contains, number), withElement({ ...contains, modus: 'equals' }, checkbox), { ...contains, elementId: 99 }];
   const [{ filter }] = normalizeBlocks(
@@ -35,7 +35,7 @@ test('a term that moves to another field keeps a mode that fits, and is stored w
   });
 });
 
-test('a new field is named by the first line of the title or the placeholder, up to 50 characters', () => {
+test('a new field is named after the first line of the title or the placeholder, up to 50 characters', () => {
   const controls = [{ title: 'One\nTwo' }, { title: '', placeholder: 'Hint' }, { title: '😀'.repeat(80) }, {}];
   expect(controls.map((control) => suggestFieldName({ key: 'a', type: 'textInput', ...control }))).toEqual([
     'One',

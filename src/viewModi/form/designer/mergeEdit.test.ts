@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { Injector } from '../../../framework/injectables';
 import { mergeEdit } from './mergeEdit';
 
-test('what others have changed in a question during its edit stays, and a text that both have changed is shown first', async () => {
+test('changes by others during the edit of a question are kept, and the user chooses between texts that both have changed', async () => {
   const open = vi.fn(async () => false);
   const makeVersions = vi.fn(() => ({ open }));
   const $injector = { get: () => ({ makeDialog: () => makeVersions }) } as unknown as Injector;

@@ -68,7 +68,7 @@ function drag(
 const press = (key: string, modifiers: KeyboardEventInit = {}) =>
   (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, ...modifiers }));
 
-test('keys create, name, copy and delete nodes, and leave a caption alone that is being typed', () => {
+test('keys create, name, copy and delete nodes, but do nothing while a caption is being edited', () => {
   const { map, model, node, tree } = start();
   model.selectNode(node('a'));
   press('Tab');
@@ -127,7 +127,7 @@ test('a move past the edge grows the area without moving the map on screen, and 
   expect([map.getDocument()?.getWidth(), rootOnScreen()]).toEqual([4000, before]);
 });
 
-test('the creator makes a child only when it is dragged far enough', () => {
+test('dragging the creator creates a child only if it is far enough', () => {
   const { node } = start({ supportInlineEditing: false });
   drag(find('#node-a1 .creator-nub'), 30, 0);
   expect(node('a1').isLeaf()).toBe(true);
@@ -150,7 +150,7 @@ test('zoom keeps the middle of the screen, stops at its limits, and sizes the fr
   expect(getDrawingArea().offsetWidth).toBe(1000);
 });
 
-test('the background pans, and with Alt selects a rectangle, the nodes of a folded branch included', () => {
+test('dragging the background pans, and with Alt selects a rectangle, including the nodes of a folded branch', () => {
   const [onNodesSelected, onClickBackground] = [vi.fn(), vi.fn()];
   const { map, node } = start({ onNodesSelected, onClickBackground });
   const { scrollLeft } = getScrollContainer();
@@ -165,7 +165,7 @@ test('the background pans, and with Alt selects a rectangle, the nodes of a fold
   expect(onNodesSelected.mock.calls).toEqual([[[node('a'), node('a1')]]]);
 });
 
-test('the exported picture fits the map, and is scaled down to what a canvas holds', async () => {
+test('the exported image fits the map, and is scaled down to the maximum size of a canvas', async () => {
   const onExportScaledDown = vi.fn();
   const { map } = start({ onExportScaledDown });
   async function exportSize() {
@@ -189,7 +189,7 @@ test('the history drops its oldest entries, and a new entry ends redo', () => {
   expect(history.canRedo()).toBe(false);
 });
 
-test('a page of its own gets toolbar, inspector, panels and help', async () => {
+test('a standalone page gets a toolbar, an inspector, panels and help', async () => {
   const { eventBus, commandRegistry, model, node } = start();
   ToolBarPresenter(commandRegistry, new ToolBarView());
   new HelpController(eventBus, commandRegistry);
@@ -216,7 +216,7 @@ test('a page of its own gets toolbar, inspector, panels and help', async () => {
   await expect.poll(() => document.body.textContent).not.toContain('This is the inspector');
 });
 
-test('documents are saved to the browser and opened from it, and the cloud says when it is missing', () => {
+test('documents are saved in the browser and opened from there, and missing cloud storage is reported', () => {
   const { eventBus, model, autoSaveController, map, node, tree } = start();
   onTestFinished(LocalDocumentStorage.deleteAllDocuments);
   model.changeNodeCaption(node('root'), '<b>Plan</b>');
@@ -235,7 +235,7 @@ test('documents are saved to the browser and opened from it, and the cloud says 
   expect(error).toHaveBeenCalledWith('Cannot access cloud, it appears you are offline.');
 });
 
-test('a first visit is guided step by step', async () => {
+test('the first visit starts a tutorial', async () => {
   localStorage.removeItem('bravinet.tutorial.done');
   onTestFinished(() => localStorage.removeItem('bravinet.tutorial.done'));
   vi.useFakeTimers({ toFake: ['setTimeout'] });
@@ -259,7 +259,7 @@ test('a first visit is guided step by step', async () => {
   expect(localStorage.getItem('bravinet.tutorial.done')).toBe('1');
 });
 
-test('a map is printed as a picture, and saves itself every minute while that is on', async () => {
+test('a map is printed as an image, and saved every minute while auto-save is enabled', async () => {
   onTestFinished(LocalDocumentStorage.deleteAllDocuments);
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers());

@@ -42,7 +42,7 @@ test.each([
   expect(() => Document.fromJSON(JSON.stringify({ ...record, ...damage }))).toThrow('document has no');
 });
 
-test('a removed branch leaves the node table and keeps its children', () => {
+test('a removed branch is deleted from the node table and keeps its children', () => {
   const { mindmap } = Document.fromJSON(JSON.stringify(record));
   const branch = mindmap.nodes.get('2') ?? new Node();
   mindmap.removeNode(branch);

@@ -14,7 +14,7 @@ test.each([
   expect(findRowsBetween(toOffsets([10, 30, 10]), from, to)).toEqual({ first, end }),
 );
 
-test('changeHeight moves what is below the row', () => {
+test('changeHeight moves everything below the row', () => {
   const offsets = toOffsets([10, 30, 10]);
   changeHeight(offsets, 1, 20);
   changeHeight(offsets, 2, 15);
@@ -44,7 +44,7 @@ test.each([
   expect(text.slice(0, start) + wrapWithBlanks(text, start, end, '**').insertion + text.slice(end)).toBe(expected);
 });
 
-test('findCandidates lists what begins with the query first, the shortest before the others', () => {
+test('findCandidates returns items that begin with the query first, sorted by length', () => {
   const titles = ['Northern light', 'Light and climate', '', 'Tide', 'Daylight', 'Light test'];
   expect(findCandidates(titles, String, 'LIGHT')).toEqual(['Light test', 'Light and climate', 'Northern light', 'Daylight']);
   expect(findCandidates(titles, String, '')).not.toContain('');

@@ -16,7 +16,7 @@ test('writeRowsPdf writes groups, ticked tasks and fields, and breaks pages', as
   expect(text.match(/\/Type \/Page\b/g)).toHaveLength(2);
 });
 
-test('texts that the font lacks are drawn by the browser', async () => {
+test('texts with characters that the font lacks are drawn by the browser', async () => {
   const countPictures = async (pdf: Blob) => (await pdf.text()).match(/\/I\d+ Do/g)?.length ?? 0;
   const rows = ['日本語のタスク', '한국어 작업 🙂', 'Задача – Aufgabe'].map((title) => ({ title, fieldLines: [] }));
   expect(await countPictures(writeRowsPdf('Today', rows, { normal: null, bold: null }))).toBe(2);
