@@ -11,8 +11,7 @@ async function start(kept: Record<string, string[]> = {}) {
   const asked: string[] = [];
   const listeners: Record<string, (event: any) => void> = {};
   const pathOf = (request: any) => (typeof request === 'string' ? request : new URL(request.url).pathname);
-  const matchIn = (name: string, request: any) =>
-    caches.get(name)!.has(pathOf(request)) ? `${pathOf(request)} of ${name}` : undefined;
+  const matchIn = (name: string, request: any) => (caches.get(name)!.has(pathOf(request)) ? `${pathOf(request)} of ${name}` : undefined);
   const code = readFileSync('public/service-worker.js', 'utf8').replace(
     /^const build = .*$/m,
     `const build = ${JSON.stringify({ version: '2', files })};`,

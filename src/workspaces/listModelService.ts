@@ -41,9 +41,9 @@ const simpleExportParameters = {
 module('kelbro.models').factory(
   'ListModelService',
   inject(['TavrinRest'], (TavrinRest) => {
-    /** The file as bytes, text or a record: the format decides. */
-    const exportAs = <Exported>(format: string | undefined, address: string, query: object) =>
-      TavrinRest.get<Exported>(address, { ...query }, format === 'pdf' ? { responseType: 'arraybuffer' } : undefined);
+    /** Resolves with raw bytes, a text or a record, depending on the format. */
+    const exportAs = <Exported>(format: string | undefined, url: string, query: object) =>
+      TavrinRest.get<Exported>(url, { ...query }, format === 'pdf' ? { responseType: 'arraybuffer' } : undefined);
 
     return {
       getList: (listAllId) => TavrinRest.get(path`lists/${listAllId}`),

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** A legacy type: stored views open, but new ones are not offered. */
+/** A legacy view type. Stored views still open, but users cannot create new ones. */
 export default { name: 'tavrin.viewModi.badge', viewTypes: ['BADGE'] } satisfies LazyModule;

@@ -43,7 +43,7 @@ function getMonthsOfRange({ start, end }: DateRange): DateRange[] {
   return Array.from({ length: count }, (_, index) => ({ start: month(index), end: month(index + 1) }));
 }
 
-/** When two sources name the same list, the later one wins. */
+/** If two sources refer to the same list, the later one takes precedence. */
 function getDateElementsByListId(
   sources: readonly CalendarSource[] | null | undefined,
   listElementsByListId: ByListId<readonly ListElement[]> | null | undefined,

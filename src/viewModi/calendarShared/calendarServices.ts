@@ -10,7 +10,7 @@ import { transformMultiDayEvents, transformSingleDayEvents } from './eventLayout
 export const toFilterTree = (filter: CalendarSource['filter']): FilterTree | null | undefined =>
   filter && 'buildFilterCriteria' in filter ? filter.buildFilterCriteria() : filter;
 
-/** The request goes to the data SDK's worker as a message, so it may hold only plain data. */
+/** Only keeps plain data, because the request is sent to the data SDK's worker as a message. */
 const toPostable = ({ sources = [], range, ...rest }: CalendarDataRequest) => ({
   ...rest,
   range: { start: range.start.toDate(), end: range.end.toDate() },

@@ -62,14 +62,14 @@ export interface CalendarEvent {
   /** The local days of `startDate` and `endDate` as day numbers (see `days.ts`). */
   startDay: number;
   endDay: number;
-  /** Unlike `endDay`, this does not count the day on whose midnight a timed entry ends. */
+  /** The number of days that the event covers. Unlike `endDay`, ignores a day on which a timed event ends at midnight. */
   numberOfSpanningDays: number;
   isVirtualOccurrence: boolean;
   isExternal: boolean;
   hasTime: boolean;
 }
 
-/** Days without events have no record. */
+/** Days without events are missing. */
 export type CalendarAggregations = Readonly<Record<Day, { total: number; filteredTotal?: number } | undefined>>;
 
 export interface CalendarEngineParameters {

@@ -20,7 +20,7 @@ export interface StoredDate {
 }
 export type ScheduledDate = StoredDate & { start: Moment };
 
-/** Absent keys are not written. */
+/** Missing keys are not written. */
 export interface DateChanges {
   date?: Moment | null;
   endDate?: Moment | null;

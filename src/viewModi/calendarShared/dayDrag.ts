@@ -74,7 +74,7 @@ export function getMovedOverlayStyle(layout: Box, { originPosition, currentPosit
   return { ...toPixels(layout), transform: `translate3d(${x}px, ${y}px, 0)` };
 }
 
-/** Whether the position lies on the entries panel while it lists the undated entries. */
+/** Returns whether the position is on the entries panel while that lists the undated entries. */
 export function isOverUndatedEntries({ x, y }: Position): boolean {
   const panel = document.querySelector('[data-calendar-entries-dialog-mode-id="undated"]')?.getBoundingClientRect();
   return panel !== undefined && panel.left <= x && x <= panel.right && panel.top <= y && y <= panel.bottom;

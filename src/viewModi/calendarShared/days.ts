@@ -8,26 +8,26 @@ import type { Day } from '../../shared/records';
 export const MINUTES_IN_ONE_DAY = 1440;
 const millisecondsPerDay = 86_400_000;
 
-/** Rounded, since the browser keeps each result of a division in an object of its own. */
+/** Rounds the result, because the browser would store each fractional number as a separate object. */
 export const toDayNumber = (date: Moment): number =>
   Math.round(new Date(0).setUTCFullYear(date.year(), date.month(), date.date()) / millisecondsPerDay);
 
 /** In the internal date format. */
 export const dayNumberToString = (day: number): Day => new Date(day * millisecondsPerDay).toISOString().slice(0, 10);
 
-/** Keeps the time of day. */
+/** Adds days without changing the time of day. */
 export const addDays = (date: Moment, days: number): Moment => date.clone().add(days, 'days');
 
 export const getMinuteOfDay = (date: Moment): number => date.hours() * 60 + date.minutes();
 
-/** A minute outside 0..1439 carries into the neighbouring days. */
+/** Minutes outside 0..1439 lead to a previous or later day. */
 export function atMinute(day: Moment, minute: number): Moment {
   const days = Math.floor(minute / MINUTES_IN_ONE_DAY);
   const rest = minute - days * MINUTES_IN_ONE_DAY;
   return addDays(day, days).set({ hour: Math.floor(rest / 60), minute: rest % 60, second: 0, millisecond: 0 });
 }
 
-/** The day of one date at the time of day of another. */
+/** Combines the day of one date with the time of another. */
 export const withTimeOf = (day: Moment, time: Moment): Moment => atMinute(day, getMinuteOfDay(time)).seconds(time.seconds());
 
 export const isWeekend = (date: Moment): boolean => date.isoWeekday() > 5;

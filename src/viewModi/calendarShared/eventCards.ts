@@ -1,8 +1,8 @@
 /**
  * Draws the events of a grid: `<div tavrin-calendar-events="placedEvents$" grid="grid"></div>`.
  *
- * A month can hold thousands of events, and an entry card is expensive. Every event is therefore drawn at once as a plain stand-in
- * with its time and title, and gets its real card in idle time once it is near the viewport. Updates touch only what has changed.
+ * A month can contain thousands of events, and entry cards are slow to draw. So every event is first drawn as a plain placeholder
+ * with its time and title, and gets its card in idle time once it is near the viewport. Updates only redraw what has changed.
  */
 import { isEqual } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../binding/contracts';

@@ -43,7 +43,7 @@ function buildLayers<Event extends VerticalExtent>(group: Event[]): Event[][] {
   return layers;
 }
 
-/** Puts the timed events of one day side by side. */
+/** Positions the timed events of a day next to each other. */
 export function transformSingleDayEvents<Event extends VerticalExtent>(
   events: readonly Event[],
 ): (Event & { widthPercentage: number; columnIndex: number })[] {

@@ -15,7 +15,7 @@ export interface GridDay {
 }
 
 export function makeGridDay(firstDate: Moment, dayIndex: number): GridDay {
-  // where daylight saving time starts at midnight, the first day may begin at 01:00
+  // if daylight saving time starts at midnight, the first day may begin at 01:00
   const date = addDays(firstDate, dayIndex).startOf('day');
   return { date, dateString: date.format(internalDateFormat), dayNumber: toDayNumber(date), dayIndex, isWeekend: isWeekend(date) };
 }

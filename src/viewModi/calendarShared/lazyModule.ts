@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** The engine, grids and dialogs of every calendar screen. Nothing here requires the list page to be open. */
+/** The engine, grids and dialogs of all calendar screens. They also work without an open list page. */
 export default { name: 'tavrin.viewModi.calendarShared' } satisfies LazyModule;

@@ -1,4 +1,4 @@
-/** Mouse and touch plumbing for the gestures of the grids. */
+/** Handles mouse and touch events for the gestures of the grids. */
 
 export interface Position {
   x: number;
@@ -36,7 +36,7 @@ export function listenToPresses(
   const { signal } = listeners;
   const press = (event: PointerInput) => {
     const target = event.target as HTMLElement;
-    // a title that is being edited and the controls of a card need the pointer themselves
+    // ignore presses on a title that is being edited, and on the controls of a card
     if (!target.isContentEditable && !target.closest('button, input, textarea')) onPress(event, target);
   };
   container.addEventListener('mousedown', press, { signal });

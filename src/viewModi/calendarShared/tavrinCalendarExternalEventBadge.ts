@@ -12,7 +12,7 @@ interface Bindings {
 }
 
 lazyModule('tavrin.viewModi.calendarShared')
-  /** Transcluded content, such as the event's time, is shown at the head of the card. */
+  /** Shows transcluded content, such as the event's time, at the top of the card. */
   .component('tavrinCalendarExternalEventBadge', {
     transclude: true,
     templateUrl: '/lazy-modules/tavrin.viewModi.calendarShared/external-event-badge',
@@ -23,7 +23,7 @@ lazyModule('tavrin.viewModi.calendarShared')
         expose($scope, {
           event,
           style$: computed($scope, [calendar$], (calendar) => (calendar ? { borderLeft: `5px solid ${calendar.color}` } : {})),
-          // not a dialog toggle: that would close the dialog when the card is redrawn for another range
+          // not a dialog toggle, which would close the dialog when the card is redrawn for another range
           openDetails: () => void ignoreCancel(ICalEventDetailsDialog({ event }).open({ isForm: false })),
         });
       },

@@ -9,7 +9,7 @@ export const rowHeight = 30;
 
 const allDragModes = { body: dragModes.move, left: dragModes.expandLeft, right: dragModes.expandRight };
 
-/** An edge that lies in another week has no handle. */
+/** Returns the drag handles of a bar. An edge in another week has none. */
 export const getDragModes = (startsInCurrentWeek: boolean, endsInCurrentWeek: boolean): PlacedEvent['dragModes'] => ({
   body: dragModes.move,
   left: startsInCurrentWeek ? dragModes.expandLeft : undefined,

@@ -1,10 +1,10 @@
-/** The layout of one week without hours, shared by the week planner and the month grid. */
+/** Computes the layout of a week without hours, for the week planner and the month grid. */
 import type { CalendarEvent } from './contracts';
 
 /** The part of an event that lies in one week. Day indices count from the week's first day. */
 interface WeekEvent {
   event: CalendarEvent;
-  /** Outside 0..6 when the event reaches into other weeks. */
+  /** Outside 0..6 if the event extends into other weeks. */
   originalStartDayIndex: number;
   originalEndDayIndex: number;
   /** Within 0..6. */
@@ -28,7 +28,7 @@ interface WeekLayout {
 
 export const weekDayIndices = [0, 1, 2, 3, 4, 5, 6];
 
-/** Bars that share a day never share a row. */
+/** Assigns bars to rows, so that no two bars in a row share a day. */
 function packBars(events: WeekEvent[]): Bar[] {
   const lastDayOfRows: number[] = [];
   return events
@@ -41,7 +41,7 @@ function packBars(events: WeekEvent[]): Bar[] {
     });
 }
 
-/** `firstDay` is the day number of the week's first day. Events outside the week are left out. */
+/** Leaves out events outside the week. `firstDay` is the day number of the week's first day. */
 export function layOutWeek(events: readonly CalendarEvent[], firstDay: number): WeekLayout {
   const singleDayEvents = weekDayIndices.map((): CalendarEvent[] => []);
   const multiDayEvents: WeekEvent[] = [];

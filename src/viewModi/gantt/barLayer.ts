@@ -44,7 +44,7 @@ const TINY_BAR_WIDTH = 50;
 const block = 'tavrin-gantt-view__';
 const drawSvg = (tag: string) => document.createElementNS('http://www.w3.org/2000/svg', tag);
 
-/** `percent` is undefined in a list that holds no tasks. */
+/** `percent` is undefined if the list contains no tasks. */
 function getFill(isCritical: boolean, percent: number | undefined) {
   const left = isCritical ? CRITICAL_COLOR : DONE_COLOR;
   const right = getLighterColor(left, isCritical ? 0.2 : 0.3);

@@ -31,7 +31,7 @@ export function getUpdateParamsForDndState(dateElement: ListElement, dndState: O
   } else if (usesDuration && dragMode !== 'both') {
     const end = getEndDate({ listEntry, listElement: dateElement }).add(endDateDelta, 'days');
     const minutes = end.diff(start, 'minutes');
-    // Whole days stay days across a clock change.
+    // All-day entries keep their number of days when daylight saving time starts or ends.
     const days = end.diff(start, 'days', true);
     changes.duration = minutes <= 0 ? null : Number.isInteger(days) ? `${days} days` : formatDuration(minutes, 'minute');
   }

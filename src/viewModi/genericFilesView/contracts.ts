@@ -2,7 +2,7 @@ export interface FilesGroupOption {
   key: string;
   /** "created_at", "type", "userDisplayName", "workspaceId", or another property of a file. */
   column: string;
-  /** Translated. */
+  /** The translated name. */
   name: string;
   iconClassNames: string;
 }

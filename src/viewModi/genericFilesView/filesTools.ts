@@ -8,7 +8,7 @@ export const makeFilesOption = ($injector: Injector, key: string, label: string,
   iconClassNames,
 });
 
-/** Uploads all files at once, behind a spinner toast. The store reports each failed upload. */
+/** Uploads all files at once, and shows a toast with a spinner. The store reports each failed upload. */
 export function uploadIntoList($injector: Injector, listId: number, files: readonly File[]) {
   const TavrinStore = $injector.get('TavrinStore');
   const uploads = files.map((file) =>

@@ -10,13 +10,13 @@ export interface Dimensions {
 }
 
 interface TileLayout extends Dimensions {
-  /** Too small for a thumbnail and a name. */
+  /** True if the tile is too small for both a thumbnail and a name. */
   isMinimal: boolean;
   iconSize: number;
   columnCount: number;
 }
 
-/** `innerWidth` is the container's without its insets, and so is negative until the container has been measured. */
+/** `innerWidth` is the width of the container without its padding. It is negative until the container has been measured. */
 export function layOutTiles(defaults: Dimensions, chosenWidth: unknown, innerWidth: number): TileLayout {
   const wanted = Number.isFinite(chosenWidth) ? (chosenWidth as number) : defaults.width;
   const width = Math.max(0, Math.floor(Math.min(wanted, innerWidth)));
@@ -40,7 +40,7 @@ export interface Grouping {
   titleOf(key: GroupKey): string;
 }
 
-/** Groups stand in the order of their first files, except that ids come first, in rising order. */
+/** Orders groups by their first files. Groups with ids come first, in ascending order. */
 export function buildRows(files: readonly FileRecord[], { columnCount, height }: TileLayout, grouping: Grouping | null): GridRow[] {
   const toRows = (members: readonly FileRecord[], group: number): GridRow[] =>
     chunk(members, columnCount).map((rowFiles, index) => ({ key: `${group}-${index}`, height, files: rowFiles }));
@@ -60,7 +60,7 @@ export function buildRows(files: readonly FileRecord[], { columnCount, height }:
     ]);
 }
 
-/** The rows that all files will need, including those not loaded yet. */
+/** Estimates the number of rows for all files, including those not loaded yet. */
 export function estimateRowCount(rows: readonly GridRow[], total: number, columnCount: number) {
   if (columnCount === 0) return 0;
   return Math.max(Math.ceil(total / columnCount) + rows.filter(({ title }) => title !== undefined).length, rows.length);

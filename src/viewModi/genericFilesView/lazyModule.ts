@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** The grid of files that the files view of a list and the one over many lists share. */
+/** The grid of files, which the files view of a list and the view over many lists share. */
 export default { name: 'tavrin.viewModi.genericFilesView' } satisfies LazyModule;

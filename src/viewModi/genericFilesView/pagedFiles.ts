@@ -9,7 +9,7 @@ interface Options {
   onFailure(error: unknown): void;
 }
 
-/** The files of a query, loaded page by page. One request runs at a time; a reload asked for meanwhile follows it. */
+/** Loads the files of a query page by page. Only one request runs at a time, and a reload requested meanwhile follows it. */
 export function makePagedFiles({ load, onFailure }: Options) {
   const files$ = ObservableValue<FileRecord[]>([]);
   const total$ = ObservableValue(0);
@@ -26,7 +26,7 @@ export function makePagedFiles({ load, onFailure }: Options) {
       if (!isOutdated) {
         const before = skip === 0 ? [] : files$.getValue();
         const files = uniqBy([...before, ...page.files], 'id');
-        // A page with nothing new means that files were deleted since they were counted: stop asking.
+        // If a page contains nothing new, files were deleted since they were counted. Stop loading in this case.
         if (skip === 0) total$.setValue(page.total);
         else if (files.length === before.length) total$.setValue(files.length);
         files$.setValue(files);

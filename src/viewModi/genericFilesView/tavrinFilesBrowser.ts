@@ -18,22 +18,22 @@ type Direction = FilesOrderOption['direction'];
 interface FilesViewSettings {
   filesPreviewSize?: number;
   filesGroupBy?: string | null;
-  /** Only the first counts. */
+  /** Only the first item is used. */
   filesOrderBy?: { key: string; direction: Direction }[];
 }
 
 interface Bindings {
   view: ViewModel;
   lists$: ReadOnlyObservableValue<List[]>;
-  /** Offered before the groupings that every host has. */
+  /** Additional options, shown before the default ones. */
   moreGroupOptions?: FilesGroupOption[];
-  /** Choosing the current order again turns it round. */
+  /** True if selecting the current order again reverses it. */
   reversesOrder: boolean;
   mayUpload$: ReadOnlyObservableValue<boolean | undefined>;
   onUpload(locals: { files: readonly File[] }): unknown;
 }
 
-/** The files of some lists, with the tools to search, group, sort, resize and upload them. The choices are kept in the view. */
+/** Shows the files of some lists, with tools to search, group, sort, resize and upload them. Stores the selected options in the view. */
 lazyModule('tavrin.viewModi.genericFilesView').component('tavrinFilesBrowser', {
   templateUrl: '/lazy-modules/tavrin.viewModi.genericFilesView/files-browser',
   controller: inject(

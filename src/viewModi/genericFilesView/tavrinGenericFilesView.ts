@@ -22,14 +22,14 @@ const typeTitles: Record<string, string> = { image: 'IMAGES', audio: 'AUDIO', vi
 interface Bindings {
   defaultFileDimensions: Dimensions;
   fileWidth$: Observable<number | null | undefined>;
-  /** Nil while they are not known. */
+  /** Null or undefined while the lists are loading. */
   lists$: Observable<readonly Pick<List, 'id' | 'name'>[] | null | undefined>;
   groupBy$: Observable<FilesGroupOption | null>;
   orderBy$: Observable<FilesOrderOption>;
   searchQuery$: Observable<string | null>;
 }
 
-/** The files of some lists as a virtually scrolled grid of tiles. Broadcast "tavrin-files-view:reload-files" after adding files. */
+/** Shows the files of some lists as a virtually scrolled grid of tiles. Broadcast "tavrin-files-view:reload-files" after adding files. */
 lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.genericFilesView/tavrin-generic-files-view',
   controller: inject(
@@ -80,7 +80,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
       );
       $scope.$on('tavrin-files-view:reload-files', reload);
 
-      // Whoever uploads from this page tells when it is done, but nobody waits any more for what an earlier page has left.
+      // Uploads that an earlier page has started. This page reloads when they are done, because the earlier page no longer can.
       let leftUploads = TavrinStore.getQueue().filter(({ action }) => action === 'UPLOAD_LIST_FILE');
       onScopeEnd(
         $scope,
@@ -129,7 +129,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
         columnWidth$: computed($scope, [tiles$], ({ width }) => Math.max(1, width)),
         columnCount$: computed($scope, [tiles$], ({ columnCount }) => columnCount),
         rowCount$: computed($scope, [rows$, total$], (rows, total) => estimateRowCount(rows, total, tiles$.getValue().columnCount)),
-        // The browser scrolls ahead of the script, and Tab needs a next tile to go to.
+        // Browsers scroll before the script runs, and Tab needs a next tile to move to.
         preRenderRows: 1,
       });
       const { firstRenderedRowIndex$, lastRenderedRowIndex$ } = scroller;
@@ -161,7 +161,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
       async function openFilePreview(file: FileRecord) {
         try {
           const reason = await TavrinFileService.openPreview({ file, files: files$.getValue(), ...(await findOwner(file)) });
-          // The preview steps through the files, so the deleted one need not be the one that was opened.
+          // The user can switch to other files in the preview, so the deleted file may be a different one.
           if (reason === 'file-deleted') reload();
         } catch (error) {
           if (isCancel(error)) return;
@@ -178,7 +178,7 @@ lazyModule('tavrin.viewModi.genericFilesView').component('tavrinGenericFilesView
         const query = searchQuery$.getValue();
         const size = file.size === null ? '' : filesize(file.size);
         const listName = lists$.getValue()?.find(({ id }) => id === listId)?.name;
-        // A long name is cut before its extension, unless a match may span the dot.
+        // Shorten long names before their extension, unless the search text contains a dot and may match there.
         const cut = (!query?.includes('.') && /\.\w{1,5}$/.exec(fileName)?.index) || fileName.length;
         const isImage = !isMinimal && TavrinFileService.canBeShownAsImage(file);
         return {

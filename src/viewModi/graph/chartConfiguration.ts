@@ -2,7 +2,7 @@ import type { ChartConfiguration } from 'chart.js';
 import type { GraphData } from '../../shared/records';
 import type { GraphSelection, GraphSeries } from './graph';
 
-/** A date axis is labelled about this many times. */
+/** The approximate number of labels on a date axis. */
 const MAX_DATE_LABELS = 8;
 
 export function toChartConfiguration(
@@ -28,7 +28,7 @@ export function toChartConfiguration(
       plugins: { legend: { display: false } },
       scales: {
         x: { stacked: true, grid: { display: false }, ticks: isDateAxis ? { maxTicksLimit: MAX_DATE_LABELS } : { autoSkip: false } },
-        // Lines that are stacked without a fill would read as values of their own.
+        // Don't stack lines. Without a fill, they would look like absolute values.
         y: { stacked: type.name !== 'LineChart', beginAtZero: true },
       },
     },

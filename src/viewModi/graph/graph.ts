@@ -20,11 +20,11 @@ export const CHART_TYPES = [
   { name: 'ColumnChart', displayName: 'Columns', icon: 'fa fa-bar-chart' },
 ];
 
-/** Fields are named by their short ids, options by their names. */
+/** Refers to fields by their short ids, and to options by their names. */
 export interface GraphViewSettings {
   x?: string;
   y?: string[];
-  /** Of each series, by position. */
+  /** The aggregation of each series, by position. */
   aggregations?: string[];
   interval?: string;
   type?: string;
@@ -34,7 +34,7 @@ export interface GraphSeries {
   name: string;
   identifier: string;
   color: string;
-  /** Both absent for the count. */
+  /** Both are undefined for the count. */
   listElement?: ListElement;
   aggregation?: (typeof AGGREGATIONS)[number];
 }
@@ -45,7 +45,7 @@ const dateCategories = ['Date', 'Created_at', 'Updated_at'];
 
 export type GraphSelection = ReturnType<typeof readSelection>;
 
-/** What the settings choose among the list's fields, with defaults for what they leave out. */
+/** Returns the fields and options that the settings select, and defaults for missing settings. */
 export function readSelection(settings: GraphViewSettings, listElements: ListElement[], ecMap: Readonly<Record<number, ElementCategory>>) {
   const isOf = (names: string[]) => (element: ListElement) => names.includes(ecMap[element.elementcategory]?.name);
   const xCandidates = listElements.filter(isOf([...dateCategories, 'Categories', 'Persons'])).reverse();

@@ -1,4 +1,4 @@
 import type { LazyModule } from '../../framework/lazyModules';
 
-/** A legacy type: stored views open, but new ones are not offered. */
+/** A legacy view type. Stored views still open, but users cannot create new ones. */
 export default { name: 'tavrin.viewModi.graph', viewTypes: ['GRAPH'], dependencies: ['tavrin.charts'] } satisfies LazyModule;

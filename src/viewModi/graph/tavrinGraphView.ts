@@ -26,7 +26,7 @@ interface Option {
   icon?: string;
 }
 
-/** A chart of number fields over a date, category or person field. The server computes the points. */
+/** Shows a chart of number fields by date, category or person. The server computes the values. */
 lazyModule('tavrin.viewModi.graph').component('tavrinGraphView', {
   templateUrl: '/lazy-modules/tavrin.viewModi.graph/graph-view',
   controller: inject(
@@ -61,7 +61,7 @@ lazyModule('tavrin.viewModi.graph').component('tavrinGraphView', {
       let chart: Chart<'bar' | 'line'> | undefined;
       let latestRequest = 0;
 
-      /** Resolves with the reason why there is no chart, or null. */
+      /** Resolves with the reason if there is no chart, and with null otherwise. */
       async function loadAndDraw(request: number): Promise<string | null> {
         const [selected, series] = [selected$.getValue(), series$.getValue()];
         if (series.length === 0) return 'Please select at least one field for the y-axis.';
@@ -124,7 +124,7 @@ lazyModule('tavrin.viewModi.graph').component('tavrinGraphView', {
         view.extendSettings(settings);
         void view.save();
       }
-      /** Both lists are written whole, so that their positions match even when a stored field has been deleted. */
+      /** Saves both lists completely, so that their positions match even if a stored field has been deleted. */
       const saveSeries = (y: { listElement: ListElement; aggregation: Option }[]) =>
         save({ y: y.map(({ listElement }) => listElement.shortId), aggregations: y.map(({ aggregation }) => aggregation.name) });
 
@@ -165,7 +165,7 @@ lazyModule('tavrin.viewModi.graph').component('tavrinGraphView', {
           if (identifier === countOption.identifier) isCountActive$.setValue(false);
           else saveSeries(selected$.getValue().y.filter((series) => series.identifier !== identifier));
         },
-        /** Without a series nothing is highlighted. */
+        /** Without a series, removes the highlighting. */
         highlight(series?: GraphSeries) {
           const datasetIndex = series$.getValue().findIndex(({ identifier }) => identifier === series?.identifier);
           chart?.setActiveElements(chart.data.datasets[datasetIndex]?.data.map((_, index) => ({ datasetIndex, index })) ?? []);

@@ -35,7 +35,7 @@ export interface TavrinWorkspaceDialogTabs {
   readonly apps: { id: 'apps' };
 }
 
-/** What is needed to offer the lists of a workspace, or those that reached the user without one. */
+/** The properties needed to show the lists of a workspace, or lists shared without one. */
 export type ListsOfWorkspace = Pick<WorkspaceWithLists, 'id' | 'name' | 'lists'>;
 
 interface SelectListDialogParameters {

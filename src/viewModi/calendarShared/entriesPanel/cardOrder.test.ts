@@ -9,7 +9,7 @@ const entry = (id: number, date: string | null, created: string) =>
   makeEntry({ date }, { id, uuid: `entry-${id}`, created_at: `2026-01-${created}T00:00:00Z` });
 
 const loaded: ListEntry[] = [entry(1, '2026-03-09', '05'), entry(2, '2026-03-05', '05')];
-// after a page that is not loaded
+// an entry after a page that is not loaded
 loaded[4] = entry(3, null, '05');
 
 test.each([

@@ -5,7 +5,10 @@ type ReadDate = (entry: ListEntry) => string | null | undefined;
 
 const toTime = (date: string | null | undefined) => (date ? moment(date).valueOf() : null);
 
-/** Later dates first; among equal dates the newest entry first, then by id. Dated and undated entries have no order. */
+/**
+ * Puts later dates first. Entries with equal dates are sorted by creation, newest first, and then by id. Dated and undated entries are
+ * never compared.
+ */
 export function goesBefore(entry: ListEntry, other: ListEntry, readDate: ReadDate): boolean {
   const [date, otherDate] = [toTime(readDate(entry)), toTime(readDate(other))];
   if (date !== otherDate) return date !== null && otherDate !== null && date > otherDate;

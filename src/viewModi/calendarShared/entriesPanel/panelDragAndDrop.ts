@@ -17,7 +17,7 @@ const dayTarget = '[tavrin-calendar-view-undated-entries-drop-target]';
 const panelContent = '.tavrin-calendar-view-entries-dialog__content';
 const overClass = 'tavrin-calendar-view-undated-entries-drop-target--over';
 
-/** Lets the panel's cards be dragged onto the days of a calendar grid. */
+/** Lets the user drag the cards of the panel onto the days of a calendar grid. */
 export function makePanelDragAndDrop({ $injector, element, mayUpdate, findEntry, getDateElement }: Panel): ListEntriesDndConfig {
   const TavrinStore = $injector.get('TavrinStore');
 
@@ -42,7 +42,7 @@ export function makePanelDragAndDrop({ $injector, element, mayUpdate, findEntry,
     listEntryElementSelector: '[virtual-scroller-index][list-entry-uuid]',
     dragConfig: {
       direction: 'horizontal',
-      // a copy is dragged: the row belongs to the virtual scroller, which removes it when the store reports the change
+      // drag a copy, because the row belongs to the virtual scroller, which removes it when the store reports the change
       copy: true,
       moves: (item: Element) => mayUpdate() && element.contains(item),
       accepts: (_item: Element, target: Element, source: Element) => target !== source,

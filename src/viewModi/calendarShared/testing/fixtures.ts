@@ -13,7 +13,7 @@ export const makeEntry = (value: DateParts, columns: Partial<ListEntry> = {}) =>
 
 export const makeEvent = (value: DateParts) => toCalendarEvent(makeEntry(value), dateElement) as CalendarEvent;
 
-/** Makes the zone the local one for the rest of the test file. */
+/** Sets the local time zone for the rest of the test file. */
 export function inTimeZone(zone: string) {
   moment.tz.setDefault(zone);
   afterAll(() => void moment.tz.setDefault());

@@ -13,7 +13,7 @@ export const VERSION = '0.7.2';
 
 export function init(options: Partial<Config> = {}): HostInterface {
   configure(options);
-  // Adding the same listener again does nothing.
+  // Does nothing if this listener was already added.
   window.addEventListener('error', trackError);
   return new ApplicationController().go();
 }
