@@ -64,22 +64,22 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
         initialElementcategories,
         ...listResolves,
         checkAvailability: inject(
-          ['$q', '$translate', 'TavrinErrorCodes', 'TavrinStore', 'initialList'],
-          async ($q, $translate, TavrinErrorCodes, TavrinStore, initialList) => {
+          ['$translate', 'TavrinErrorCodes', 'TavrinStore', 'initialList'],
+          async ($translate, TavrinErrorCodes, TavrinStore, initialList) => {
             if (initialList.deprecated_at) {
-              return $q.reject({
+              throw {
                 ...TavrinErrorCodes.LIST_IS_DEPRECATED,
                 name: $translate.instant('LISTS.ERRORS.ARCHIVED.NAME', { name: initialList.name }),
                 description: $translate.instant('LISTS.ERRORS.ARCHIVED.DESCRIPTION'),
-              });
+              };
             }
             if (TavrinStore.isOnline() || (await TavrinStore.isListAvailableOffline({ listId: initialList.id }))) return true;
             TavrinStore.checkConnection();
-            return $q.reject({
+            throw {
               ...TavrinErrorCodes.NOT_AVAILABLE_OFFLINE,
               name: $translate.instant('ERRORS.NOT_AVAILABLE_OFFLINE.NAME'),
               description: $translate.instant('LISTS.ERRORS.NOT_AVAILABLE_OFFLINE'),
-            });
+            };
           },
         ),
       },
