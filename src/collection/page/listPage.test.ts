@@ -85,6 +85,7 @@ async function openPage(url: string, { views = [makeView('one', 5), makeView('tw
           onReloadNeeded: reloads.onChange,
           applyFilterSync: ({ listEntries }: any) => listEntries.filter(({ matches }: any) => matches),
         }),
+        list: () => ({ subscribe: never }),
         listFilters: () => ({ load: async () => options.savedFilters ?? [] }),
         listView: () => ({ subscribe: never }),
         listViews: () => ({

@@ -9,7 +9,7 @@ import { ensureListBelongsToEdition, ensureViewIsSupported } from './checks';
 import { followEntryState } from './entryState';
 import { findInitialFilter } from './initialFilter';
 import { type ListPage, type ListPageContent, makeListPage } from './listPage';
-import { followElements, followEntryCounts, followLargeChanges, followViews, reloadOnViewChange } from './livePage';
+import { followElements, followEntryCounts, followLargeChanges, followList, followViews, reloadOnViewChange } from './livePage';
 import { completeUrl, publishPage } from './setUp';
 import { findViewComponent } from './viewComponents';
 
@@ -162,6 +162,7 @@ module('tavrin.collection').controller(
               .then(() => $injector.get('TavrinRecentListsService').setMostRecentList({ list: page.list }))
               .catch(() => {});
             followViews(page);
+            followList(page);
             followElements(page);
             if (!viewsThatCount.includes(content.view.type)) followEntryCounts(page);
             followLargeChanges(page);

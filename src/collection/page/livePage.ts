@@ -46,6 +46,12 @@ export function followViews({ list, $injector, hasEnded, awaitRest, onEnd }: Lis
   onEnd(stop);
 }
 
+/** The words of the page depend on the list: one of tasks counts tasks, not entries. */
+export function followList({ list, $injector, onEnd }: ListPage) {
+  const { setList } = $injector.get('CollectionService');
+  onEnd($injector.get('TavrinStore').list({ id: list.id }).subscribe(setList, { catchUp: true }));
+}
+
 export function followElements({ list, $injector, onEnd }: ListPage) {
   const { setElements } = $injector.get('CollectionService');
   onEnd(

@@ -124,7 +124,10 @@ module('tavrin.viewModi')
         }
         const chooseOfferedList = () => {
           const lists = offeredLists();
-          if (!lists.some(({ id }) => id === selectedList$.getValue()?.id)) setSelectedList(lists[0]);
+          const selected = lists.find(({ id }) => id === selectedList$.getValue()?.id);
+          // it may have been renamed, or hold tasks now
+          if (selected) selectedList$.setValue(selected);
+          else setSelectedList(lists[0]);
         };
         // a selected list that is not offered, such as a public one, is kept until others are offered
         onScopeEnd($scope, workspacesWithLists$.stream(chooseOfferedList));

@@ -77,3 +77,15 @@ test('a title that is being edited keeps its place when another user adds a row 
   await expect.element(page.getByText('Tools')).toBeVisible();
   await expect.poll(() => middle(input.element()) > middle(page.getByText('Soil').element()) + 20).toBe(true);
 });
+
+test('the words of the page follow when somebody turns the list into a task list', async () => {
+  const list = await makeList(app.user, { titles: ['Sweep'] });
+  await app.open(list.path);
+  await expect.element(page.getByText('1 entry')).toBeVisible();
+  await expect.element(page.getByRole('textbox', { name: 'Add an entry…' })).toBeVisible();
+
+  const resourceTags = [{ appType: 'fendra', tag: 'tasks', resourceType: CODES.resourceTypes.LIST, listId: list.id }];
+  await ask(app.user, 'POST', 'users/me/resource-tags', { resourceTags });
+  await expect.element(page.getByText('1 task')).toBeVisible();
+  await expect.element(page.getByRole('textbox', { name: 'Add a task…' })).toBeVisible();
+});
