@@ -70,11 +70,11 @@ module('tavrin.subscriptions').factory(
       const service: SubscriptionService = {
         onChange,
         triggerChange,
-        setUserIsSubscribedToList({ listId, isSubscribed, triggerChange: tells = true }) {
+        setUserIsSubscribedToList({ listId, isSubscribed, triggerChange: notifies = true }) {
           if (!listId) throw new Error('SubscriptionService::setUserIsSubscribedToList: listId is required');
           if (isSubscribed === undefined) throw new Error('SubscriptionService::setUserIsSubscribedToList: isSubscribed is required');
           known.set(keyOf.list(listId), isSubscribed);
-          if (tells) triggerChange();
+          if (notifies) triggerChange();
         },
 
         isUserSubscribedToList(listId) {

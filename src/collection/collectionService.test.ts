@@ -39,13 +39,13 @@ test('subscribers are notified when another filter or view is selected and when 
   ] as const) {
     const [old, current] = [followed(), followed()];
     set(old);
-    const heard = vi.fn();
-    const stop = follow(heard);
+    const listener = vi.fn();
+    const stop = follow(listener);
     set(current);
     current.triggerChange();
     old.triggerChange();
     set(null);
-    expect(heard.mock.calls).toEqual([[current], [current], [null]]);
+    expect(listener.mock.calls).toEqual([[current], [current], [null]]);
     stop();
   }
 });
@@ -53,13 +53,13 @@ test('subscribers are notified when another filter or view is selected and when 
 test('selecting the same filter again changes nothing, and neither does selecting none twice', () => {
   const filter = followed();
   service.setFilter(filter);
-  const heard = vi.fn();
-  service.onSelectedFilterChanged(heard);
+  const listener = vi.fn();
+  service.onSelectedFilterChanged(listener);
   const complained = vi.spyOn(console, 'error').mockImplementation(() => {});
   service.setFilter(filter);
   service.setFilter(undefined as any);
   expect([service.getFilterFor({ listId: 1 }), service.getFilterFor({ listId: 2 })]).toEqual([filter, null]);
-  expect(heard).not.toHaveBeenCalled();
+  expect(listener).not.toHaveBeenCalled();
   expect(complained).toHaveBeenCalledWith('Calling setFilter with undefined is not supported.');
   complained.mockRestore();
 });

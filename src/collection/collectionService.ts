@@ -46,12 +46,12 @@ module('tavrin.collection').factory(
     const visibleEntryChanges = ChangeCallbackMixin();
 
     /** Follows one view or filter at a time, and notifies about its changes. */
-    function makeFollower<Value extends Followed>(tell: (value: Value | null) => void) {
+    function makeFollower<Value extends Followed>(notify: (value: Value | null) => void) {
       let stop: (() => void) | undefined;
       return (value: Value | null) => {
         stop?.();
-        stop = value?.onChange(() => tell(value));
-        tell(value);
+        stop = value?.onChange(() => notify(value));
+        notify(value);
       };
     }
     const followView = makeFollower<ViewModel>(viewChanges.triggerChange);

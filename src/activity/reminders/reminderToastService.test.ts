@@ -20,7 +20,7 @@ async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
     ({ uuid: `R${number}`, title: `R${number}`, alarmDate: `2026-01-01T10:${10 + number}:00Z`, appTypes: [appTypeOf(number)] }) as Reminder;
   let stored = Array.from({ length: count }, (_, index) => make(index + 1));
   const changes = ChangeCallbackMixin<{ oldReminders: Reminder[]; newReminders: Reminder[]; changedReminders: Reminder[] }>();
-  let tell = (_change: object) => {};
+  let notify = (_change: object) => {};
   const open = new Map<string, OpenToast>();
   const injector = testInjector({
     modules: ['tavrin.reminders'],
@@ -40,8 +40,8 @@ async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
       },
       TavrinStore: {
         reminders: () => ({
-          subscribe: (callback: typeof tell) => {
-            tell = callback;
+          subscribe: (callback: typeof notify) => {
+            notify = callback;
           },
         }),
       },
@@ -73,12 +73,12 @@ async function setUp(count: number, appTypeOf = (_number: number) => 'fendra') {
     shown: () => [...titles(), `${more()} more`],
     ring(number: number) {
       stored = [...stored, make(number)];
-      tell({ activated: [make(number)] });
+      notify({ activated: [make(number)] });
     },
     finish(...uuids: string[]) {
       const changed = stored.filter(({ uuid }) => uuids.includes(uuid));
       stored = stored.filter(({ uuid }) => !uuids.includes(uuid));
-      tell({ changed });
+      notify({ changed });
     },
     /** Completes all reminders at once in another tab. The page is only told to load them again. */
     finishAllElsewhere() {

@@ -82,26 +82,26 @@ beforeEach(() => {
 test('the page follows the choice in the filter dialog, and all changes to the chosen filter', () => {
   const savedFilters$ = ObservableValue<ListFilter[]>([]);
   const first = injector.get('FilterDialogService').createDefaultFilter() as ListFilter;
-  const heard: ListFilter[] = [];
-  const onFilterChanged = (filter: ListFilter) => heard.push(filter);
+  const filters: ListFilter[] = [];
+  const onFilterChanged = (filter: ListFilter) => filters.push(filter);
   const currentFilter$ = ObservableValue<ListFilter | null>(first);
   const parameters = { list: { id: 1 }, listElements: [title], filter: first, savedFilters$, currentFilter$, onFilterChanged } as any;
   const { scope } = run(injector.get('SelectedFilterDialog')(parameters));
   const tab = () => scope.tab$.getValue().id;
   expect(tab()).toBe('new');
   first.filterCriteriaChanged();
-  expect(heard).toEqual([first]);
+  expect(filters).toEqual([first]);
 
   const other = saved(1);
   savedFilters$.setValue([other]);
   scope.selectedFilter$.setValue(other);
-  expect([heard.at(-1), tab()]).toEqual([other, 'saved']);
-  const { length } = heard;
+  expect([filters.at(-1), tab()]).toEqual([other, 'saved']);
+  const { length } = filters;
   first.filterCriteriaChanged();
-  expect(heard).toHaveLength(length);
+  expect(filters).toHaveLength(length);
 
   scope.tab$.setValue(scope.tabs[0]);
-  expect([heard.at(-1)?.isStatic, heard.at(-1) === first, tab()]).toEqual([true, false, 'new']);
+  expect([filters.at(-1)?.isStatic, filters.at(-1) === first, tab()]).toEqual([true, false, 'new']);
   scope.tab$.setValue(scope.tabs[1]);
   savedFilters$.setValue([]);
   expect(tab()).toBe('new');

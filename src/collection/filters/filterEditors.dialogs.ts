@@ -72,13 +72,13 @@ lazyModule('tavrin.dialogs')
 
         // Focus the input, since the user may type right after the click. On phones, wait with the keyboard until the dialog's
         // animation has ended.
-        const patience = performance.now() + 500;
+        const deadline = performance.now() + 500;
         let timer = setTimeout(focusFirstText, tavrinIsOnMobile ? 500 : 0);
         function focusFirstText() {
           const input = $element.find('tavrin-filter-terms').find('input[type=text], input:not([type])')[0];
           input?.focus();
           // the input has not been rendered yet
-          if (document.activeElement !== input && performance.now() < patience) timer = setTimeout(focusFirstText, 20);
+          if (document.activeElement !== input && performance.now() < deadline) timer = setTimeout(focusFirstText, 20);
         }
         onScopeEnd($scope, () => clearTimeout(timer));
       },

@@ -51,14 +51,14 @@ async function open({ isHeld = false, record = undefined as object | undefined, 
       succeeded.triggerChange();
       await pass(0);
     },
-    tell: (kind: string, listId = 5) => sendEvent(injector.get('$rootScope'), `tavrin-${kind}-might-be-outdated`, { listId }),
+    notify: (kind: string, listId = 5) => sendEvent(injector.get('$rootScope'), `tavrin-${kind}-might-be-outdated`, { listId }),
   };
 }
 
 test('lists that are available offline are synchronized when opened and after each disconnection', async () => {
   const list = await open({ isHeld: true, record: {} });
   await list.cut(1);
-  list.tell('entries');
+  list.notify('entries');
   await list.pass(5);
   expect(list.requests).toEqual(['list 5', 'list 5']);
 
@@ -112,22 +112,22 @@ test('other lists load the changes since the last request, because a disconnecti
 });
 
 test('when changes are announced, they are loaded immediately, and once more after the last announcement', async () => {
-  const { requests, responses, pass, tell, close } = await open();
+  const { requests, responses, pass, notify, close } = await open();
   await pass(10);
   responses.push(() => Promise.reject(new Error('no connection')));
   for (let count = 0; count < 10; count++) {
-    tell(count % 2 ? 'entries' : 'elements');
-    tell('entries', 6);
+    notify(count % 2 ? 'entries' : 'elements');
+    notify('entries', 6);
     await pass(0.04);
   }
   expect(requests).toEqual(['changes 5 00:00']);
   await pass(1);
   expect(requests).toEqual(['changes 5 00:00', 'changes 5 00:00']);
   await pass(10);
-  tell('entries');
+  notify('entries');
   await pass(0);
   expect(requests.at(-1)).toBe('changes 5 00:10');
-  tell('entries');
+  notify('entries');
   await pass(0);
   close();
   await pass(10);

@@ -71,13 +71,13 @@ module('kelbro.utils').factory(
      * Tells the SDK whether this list is visible. Visible lists are updated immediately, all others once there is a pause in the
      * changes by other users.
      */
-    const tellShown = (isOver: boolean) => {
+    const reportShown = (isOver: boolean) => {
       if (listId !== undefined) void TavrinStore.showList({ listId, isOver }).catch(noop);
     };
-    tellShown(false);
+    reportShown(false);
 
     const releases = [
-      () => tellShown(true),
+      () => reportShown(true),
       TavrinStore.onReconnectFailed(onDisconnect),
       TavrinStore.onReconnectSucceeded(onReconnect),
       mobileAppIsPaused$.onChange((isPaused) => (isPaused ? onDisconnect() : onReconnect())),

@@ -5,7 +5,7 @@ import type { CollectionServiceSelectedEntries } from '../contracts';
  * After an entry's details were closed, the entry is no longer selected, but the next arrow key moves the selection from there.
  * This ends with a click or another selection, or when the returned function is called.
  */
-export function letArrowKeysGoOnFrom(uuid: Uuid, { id: listId }: List, SelectedEntries: CollectionServiceSelectedEntries) {
+export function continueArrowKeysFrom(uuid: Uuid, { id: listId }: List, SelectedEntries: CollectionServiceSelectedEntries) {
   const listeners = new AbortController();
   const options = { signal: listeners.signal, capture: true };
   const unsubscribe = SelectedEntries.onChange(() => {

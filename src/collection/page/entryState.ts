@@ -8,7 +8,7 @@ import { unescapeHtml } from '../../shared/utils/html';
 import { normalizeStringForLink } from '../../shared/utils/text';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
-import { letArrowKeysGoOnFrom } from './closedEntry';
+import { continueArrowKeysFrom } from './closedEntry';
 import type { ListPage } from './listPage';
 
 /** Reason for closing the details when the URL has already changed. */
@@ -134,7 +134,7 @@ export function followEntryState(page: ListPage, view: ViewModel, component: str
       if (SelectedEntries.countSelectedListEntries({ listId: list.id }) === 1) SelectedEntries.resetSelection({ listId: list.id });
       closeDialog();
       forgetClosedEntry();
-      if (openUuid) forgetClosedEntry = letArrowKeysGoOnFrom(openUuid, list, SelectedEntries);
+      if (openUuid) forgetClosedEntry = continueArrowKeysFrom(openUuid, list, SelectedEntries);
     }) as () => void,
   );
 }

@@ -20,7 +20,7 @@ export interface ListPage {
   /** Calls back when the page ends. If it has ended already, calls back immediately, so that late steps clean up too. */
   onEnd(end: () => void): void;
   /** Resolves once no navigation is in progress. Changing the URL earlier would cancel the user's navigation. */
-  awaitRest(): Promise<void>;
+  awaitNavigation(): Promise<void>;
   /** Reloads the page, after any navigation that is in progress. */
   reload(): void;
   /** Used if the view cannot be shown. Reloads the page once there is a connection, or when the user clicks the view's tab. */
@@ -36,7 +36,7 @@ export interface ListPageContent {
 
 /** The router's `RejectType.SUPERSEDED`. */
 const superseded = 2;
-const isOvertaken = (transition: PromiseLike<unknown>) =>
+const isSuperseded = (transition: PromiseLike<unknown>) =>
   transition.then(
     () => false,
     (rejection) => rejection?.type === superseded,
@@ -52,7 +52,7 @@ export function makeListPage(
     ended = true;
     for (const end of ends) end();
   });
-  async function awaitRest() {
+  async function awaitNavigation() {
     const { globals } = values.$injector.get('$uiRouter');
     while (globals.transition) await globals.transition.promise.catch(() => {});
   }
@@ -60,15 +60,15 @@ export function makeListPage(
   async function reload() {
     if (isReloading) return;
     isReloading = true;
-    await awaitRest();
+    await awaitNavigation();
     // another transition may supersede the reload without leaving this page
-    while (!ended && (await isOvertaken(values.$injector.get('$state').reload('list')))) await awaitRest();
+    while (!ended && (await isSuperseded(values.$injector.get('$state').reload('list')))) await awaitNavigation();
     isReloading = false;
   }
 
   return {
     ...values,
-    awaitRest,
+    awaitNavigation,
     reload: () => void reload(),
     retryLater: () => retryFailedLoad(scope, values.$injector, () => !isReloading, reload),
     hasEnded: () => ended,

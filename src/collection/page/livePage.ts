@@ -21,7 +21,7 @@ export function reloadOnViewChange({ $injector, reload, onEnd }: ListPage) {
 }
 
 /** Selects another view if the current one is deleted. */
-export function followViews({ list, $injector, hasEnded, awaitRest, onEnd }: ListPage) {
+export function followViews({ list, $injector, hasEnded, awaitNavigation, onEnd }: ListPage) {
   const { getView } = $injector.get('CollectionService');
   const TavrinUrlService = $injector.get('TavrinUrlService');
   const model = $injector.get('TavrinStore').listViews({ listId: list.id });
@@ -33,7 +33,7 @@ export function followViews({ list, $injector, hasEnded, awaitRest, onEnd }: Lis
     if (!view || isThere(streamed)) return;
     // the stream may report a change before all views have loaded
     const views = await model.load();
-    await awaitRest();
+    await awaitNavigation();
     const shown = getView();
     if (hasEnded() || !shown || isThere(views)) return;
     const replacement = views.find(({ type }) => type === shown.type) ?? views[0];
@@ -97,11 +97,11 @@ export function followEntryCounts({ list, $injector, hasEnded, onEnd }: ListPage
   let changes = 0;
   const recountSoon = debounce(async (): Promise<void> => {
     const filter = getTree();
-    const asked = changes;
+    const changesBefore = changes;
     try {
       const { total, filteredTotal } = await model.count({ filter });
       if (hasEnded()) return;
-      if (asked !== changes) return void recountSoon();
+      if (changesBefore !== changes) return void recountSoon();
       CollectionService.setEntriesCount(total);
       // if the filter has changed, the view counts the entries itself
       if (isEqual(filter, getTree())) CollectionService.setFilteredEntriesCount(filteredTotal);

@@ -62,10 +62,10 @@ export function publishPage(page: ListPage, { view, elements, filter }: ListPage
 export const adjustment = { adjustsAddressOfListPage: true, keepsDialogsOpen: true };
 
 /** Adds the view and the name of the list to the URL, and on public pages also the hidden elements and docked dialogs. */
-export async function completeUrl({ list, transition, $injector, awaitRest, hasEnded }: ListPage, { view }: ListPageContent) {
+export async function completeUrl({ list, transition, $injector, awaitNavigation, hasEnded }: ListPage, { view }: ListPageContent) {
   const TavrinUrlService = $injector.get('TavrinUrlService');
   const $state = $injector.get('$state');
-  await awaitRest();
+  await awaitNavigation();
   // if the URL selects another view, its page is about to load
   if (hasEnded() || $state.params.v !== transition.params().v) return;
   const params: Record<string, any> = { v: view.shortId, listName: normalizeStringForLink(list.name) };

@@ -9,9 +9,9 @@ test('missing fields are created once; after a failure, or when others add some,
   const created: string[] = [];
   let refused: string | undefined = 'Subentries';
   const reload = vi.fn();
-  let tell = (_change: { elements: object[] }) => {};
-  const subscribe = (listener: typeof tell) => {
-    tell = listener;
+  let notify = (_change: { elements: object[] }) => {};
+  const subscribe = (listener: typeof notify) => {
+    notify = listener;
     return () => {};
   };
   const setCollectionLoadingTo = vi.fn();
@@ -53,9 +53,9 @@ test('missing fields are created once; after a failure, or when others add some,
   const other = drawNotice();
   const { missingElementcategories$ } = other.element.isolateScope() as any;
   const elements = [{ elementcategory: dates.id }];
-  tell({ elements });
+  notify({ elements });
   expect([missingElementcategories$.getValue(), reload.mock.calls.length]).toEqual([[nesting], 1]);
-  tell({ elements: [...elements, { elementcategory: nesting.id }] });
+  notify({ elements: [...elements, { elementcategory: nesting.id }] });
   expect(reload).toHaveBeenCalledTimes(2);
   other.release();
 });

@@ -33,14 +33,14 @@ const $rootScope = injector.get('$rootScope');
 const list = { listId: 12 };
 const select = (listEntryUuid: string, isSelected = true) =>
   selection.setSelectionOfListEntryByUuid({ ...list, listEntryUuid, isSelected });
-const heard = vi.fn();
-selection.onChange(heard);
+const listener = vi.fn();
+selection.onChange(listener);
 
 beforeEach(() => {
   openList = { id: 12 };
   listChanges.triggerChange();
   selection.replaceSelectionGlobally();
-  heard.mockClear();
+  listener.mockClear();
 });
 
 test('a series of steps leads to the expected selection and count', () => {
@@ -76,29 +76,29 @@ test('a series of steps leads to the expected selection and count', () => {
 
 test('subscribers are not notified if nothing has changed', () => {
   select('a');
-  expect(heard).toHaveBeenCalledTimes(1);
+  expect(listener).toHaveBeenCalledTimes(1);
   select('a');
   selection.replaceSelection({ ...list, selectedUuids: ['a'] });
-  expect(heard).toHaveBeenCalledTimes(1);
+  expect(listener).toHaveBeenCalledTimes(1);
   select('never selected', false);
-  expect(heard).toHaveBeenCalledTimes(2);
+  expect(listener).toHaveBeenCalledTimes(2);
 
   selection.setSelectionOfListElement({ ...list, listElementUuid: 'f', isSelected: true });
   selection.setSelectionOfListElement({ ...list, listElementUuid: 'f', isSelected: true });
-  expect([selection.getSelectedListElementUuids(list), heard.mock.calls.length]).toEqual([['f'], 3]);
+  expect([selection.getSelectedListElementUuids(list), listener.mock.calls.length]).toEqual([['f'], 3]);
   countChanges.triggerChange();
-  expect(heard).toHaveBeenCalledTimes(4);
+  expect(listener).toHaveBeenCalledTimes(4);
 });
 
 test('entries that are added or removed while all are selected are not selected, and reduce the count only if they were included', () => {
   selection.setSelectAllFlag({ ...list, selectAll: true });
   const entry = (uuid: string, more = {}) => ({ uuid, listId: 12, ...more }) as unknown as ListEntry;
-  const tell = (kind: string, entries: ListEntry[]) => sendEvent($rootScope, `tavrin-collection-listentries-${kind}`, entries);
+  const notify = (kind: string, entries: ListEntry[]) => sendEvent($rootScope, `tavrin-collection-listentries-${kind}`, entries);
   const count = (filteredCount: number) => selection.countSelectedListEntries({ ...list, filteredCount });
 
-  tell('removed', [entry('archived', { deprecated_at: 'now' })]);
+  notify('removed', [entry('archived', { deprecated_at: 'now' })]);
   expect(count(9)).toBe(9);
-  tell('added', [entry('visible', { matches: true }), entry('filtered out')]);
+  notify('added', [entry('visible', { matches: true }), entry('filtered out')]);
   expect(count(10)).toBe(9);
   expect(selection.isListEntrySelected({ ...list, listEntryUuid: 'filtered out' })).toBe(false);
 

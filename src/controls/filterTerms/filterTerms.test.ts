@@ -45,14 +45,14 @@ beforeAll(async () => {
 const findModus = (serverName: string) =>
   Object.values(injector.get('ListFilterTermModus').MODI).find((modus) => modus.serverName === serverName)!;
 
-/** Shows the terms of a filter. `told` counts the notifications about changes. */
+/** Shows the terms of a filter. `listener` counts the notifications about changes. */
 function show(names: ElementCategoryName[], values: object = {}, field: object = {}) {
   const filter: ListFilter = new (injector.get('ListFilter'))(1);
   const elements = names.map((name) => makeField(name, field));
   const terms = filter.addTerms(elements);
   Object.assign(terms[0], values);
-  const told = vi.fn();
-  filter.onChange(told);
+  const listener = vi.fn();
+  filter.onChange(listener);
   const page = draw(
     injector,
     '<div><tavrin-filter-terms filter="filter" list="list" list-elements="elements"></tavrin-filter-terms></div>',
@@ -67,7 +67,7 @@ function show(names: ElementCategoryName[], values: object = {}, field: object =
     ...page,
     filter,
     terms,
-    told,
+    listener,
     editor,
     list: page.element.find('.tavrin-filter-terms').scope() as any,
     type(text: string) {
@@ -167,31 +167,31 @@ test.each<[ElementCategoryName, stored: object, what: string, Step | null, after
 });
 
 test('the hierarchy editor writes its five values together, after the user has stopped', async () => {
-  const { terms, told, editor, release } = show(['Subentries']);
+  const { terms, listener, editor, release } = show(['Subentries']);
   editor.handleSelectConnectedResult({ connected: true });
   editor.handleSelectAncestorResult({ uuid: 'parent' });
-  await vi.waitFor(() => expect(told).toHaveBeenCalledTimes(1));
+  await vi.waitFor(() => expect(listener).toHaveBeenCalledTimes(1));
   expect(terms[0]).toMatchObject({ lower: 0, upper: 9, connected: null, ancestorUuid: 'parent', includeAncestor: true, active: true });
   release();
 });
 
 test('the last term cannot be removed; removing an inactive term notifies nobody, but deactivating one does', () => {
-  const { filter, terms, told, list, digest, element, release } = show(['Textfield', 'Link'], { text: 'a', active: true });
+  const { filter, terms, listener, list, digest, element, release } = show(['Textfield', 'Link'], { text: 'a', active: true });
   list.removeFilterTerm(terms[1]);
-  expect(told).not.toHaveBeenCalled();
+  expect(listener).not.toHaveBeenCalled();
   list.removeFilterTerm(terms[0]);
   digest();
   expect([filter.findTerms(), element.find('.tavrin-filter-term').length]).toEqual([[terms[0]], 1]);
 
   list.selectFilterModus(terms[0], terms[0].modus, false);
-  expect(told).not.toHaveBeenCalled();
+  expect(listener).not.toHaveBeenCalled();
   list.selectFilterModus(terms[0], terms[0].modus, true);
   terms[0].text = '';
   list.selectFilterModus(terms[0], findModus(EQUALS), true);
-  expect([told.mock.calls.length, terms[0].active]).toEqual([2, false]);
+  expect([listener.mock.calls.length, terms[0].active]).toEqual([2, false]);
 
   list.filterOperator$.setValue(injector.get('ListFilterOperators').OR);
-  expect([filter.getTermTree().operator.serverName, told.mock.calls.length]).toEqual(['OR', 3]);
+  expect([filter.getTermTree().operator.serverName, listener.mock.calls.length]).toEqual(['OR', 3]);
   release();
 });
 

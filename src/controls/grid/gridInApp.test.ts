@@ -125,11 +125,11 @@ test('the menu of a column shows the views that use its field, even right after 
   const { list, fieldOf } = await setUp({ Date: { date: '2031-03-04', hasTime: false } });
   const model = app.get('TavrinStore').listViews({ listId: list.id });
   const view = new (app.get('ViewModel'))((await model.load())[0]);
-  const isTold = new Promise<void>((resolve) => {
+  const isNotified = new Promise<void>((resolve) => {
     model.subscribe(({ added, changed }) => [added, changed].flat().some((view) => view?.name === 'By day') && resolve());
   });
   await makeView(app.user, { ...list, path: '' }, viewTypes.CALENDAR, 'By day', { start: fieldOf('Date').shortId });
-  await isTold;
+  await isNotified;
 
   const parameters = { list, view, listElement: fieldOf('Date'), listElements: [fieldOf('Date')] };
   const dialog = await app.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'ListElementHeaderDialog')(parameters);

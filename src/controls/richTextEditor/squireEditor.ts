@@ -1,5 +1,5 @@
 import Squire from 'squire-rte';
-import { putInStandIns, takeOutStandIns } from './standIns';
+import { insertPlaceholders, restoreOriginals } from './placeholders';
 
 interface Options {
   html: string;
@@ -52,7 +52,7 @@ const withoutText = 'iframe, link, meta, noscript, script, style, template, titl
  * their tags as text, so they are replaced by their content.
  */
 function readForeignMarkup(html: string, sanitize: Options['sanitize'], isPasted: boolean) {
-  const { body } = new DOMParser().parseFromString(`<body>${withoutOfficeTags(takeOutStandIns(html))}`, 'text/html');
+  const { body } = new DOMParser().parseFromString(`<body>${withoutOfficeTags(restoreOriginals(html))}`, 'text/html');
   if (isPasted) dropColorsOfPage(body);
   for (const element of body.querySelectorAll(withoutText)) element.remove();
   const elements = [...body.querySelectorAll('*')];
@@ -87,12 +87,12 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
     addLinks: false,
     sanitizeToDOMFragment(markup) {
       const fragment = document.createRange().createContextualFragment(sanitize(readForeignMarkup(markup, sanitize, isPasted)));
-      putInStandIns(fragment);
+      insertPlaceholders(fragment);
       return fragment;
     },
     didError: (error) => console.error(error),
   });
-  const getHtml = () => withLineBreaks(takeOutStandIns(editor.getHTML()));
+  const getHtml = () => withLineBreaks(restoreOriginals(editor.getHTML()));
   let lastHtml = '';
   const showWhetherEmpty = () =>
     root.classList.toggle('tavrin-html-editor__area--empty', !root.textContent && !root.querySelector('img, li'));

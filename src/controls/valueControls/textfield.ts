@@ -121,7 +121,7 @@ lazyModule('tavrin.controls.values').directive(
           return Boolean(before && edited && ControlService.isControlDirty(listElement$.getValue(), before, edited));
         };
 
-        let isGivenUp = false;
+        let isDiscarded = false;
         /** Texts are added one after the other, since each change is based on the previous one. */
         let additions = Promise.resolve();
         /** Adds the Markdown at the end of the stored text, because the position at which it was pasted may no longer exist. */
@@ -139,7 +139,7 @@ lazyModule('tavrin.controls.values').directive(
         function addText(markdown: string) {
           const isAtRest = (mode: string) => mode === ControlModi.READ;
           ObservableValue.when(control.controlMode$, isAtRest, () => {
-            if (!isGivenUp) additions = additions.then(() => append(markdown)).catch((error) => console.error(error));
+            if (!isDiscarded) additions = additions.then(() => append(markdown)).catch((error) => console.error(error));
           });
         }
 
@@ -207,7 +207,7 @@ lazyModule('tavrin.controls.values').directive(
         ObservableValue.when(control.canEdit$, prefetchEditor);
         control.controlMode$.onChange((mode) => {
           if (mode === ControlModi.EDIT) {
-            isGivenUp = false;
+            isDiscarded = false;
             takeStoredEntry();
             // the info may have been dismissed for another text
             readInfo();
@@ -253,14 +253,14 @@ lazyModule('tavrin.controls.values').directive(
           focusMe: () => buttonApi$.getValue()?.focus(true),
           update,
           reset() {
-            isGivenUp = !isDirty();
-            if (isGivenUp) return $q.resolve();
+            isDiscarded = !isDirty();
+            if (isDiscarded) return $q.resolve();
             return TavrinConfirmService.confirmUnsavedChanges().then(
               () => {},
               (reason) => {
                 // if the user closes the question without an answer, the text is kept
                 if (reason === reasonsToCloseDialog.escKeyPress) return;
-                isGivenUp = true;
+                isDiscarded = true;
                 takeStoredEntry();
               },
             );
@@ -278,7 +278,7 @@ lazyModule('tavrin.controls.values').directive(
               uploadFile,
               addText,
             };
-            isGivenUp = false;
+            isDiscarded = false;
             // prevents the entry details from starting an edit
             event?.preventDefault();
             // the dialog continues with the typed text

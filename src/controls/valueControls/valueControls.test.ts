@@ -67,11 +67,11 @@ function place(tag: string, category: ElementCategoryName, values: Record<string
     control,
     text: () => page.element.text().replace(/\s+/g, ' ').trim(),
     /** Starts an edit, lets the user change the value, and ends the edit. */
-    async edit(change: () => void = () => {}, isGivenUp = false) {
+    async edit(change: () => void = () => {}, isDiscarded = false) {
       control.controlMode$.setValue('edit');
       page.digest();
       change();
-      if (isGivenUp) await control.reset?.();
+      if (isDiscarded) await control.reset?.();
       await control.update?.();
       control.controlMode$.setValue('read');
       page.digest();

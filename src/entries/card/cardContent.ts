@@ -6,7 +6,7 @@ import { now$ } from './clock';
 import { fitValues } from './fitValues';
 
 /** In milliseconds. */
-const restBeforeTelling = 100;
+const renderedDelay = 100;
 
 /** Draws the content of cards. Created once for all cards. */
 export function makeCardContent($injector: Injector) {
@@ -185,7 +185,7 @@ export function makeCardContent($injector: Injector) {
 
   /** Debounces the "rendered" event, for views that place cards by their height. */
   const timers = new Map<CardScope, ReturnType<typeof setTimeout>>();
-  function tell(card: CardScope) {
+  function emitRendered(card: CardScope) {
     timers.delete(card);
     const { element } = card;
     const listEntryUuid = card.listEntry$.getValue().uuid;
@@ -203,7 +203,7 @@ export function makeCardContent($injector: Injector) {
     if (!isContentOld) return;
     drawContent(card);
     clearTimeout(timers.get(card));
-    timers.set(card, setTimeout(tell, restBeforeTelling, card));
+    timers.set(card, setTimeout(emitRendered, renderedDelay, card));
   }
   function invalidate(card: CardScope, isContentOld: boolean) {
     if ((card as any).$$destroyed) return;

@@ -191,11 +191,11 @@ module('tavrin.ui').factory(
         }
         for (const reminder of state.absoluteReminders) {
           const sign = count('tvi tvi-notifications-o', '', display.getReminderTitleForAbsoluteReminder({ reminder }));
-          const tell = (time: Moment) => {
+          const update = (time: Moment) => {
             setClassName(sign, ['tavrin-badge-count', ...display.getReminderClassNames(reminder, time)].join(' '));
           };
-          tell(now);
-          timed.push(tell);
+          update(now);
+          timed.push(update);
           content.push(sign);
         }
         if (checklistsProgress.total > 0) {
@@ -220,21 +220,21 @@ module('tavrin.ui').factory(
           // categories and people have titles of their own
           if (name !== 'Categories' && name !== 'Persons') value.title = `${listElement.name}: ${readText(value)}`;
           const last = index === filled.length - 1;
-          const tell = (time: Moment) => {
+          const update = (time: Moment) => {
             const parameters = { elementcategory, last, now: time, listEntry, listElement, listElements, taskData };
             const classNames = display.getClassNamesForSplitElement(parameters);
             if (name === 'Persons') classNames.push('tavrin-user-dnd-source-container');
             setClassName(value, classNames.join(' '));
           };
-          tell(now);
-          if (name === 'Date') timed.push(tell);
+          update(now);
+          if (name === 'Date') timed.push(update);
           content.push(value);
         });
 
         drawn.set(element, { content, nodes: drawShapes(element, drawn.get(element), content) });
         if (timed.length === 0) return undefined;
         return (time) => {
-          for (const tell of timed) tell(time);
+          for (const update of timed) update(time);
         };
       };
     },

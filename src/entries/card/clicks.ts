@@ -12,7 +12,7 @@ export function makeCardClicks($injector: Injector, openImage: (card: CardScope)
   const $parse = $injector.get('$parse');
 
   /** Notifies the host. Returns whether the card has to open the entry itself. */
-  function tellHost({ $parent, attributes }: CardScope, args: { openAsModal: boolean; listEntry: ListEntry }) {
+  function notifyHost({ $parent, attributes }: CardScope, args: { openAsModal: boolean; listEntry: ListEntry }) {
     const { noActionOnOpen, onOpen } = attributes;
     const opensItself = noActionOnOpen === undefined || ![true, 'true', ''].includes($parse(noActionOnOpen || 'true')($parent));
     $parse(onOpen)($parent, { args });
@@ -21,7 +21,7 @@ export function makeCardClicks($injector: Injector, openImage: (card: CardScope)
 
   function open(card: CardScope, listEntry: ListEntry) {
     const { shortId, uuid } = listEntry;
-    if (!tellHost(card, { openAsModal: false, listEntry })) return;
+    if (!notifyHost(card, { openAsModal: false, listEntry })) return;
     // select the entry right away instead of after opening: the next key press is meant for it
     $injector.get('CollectionServiceSelectedEntries').replaceSelection({
       listId: card.list$.getValue().id,
@@ -37,7 +37,7 @@ export function makeCardClicks($injector: Injector, openImage: (card: CardScope)
 
   function openModal(card: CardScope) {
     const listEntry = card.listEntry$.getValue();
-    if (!tellHost(card, { openAsModal: true, listEntry })) return;
+    if (!notifyHost(card, { openAsModal: true, listEntry })) return;
     ignoreCancel($injector.get('EntryService').openEntryModal({ list: card.list$.getValue(), listEntry, reloadListEntry: true }));
   }
 

@@ -2,7 +2,7 @@ import type { TavrinStore } from '../../shell/contracts';
 import type { CardScope } from './cardScope';
 
 /** Delay in milliseconds before an entry shows that a change is pending. Most changes are sent sooner. */
-const patienceForQueue = 1000;
+const pendingDelay = 1000;
 
 /** Shows pending changes after a delay, and their completion immediately. Created once for all cards. */
 export function makeQueueFollower(TavrinStore: TavrinStore, redraw: (card: CardScope) => void) {
@@ -23,7 +23,7 @@ export function makeQueueFollower(TavrinStore: TavrinStore, redraw: (card: CardS
     update(card: CardScope) {
       if (read(card).length === 0) {
         if (card.queuedActions.length > 0) show(card);
-      } else if (!timers.has(card)) timers.set(card, setTimeout(show, patienceForQueue, card));
+      } else if (!timers.has(card)) timers.set(card, setTimeout(show, pendingDelay, card));
     },
     end(card: CardScope) {
       clearTimeout(timers.get(card));

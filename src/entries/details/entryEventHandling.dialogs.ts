@@ -53,7 +53,7 @@ lazyModule('tavrin.dialogs').directive(
           (action, event) => {
             const control = scopeOf(controls.selectedControl);
             if (!control) return;
-            if (action.type === 'CLOSE') void giveUp(controls.selectedControl!, event);
+            if (action.type === 'CLOSE') void discardEdit(controls.selectedControl!, event);
             if (action.type === 'ACCEPT_CONTROL') {
               const { handlesEnter } = control.controlOptions;
               if ((typeof handlesEnter === 'function' ? handlesEnter(event) : handlesEnter) !== false) return;
@@ -72,14 +72,14 @@ lazyModule('tavrin.dialogs').directive(
           if (!selected) return;
           // clicking beside the details may end the edit and close the details as well, so make sure to save only once
           if (ending?.selected === selected[0]) return void (await ending.isSaved);
-          const current = { selected: selected[0], isSaved: saveAndRest(selected) };
+          const current = { selected: selected[0], isSaved: saveAndClose(selected) };
           ending = current;
           await current.isSaved;
           if (ending === current) ending = undefined;
         }
 
         /** Saves the edit before the control returns to read mode, so that it never shows unsaved input as if it were stored. */
-        async function saveAndRest(selected: JQLite) {
+        async function saveAndClose(selected: JQLite) {
           const control = scopeOf(selected);
           if (!control) return;
           if (control.controlMode$.getValue() === EDIT || !control.controlOptions.hasEditMode) {
@@ -98,13 +98,13 @@ lazyModule('tavrin.dialogs').directive(
         }
 
         /** Offers the unsaved input of a control whose field or entry somebody else has removed. */
-        function giveBack(selected: JQLite, name: string) {
+        function offerUnsavedInput(selected: JQLite, name: string) {
           const isEdited = scopeOf(selected)?.controlMode$.getValue() === EDIT && ending?.selected !== selected[0];
           const text = isEdited ? readTypedTexts(selected[0]).join('\n') : '';
           if (text) offerLostText($injector, $injector.get('$translate').instant('DETAILS_VIEW.EDITED_PLACE_REMOVED', { name }), text);
         }
 
-        async function giveUp(selected: JQLite, event: unknown) {
+        async function discardEdit(selected: JQLite, event: unknown) {
           const control = scopeOf(selected)!;
           if (control.controlMode$.getValue() === EDIT) {
             await $q.when($q((resolve) => resolve(control.reset?.(event)))).catch(() => {});
@@ -138,7 +138,7 @@ lazyModule('tavrin.dialogs').directive(
           keys.requestExclusiveKeyAccess();
           // if somebody else removes the field, its edit must not keep the keys and the next click
           onScopeEnd(control, () => {
-            if (!hasEnded && controls.selectedControl?.[0] === chosen[0]) giveBack(chosen, control.listElement$.getValue().name);
+            if (!hasEnded && controls.selectedControl?.[0] === chosen[0]) offerUnsavedInput(chosen, control.listElement$.getValue().name);
             forget(chosen);
           });
           control.controlMode$.setValue(SELECTED);
@@ -200,7 +200,7 @@ lazyModule('tavrin.dialogs').directive(
         scope.$on('tavrin-entry-details-entry-deleted', (_event, { displayString }: ListEntry) => {
           const selected = controls.selectedControl;
           if (!selected) return;
-          giveBack(selected, displayString ?? '');
+          offerUnsavedInput(selected, displayString ?? '');
           // there is no entry or field left to save the value in
           scopeOf(selected)?.controlMode$.setValue(READ);
           forget(selected);

@@ -7,17 +7,17 @@ test('a response that was overtaken by a change does not restore the old values'
   const { scope, release } = draw(testInjector({ modules: [] }), '<p></p>');
   const entry = (displayString: string) => ({ displayString }) as ListEntry;
   const responses: ((entry: ListEntry) => void)[] = [];
-  let tell = (_entry: ListEntry) => {};
+  let notify = (_entry: ListEntry) => {};
   const model = {
     load: () => new Promise<ListEntry>((resolve) => responses.push(resolve)),
-    subscribe(callback: typeof tell) {
-      tell = callback;
+    subscribe(callback: typeof notify) {
+      notify = callback;
       return () => {};
     },
   };
   const { listEntry$, reload } = followEntry(scope, model, entry('first'));
   void reload();
-  tell(entry('second'));
+  notify(entry('second'));
   responses[0](entry('first'));
   await expect.poll(() => responses.length).toBe(2);
   expect(listEntry$.getValue()).toEqual(entry('second'));

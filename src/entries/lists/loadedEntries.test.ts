@@ -24,30 +24,30 @@ function makeStore(count: number, delay: () => number = () => 0) {
     filter: (_listId, entries) => entries.filter(matches),
   });
   // events arrive in the order of the changes
-  let news: Promise<unknown> = Promise.resolve();
-  const tell = (changes: Omit<ChangedEntries, 'listId'>) => {
-    news = news.then(() => later(null)).then(() => loaded.change({ listId: 1, ...changes }));
+  let notified: Promise<unknown> = Promise.resolve();
+  const notify = (changes: Omit<ChangedEntries, 'listId'>) => {
+    notified = notified.then(() => later(null)).then(() => loaded.change({ listId: 1, ...changes }));
   };
 
   return {
     loaded,
     questions,
     read,
-    whenToldEverything: () => news,
+    whenAllNotified: () => notified,
     add(id: number, sortOrder: number) {
       stored.set(id, makeEntry(id, { sortOrder }));
-      tell({ added: [{ ...stored.get(id)! }] });
+      notify({ added: [{ ...stored.get(id)! }] });
     },
     change(id: number, values: object) {
       const entry = stored.get(id);
       if (!entry) return;
       stored.set(id, { ...entry, ...values });
-      tell({ changed: [{ ...stored.get(id)! }] });
+      notify({ changed: [{ ...stored.get(id)! }] });
     },
     remove(id: number) {
       const entry = stored.get(id);
       stored.delete(id);
-      if (entry) tell({ removed: [entry] });
+      if (entry) notify({ removed: [entry] });
     },
   };
 }
@@ -60,7 +60,7 @@ test('an entry that changes before its page has loaded is neither lost nor count
   store.change(500, { displayString: 'changed' });
   store.change(3, { sortOrder: 300.5 });
   store.remove(599);
-  await store.whenToldEverything();
+  await store.whenAllNotified();
   expect(idsOf(store.loaded.entries$.getValue()).slice(-2)).toEqual([3, 500]);
   await expect.poll(() => store.loaded.total$.getValue()).toBe(599);
 
@@ -78,7 +78,7 @@ test('nothing is requested any more once all entries are loaded', async () => {
   store.change(5, { hidden: true });
   store.change(6, { hidden: true });
   store.change(6, { hidden: false, sortOrder: 50 });
-  await store.whenToldEverything();
+  await store.whenAllNotified();
   expect(idsOf(store.loaded.entries$.getValue())).toEqual(idsOf(store.read()));
   expect(store.loaded.total$.getValue()).toBe(20);
   expect(store.questions).toEqual([{ skip: 0, limit: 250 }]);
@@ -134,7 +134,7 @@ test.each([1, 2, 3, 4, 5, 6, 7, 8])('changes during the load lead to the same en
     expect(places).toEqual(sortBy(places));
   }
   await first;
-  await store.whenToldEverything();
+  await store.whenAllNotified();
   await vi.waitFor(async () => {
     if (!loaded.isComplete()) await loaded.loadMore(25);
     expect(loaded.isComplete()).toBe(true);
@@ -155,14 +155,14 @@ test('after a jump, the loaded range follows changes before, inside and after it
   store.change(2500, { displayString: 'the first one stays' });
   store.change(2600, { sortOrder: -1 });
   store.add(5000, 2650.5);
-  await store.whenToldEverything();
+  await store.whenAllNotified();
   expectSameAsStore();
   expect(idsOf(loaded.entries$.getValue())[0]).toBe(2500);
 
   store.add(5001, -2);
   store.remove(7);
   store.remove(8);
-  await store.whenToldEverything();
+  await store.whenAllNotified();
   await loaded.loadMore(500);
   expectSameAsStore();
   expect([loaded.total$.getValue(), loaded.isAtEnd(), loaded.isComplete()]).toEqual([3000, true, false]);

@@ -142,8 +142,8 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
 
   async function loadPage(limit: number): Promise<void> {
     const skip = Math.max(0, gapless - overlap);
-    const asked = limit + gapless - skip;
-    const response = await request({ skip: skipped + skip, limit: asked });
+    const requested = limit + gapless - skip;
+    const response = await request({ skip: skipped + skip, limit: requested });
     if (!response) return;
 
     const { listEntries, filteredTotal } = response.page;
@@ -151,10 +151,10 @@ export function makeLoadedEntries({ load, getSorting, filter }: Options) {
     const known = new Set(loaded.map(({ uuid }) => uuid));
     const joined = new Set(loaded.slice(0, gapless).map(({ uuid }) => uuid));
     const fresh = uniqBy(listEntries, 'uuid').filter(({ uuid }) => !known.has(uuid));
-    const isEnd = listEntries.length < asked;
+    const isEnd = listEntries.length < requested;
     // so many entries were added or removed before the page that it no longer follows the loaded ones directly
-    const isTorn = gapless > 0 && !listEntries.some(({ uuid }) => joined.has(uuid));
-    if (isTorn || (fresh.length === 0 && !isEnd)) {
+    const hasGap = gapless > 0 && !listEntries.some(({ uuid }) => joined.has(uuid));
+    if (hasGap || (fresh.length === 0 && !isEnd)) {
       await reload(loaded.length + limit);
       return;
     }

@@ -46,7 +46,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
   let target: Element | undefined;
   let pane: Element | null | undefined;
 
-  const tell = (event: 'drag' | 'dragend') => $rootScope.$applyAsync(() => void $rootScope.$emit(`${name}:${event}`));
+  const emit = (event: 'drag' | 'dragend') => $rootScope.$applyAsync(() => void $rootScope.$emit(`${name}:${event}`));
   const scroll = (element: Element | null | undefined, event: string) => element && angular.element(element as HTMLElement).trigger(event);
   const findCard = () => mirror?.querySelector<HTMLElement>('.tavrin-badge') ?? undefined;
 
@@ -76,7 +76,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
     findCard()?.classList.add(`${name}-active-badge`);
     resizeCard(narrowCard.width, clientX - narrowCard.leftOfPointer - mirror!.getBoundingClientRect().left);
     getScrollContainer().trigger(scrolling.end);
-    tell('drag');
+    emit('drag');
   }
 
   function leave() {
@@ -85,7 +85,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
     pane = undefined;
     if (!isOverNavigation) return;
     isOverNavigation = false;
-    tell('dragend');
+    emit('dragend');
     findCard()?.classList.remove(`${name}-active-badge`);
     if (mirror?.isConnected) resizeCard(mirror.getBoundingClientRect().width, 0);
   }
@@ -150,7 +150,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
 
   async function dropOn(element: Element, uuid: string | null) {
     const entry = findEntry(uuid);
-    const tellFailure = (error?: unknown) =>
+    const reportFailure = (error?: unknown) =>
       ToastService.create({
         type: ToastService.ERROR,
         message: errorOf(error)?.description || $injector.get('$translate').instant('LIST_VIEW.DRAG_AND_DROP_FAILED'),
@@ -158,7 +158,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
       });
     if (!entry) {
       console.error('listEntry not found', uuid);
-      tellFailure();
+      reportFailure();
       return;
     }
     const lists = $injector.get('WorkspacesAndListsLiveCache').lists$.getValue();
@@ -169,7 +169,7 @@ export function followMovesToOtherLists({ $injector, dragInstance, findEntry, ge
     try {
       if (await move(entry, list)) element.classList.add(feedback('success'));
     } catch (error) {
-      tellFailure(error);
+      reportFailure(error);
       element.classList.add(feedback('error'));
     } finally {
       element.classList.remove(feedback('pending'));

@@ -10,13 +10,13 @@ interface AddLine {
   selectedList$: ObservableValue<List>;
   text$: ObservableValue<string>;
   createEntry: ReturnType<typeof makeEntryCreation>;
-  giveBack(text: string): void;
-  tellFailure(): void;
+  restoreText(text: string): void;
+  reportFailure(): void;
   focus(): void;
 }
 
 /** Creates several entries at once: one for each pasted line or dropped file. */
-export function makeSeveralEntries({ $injector, selectedList$, text$, createEntry, giveBack, tellFailure, focus }: AddLine) {
+export function makeSeveralEntries({ $injector, selectedList$, text$, createEntry, restoreText, reportFailure, focus }: AddLine) {
   const $translate = $injector.get('$translate');
   const AuthenticationService = $injector.get('AuthenticationService');
   const TavrinConfirmService = $injector.get('TavrinConfirmService');
@@ -109,18 +109,18 @@ export function makeSeveralEntries({ $injector, selectedList$, text$, createEntr
           getOrderOfCreation(files).map(async (indexInBuffer) => {
             const file = files[indexInBuffer];
             const entry = await createEntry(typed || file.name || defaultText, selected, { indexInBuffer, typed: '' });
-            upload(entry, element, [file]).catch(tellFailure);
+            upload(entry, element, [file]).catch(reportFailure);
             return entry;
           }),
         );
       } catch (error) {
         // report it once for all files
-        giveBack(typed);
+        restoreText(typed);
         throw error;
       }
     } catch (error) {
       console.error('Entry could not be created', error);
-      tellFailure();
+      reportFailure();
       throw error;
     }
   }

@@ -104,10 +104,10 @@ export function followSources({ $injector, scope, sources$, listsById$, listElem
       const entries = TavrinStore.entries({ listId });
       const asksForTags = !isFilterEmpty(filter) && getAllFilterTerms(filter).some(({ type }) => type === 'userTags');
       return [
-        entries.subscribe((told) => {
+        entries.subscribe((event) => {
           onLiveChange();
           const ofList = loaded.entries$.getValue().filter((entry) => entry.listId === listId);
-          const changes = withRenumbered(told, ofList);
+          const changes = withRenumbered(event, ofList);
           loaded.change({ listId, ...changes, removed: [...(changes.removed ?? []), ...(changes.deleted ?? [])] });
         }),
         entries.onReloadNeeded(() => void loaded.reload(Math.max(250, loaded.entries$.getValue().length)).catch(() => {})),

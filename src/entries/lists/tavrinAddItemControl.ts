@@ -143,7 +143,7 @@ module('tavrin.viewModi')
         /** Texts that could not be saved and were put back at the start of the input. */
         let returned = '';
         /** Puts back text that could not be saved, before what the user is typing now. */
-        function giveBack(text: string) {
+        function restoreText(text: string) {
           if (!text) return;
           const present = text$.getValue();
           const isThere = returned !== '' && `${present}\n`.startsWith(`${returned}\n`);
@@ -153,7 +153,7 @@ module('tavrin.viewModi')
           if (hasFocus$.getValue()) utils.placeCaretAtEndOfContentEditableElement(findInput());
         }
 
-        const tellFailure = () =>
+        const reportFailure = () =>
           ToastService.create({
             type: 'error',
             showOkayButton: true,
@@ -175,9 +175,9 @@ module('tavrin.viewModi')
             if (showSpinnerDuringCreation) spinnerIsVisible$.setValue(creations > 0);
           },
           onCreated: (entry) => bound.onListEntriesCreated({ args: { listEntries: [entry] } }),
-          onFailed: giveBack,
+          onFailed: restoreText,
         });
-        const line = { $injector, selectedList$, text$, createEntry, giveBack, tellFailure, focus };
+        const line = { $injector, selectedList$, text$, createEntry, restoreText, reportFailure, focus };
         const { splitPasted, createEntriesForFiles } = makeSeveralEntries(line);
 
         /** Reads the text and the list immediately: what the user does afterwards belongs to the next entry. */
@@ -188,7 +188,7 @@ module('tavrin.viewModi')
           text$.setValue('');
           return createEntry(text, selectedList$.getValue(), { listEntryPrototype, indexInBuffer });
         }
-        const saveTyped = () => void save()?.catch(tellFailure);
+        const saveTyped = () => void save()?.catch(reportFailure);
 
         $element.on('paste', ({ originalEvent }: JQuery.TriggeredEvent) => void splitPasted(originalEvent as ClipboardEvent));
         onScopeEnd(

@@ -81,7 +81,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
 
       const lists$ = computed([bound.lists$], (lists: List[] | null) => (lists ?? []).filter((list) => !list.deprecated_at));
       const listsById$: ReadOnlyObservableValue<Record<number, List>> = computed([lists$], (lists) => keyBy(lists, 'id'));
-      const facts = followListFacts($scope, $injector, { listsById$, onFailed: tellLoadingFailed });
+      const facts = followListFacts($scope, $injector, { listsById$, onFailed: reportLoadingFailed });
       const { listElementsPerList$, createPermissions$, updatePermissions$ } = facts;
 
       const sources$ = ObservableValue.withOptions<Source[]>([], { distinctUntilChanged: true });
@@ -125,7 +125,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         // loading the fields also loads the entries
         listElementsPerList$.getValue() ? loading.retry() : facts.reloadFields(),
       );
-      function tellLoadingFailed() {
+      function reportLoadingFailed() {
         failure.show({
           message: $translate.instant('LIST_ENTRIES.ERRORS.LOADING_FAILED', {
             entryNamePlural: $translate.instant('LIST_ENTRIES.DEFAULT_ENTRY_NAME_PLURAL'),
@@ -134,7 +134,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         });
       }
       const findScrollContainer = () => $element.find('.tavrin-grouped-list-entries__scroll-container');
-      const loading = makeEntryLoading({ scope: $scope, $injector, sources$, loaded, findScrollContainer, onFailed: tellLoadingFailed });
+      const loading = makeEntryLoading({ scope: $scope, $injector, sources$, loaded, findScrollContainer, onFailed: reportLoadingFailed });
       const { initialLoadInProgress$, entriesAreReloading$, loadMoreListEntries, loadAllListEntries } = loading;
       if (bound.isReloading$) follow(entriesAreReloading$.stream((isReloading) => bound.isReloading$!.setValue(isReloading)));
       const updateSources = () => {

@@ -44,7 +44,7 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
         },
       });
 
-      let shouldGoOn = false;
+      let wasPlaying = false;
       const releases = [
         currentTime$.onChange((time) => position$.setValue(time)),
         position$.onChange((time) => {
@@ -53,9 +53,9 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
         seeking$.onChange((isSeeking) => {
           if (isSeeking) {
             // read the state from the element, since its events arrive later
-            shouldGoOn = audio?.paused === false;
+            wasPlaying = audio?.paused === false;
             pause();
-          } else if (shouldGoOn) play();
+          } else if (wasPlaying) play();
         }),
         playing$.onChange((isPlaying) => {
           if (isPlaying) $rootScope.$emit(startedEvent, { id: $scope.$id });

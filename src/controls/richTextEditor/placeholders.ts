@@ -16,7 +16,7 @@ function exchange(element: Element, name: string): Element {
   return other;
 }
 
-export function putInStandIns(root: ParentNode & Node): void {
+export function insertPlaceholders(root: ParentNode & Node): void {
   for (const element of root.querySelectorAll(whole)) {
     if (!root.contains(element)) continue;
     const picture = document.createElement('img');
@@ -31,7 +31,7 @@ export function putInStandIns(root: ParentNode & Node): void {
 }
 
 /** Restores the original elements. The markup may be untrusted, and is not sanitized here. */
-export function takeOutStandIns(html: string): string {
+export function restoreOriginals(html: string): string {
   if (!html.includes(attribute)) return html;
   const template = document.createElement('template');
   template.innerHTML = html;
