@@ -77,11 +77,11 @@ lazyModule('tavrin.forms').component('tavrinFormViewReferencesInputControl', {
     const targetList = childList && !childList.ACCESS_DENIED ? childList : null;
     const references$ = followReferences(connection, $injector, targetList);
 
-    function demandTargetList() {
+    function requireTargetList() {
       if (!targetList) throw new Error(translate('ERRORS.FORBIDDEN.DESCRIPTION'));
       return targetList;
     }
-    const loadElements = async () => TavrinStore.elements({ listId: demandTargetList().id }).load();
+    const loadElements = async () => TavrinStore.elements({ listId: requireTargetList().id }).load();
     const childListElements$ = ObservableValue.fromPromise(loadElements(), []);
 
     // treat a filter or a subform that cannot be loaded as not set
@@ -107,7 +107,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewReferencesInputControl', {
       entryDefaults: ResultEntry,
     ): Promise<DialogHandle<ListEntry>> {
       // the field only contains a few properties of its list, without the cover image and the workspace
-      const list = await TavrinStore.list({ id: demandTargetList().id }).load();
+      const list = await TavrinStore.list({ id: requireTargetList().id }).load();
       const settings = FormService.getFillingSettings(view);
       const pages = FormService.getPagesForView({ view, listElements, list });
       const subform = $injector.get('FormDialog')({
@@ -149,7 +149,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewReferencesInputControl', {
       const [filter, subform] = [await whenFilter, await whenSubform];
       const SelectReferenceDialog = $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'SelectReferenceDialog');
       return SelectReferenceDialog({
-        childList: demandTargetList(),
+        childList: requireTargetList(),
         excludedUUIDs: references$.getValue().map(({ uuid }) => uuid),
         hiddenListElementUuids: control.hiddenListElementUuids,
         allowCreation: Boolean(subform || control.allowCreation),
@@ -165,7 +165,7 @@ lazyModule('tavrin.forms').component('tavrinFormViewReferencesInputControl', {
       if (!subform) return null;
       const userId = $injector.get('AuthenticationService').getCurrentUserId();
       const prefilled = filter
-        ? await TavrinStore.entries({ listId: demandTargetList().id }).tryToMatchFilter({ listEntry: {}, filter, userId })
+        ? await TavrinStore.entries({ listId: requireTargetList().id }).tryToMatchFilter({ listEntry: {}, filter, userId })
         : {};
       return buildSubform(subform, listElements, prefilled as ResultEntry);
     }

@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { AsanaProject, AsanaService, AsanaWorkspace } from '../contracts';
-import { demandToken, getFromOutside, popupSize } from './outsideRequests';
+import { getFromOutside, popupSize, requireToken } from './outsideRequests';
 import { importSettings } from './settings';
 
 lazyModule('tavrin.dialogs').factory(
@@ -32,7 +32,7 @@ lazyModule('tavrin.dialogs').factory(
       const getToken = async () => (await AuthenticationService.requestCurrentUser())?.tokens?.asana_token;
 
       async function get<Result>(endpoint: string, token: string | null | undefined) {
-        const headers = { Authorization: `Bearer ${demandToken(token, 'The passed token was empty')}` };
+        const headers = { Authorization: `Bearer ${requireToken(token, 'The passed token was empty')}` };
         return (await $q.when(getFromOutside<{ data: Result }>(`${importSettings.asanaRoot}/api/1.0/${endpoint}`, headers))).data;
       }
 
@@ -45,7 +45,7 @@ lazyModule('tavrin.dialogs').factory(
 
       async function openAsanaPopup() {
         const url = TavrinUrlService.getAbsolutePath('/api/v1/users/me/oauth/asana');
-        const token = demandToken(await utils.openPostMessagePopup({ ...popupSize, url, popupName: 'Asana', origin: globals.serverUrl }));
+        const token = requireToken(await utils.openPostMessagePopup({ ...popupSize, url, popupName: 'Asana', origin: globals.serverUrl }));
         await AuthenticationService.changeConnectors({ asana_token: token });
         return token;
       }

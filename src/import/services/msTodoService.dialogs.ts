@@ -3,7 +3,7 @@ import { lazyModule } from '../../framework/modules';
 import { errorOf } from '../../shared/utils/errorOf';
 import { getPhoneShell } from '../../shell/contracts/phoneShell';
 import type { MSTodoService } from '../contracts';
-import { demandToken, popupSize } from './outsideRequests';
+import { popupSize, requireToken } from './outsideRequests';
 
 const AUTHORIZATION_PATH = '/api/v1/users/me/oauth/mstodo';
 
@@ -75,7 +75,7 @@ lazyModule('tavrin.dialogs').factory(
 
       return {
         getAccessToken: () =>
-          reportFailure(async () => demandToken(await (globals.isMobileApp ? authorizeInBrowserTab() : authorizeInPopup()))),
+          reportFailure(async () => requireToken(await (globals.isMobileApp ? authorizeInBrowserTab() : authorizeInPopup()))),
         getImportData: ({ token }) => reportFailure(() => TavrinRest.get('imports/mstodo/data', { token })),
         importFolders: ({ workspaceShortId, ...body }) => finish(ListModelService.importMSTodoFolders(workspaceShortId, body)),
         importGroups: (body) => finish(ListModelService.importMSTodoGroups({ ...body })),

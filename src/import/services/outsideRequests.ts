@@ -8,7 +8,7 @@ export async function getFromOutside<Result>(url: string, headers: Record<string
 }
 
 /** Checks the token, because a pop-up can post any value. */
-export function demandToken(token: unknown, message = 'Token was empty'): string {
+export function requireToken(token: unknown, message = 'Token was empty'): string {
   if (typeof token !== 'string' || !token) throw new Error(message);
   return token;
 }

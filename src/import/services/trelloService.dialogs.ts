@@ -3,7 +3,7 @@ import { lazyModule } from '../../framework/modules';
 import type { TrelloImportData } from '../../shared/records';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { TrelloService } from '../contracts';
-import { demandToken, getFromOutside, popupSize } from './outsideRequests';
+import { getFromOutside, popupSize, requireToken } from './outsideRequests';
 import { importSettings } from './settings';
 
 const { trelloRoot, trelloKey } = importSettings;
@@ -43,7 +43,7 @@ lazyModule('tavrin.dialogs').factory(
 
       async function checkTrelloToken() {
         try {
-          await $q.when(getFromOutside(trelloUrl('members/me', { token: demandToken(await getToken()) })));
+          await $q.when(getFromOutside(trelloUrl('members/me', { token: requireToken(await getToken()) })));
           return true;
         } catch {
           // request a new token, whatever the reason
@@ -61,7 +61,7 @@ lazyModule('tavrin.dialogs').factory(
           return_url: `${globals.serverUrl}/trello`,
         });
         const token = await utils.openPostMessagePopup({ ...popupSize, url, popupName: 'Trello', origin: new URL(trelloRoot).origin });
-        await AuthenticationService.changeConnectors({ trello_token: demandToken(token, 'No token sent from Trello!') });
+        await AuthenticationService.changeConnectors({ trello_token: requireToken(token, 'No token sent from Trello!') });
       }
 
       return {

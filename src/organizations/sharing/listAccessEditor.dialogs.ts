@@ -15,13 +15,13 @@ interface Editor {
   offeredRoles: readonly Role[];
   initial: AccessValues;
   /** The user to whom the ownership can be transferred. */
-  heir?: User;
+  newOwner?: User;
   /** If this rejects, the dialog stays open and keeps the user's choices. */
   save(chosen: AccessValues): PromiseLike<unknown>;
 }
 
 /** Edits the role and the restrictions of an access to a list. */
-function createEditor($injector: Injector, { title, submitTitle, list, offeredRoles, initial, heir, save }: Editor) {
+function createEditor($injector: Injector, { title, submitTitle, list, offeredRoles, initial, newOwner, save }: Editor) {
   return $injector.get('TavrinUiDialogService').createDialog({
     title: title || $injector.get('$translate').instant('ACCESS'),
     isForm: true,
@@ -46,9 +46,10 @@ function createEditor($injector: Injector, { title, submitTitle, list, offeredRo
           entryRestrictions$,
           isRoleDisabled,
           selectRole: (role: Role) => isRoleDisabled(role) || roleId$.setValue(role.id),
-          canTransfer$: computed($scope, [mayTransfer$], (mayTransfer) => mayTransfer && heir !== undefined && !isOwner),
+          canTransfer$: computed($scope, [mayTransfer$], (mayTransfer) => mayTransfer && newOwner !== undefined && !isOwner),
           transferOwnership() {
-            if (heir) TransferOwnershipService.transferOwnershipOfList({ list, user: heir }).then(() => $dialog.cancel(), alreadyReported);
+            if (newOwner)
+              TransferOwnershipService.transferOwnershipOfList({ list, user: newOwner }).then(() => $dialog.cancel(), alreadyReported);
           },
         });
 
@@ -97,7 +98,7 @@ lazyModule('tavrin.dialogs')
             list,
             offeredRoles: listRolesFor[holderKindOf(access)],
             initial: access,
-            heir: user,
+            newOwner: user,
             async save(chosen) {
               const change = diffAccess(access, chosen);
               if ((chosen.elementRestrictions || chosen.entryRestrictions) && !canCarryRestrictions(chosen.roleId)) {

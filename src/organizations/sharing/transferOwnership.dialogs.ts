@@ -14,16 +14,16 @@ lazyModule('tavrin.dialogs')
     inject(
       ['$q', '$translate', 'AuthenticationService', 'SharedAppLogic', 'TavrinConfirmService', 'TavrinStore', 'ToastService'],
       ($q, $translate, AuthenticationService, SharedAppLogic, TavrinConfirmService, TavrinStore, ToastService) => {
-        const tell = (id: string, type?: 'error' | 'success') =>
+        const showToast = (id: string, type?: 'error' | 'success') =>
           ToastService.create({ ...(type && { type }), message: $translate.instant(id), showOkayButton: true });
 
         async function transfer({ created_by, name }: List | Workspace, user: User, action: ActionParams, textId: string, words = {}) {
           if (created_by !== AuthenticationService.currentUser?.id) {
-            tell('TRANSFER_OWNERSHIP_DIALOG.ERROR_MESSAGES.NOT_OWNER', 'error');
+            showToast('TRANSFER_OWNERSHIP_DIALOG.ERROR_MESSAGES.NOT_OWNER', 'error');
             throw TavrinErrorCodes.MISSING_PERMISSIONS;
           }
           if (created_by === user.id) {
-            tell('TRANSFER_OWNERSHIP_DIALOG.ERROR_MESSAGES.SAME_USER');
+            showToast('TRANSFER_OWNERSHIP_DIALOG.ERROR_MESSAGES.SAME_USER');
             throw TavrinErrorCodes.NOT_ELIGIBLE;
           }
           await TavrinConfirmService.confirm({
@@ -31,7 +31,7 @@ lazyModule('tavrin.dialogs')
             text: $translate.instant(textId, { ...words, name, user: user.displayname }),
           });
           await TavrinStore.dispatch(action);
-          tell('TRANSFER_OWNERSHIP_DIALOG.SUCCESS', 'success');
+          showToast('TRANSFER_OWNERSHIP_DIALOG.SUCCESS', 'success');
         }
 
         return {

@@ -230,16 +230,16 @@ lazyModule('tavrin.viewModi.calendarShared').factory(
         const { listEntry, externalEvent } = placed.event ?? {};
         const list = this.getList();
         const title = listEntry ? TavrinBadgeDisplay.getPrimaryDisplayString({ list, listEntry }) : (externalEvent?.title ?? '');
-        const standIn = make(
+        const placeholder = make(
           'div',
           placed.shape === 'line' ? 'tavrin-badge tavrin-badge--one-line' : 'tavrin-badge',
           make('span', 'tavrin-badge-content', make('span', 'tavrin-badge-heading', title)),
         );
         const categoryId = listEntry && grid.getColorfulCategoryId(listEntry);
-        if (categoryId) standIn.classList.add('tavrin-badge--colorful', `tavrin-calendar-time-span-tail--colorful--${categoryId}`);
+        if (categoryId) placeholder.classList.add('tavrin-badge--colorful', `tavrin-calendar-time-span-tail--colorful--${categoryId}`);
         const time = getTimeText(placed, grid.timeFormat$.getValue());
-        if (time) standIn.prepend(make('span', 'tavrin-calendar-time', ...drawTime(time)));
-        this.show(standIn);
+        if (time) placeholder.prepend(make('span', 'tavrin-calendar-time', ...drawTime(time)));
+        this.show(placeholder);
       }
 
       upgrade() {

@@ -41,7 +41,7 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
   /** Shared with the column of cards, which inserts and removes entries in place. */
   let rows: ListEntry[] = [];
   let latestRequest = 0;
-  const tellOfRows = () => options.onRowsChanged?.(rows);
+  const reportRows = () => options.onRowsChanged?.(rows);
 
   const loadPage = (pageFilter: FilterTree, { skip = 0, limit = 30 } = {}) =>
     model.load({ skip, limit, filter: pageFilter, ...options.getLoadOptions() });
@@ -59,7 +59,7 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
     [filter, rows] = [nextFilter, [...(loaded?.page ?? [])]];
     totals$.setValue({ total: loaded?.totals.total ?? 0, filteredTotal: loaded?.totals.filteredTotal ?? 0 });
     state$.setValue(loaded ? 'loaded' : 'failed');
-    tellOfRows();
+    reportRows();
     element.find('tavrin-scrollable-badges').trigger($injector.get('TavrinScrollableBadgesInterface').events.rerender);
   }
   const reloadSoon = debounce(() => void reload(), delay);
@@ -83,7 +83,7 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
         page.forEach((entry, index) => {
           target[range.skip + index] = entry;
         });
-        tellOfRows();
+        reportRows();
         return page;
       },
       isListEntryValid: (entry: ListEntry) => entry.listId === list.id && isMember(entry, filter),
@@ -92,7 +92,7 @@ export function makeCardList({ $injector, scope, element, list, sources, delay =
       onListEntriesTotalChanged(amount: number, matchesFilter = true) {
         const { total, filteredTotal } = totals$.getValue();
         totals$.setValue({ total: total + amount, filteredTotal: filteredTotal + (matchesFilter ? amount : 0) });
-        tellOfRows();
+        reportRows();
       },
       queryFilter: { buildFilterCriteria: () => filter },
     },

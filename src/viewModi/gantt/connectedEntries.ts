@@ -140,10 +140,10 @@ export function followConnectedEntries({ $injector, scope, list }: GanttContext,
   /** Loads the links of entries outside the tree. A cycle that runs through them could not be found otherwise. */
   async function loadLinksOfOthers() {
     const table = entries$.getValue();
-    const asked = new Set<Uuid>();
-    const findUnasked = () => table.findTargetsOutside().filter((uuid) => !asked.has(uuid));
-    for (let uuids = findUnasked(); uuids.length > 0; uuids = findUnasked()) {
-      for (const uuid of uuids) asked.add(uuid);
+    const requested = new Set<Uuid>();
+    const findNotRequested = () => table.findTargetsOutside().filter((uuid) => !requested.has(uuid));
+    for (let uuids = findNotRequested(); uuids.length > 0; uuids = findNotRequested()) {
+      for (const uuid of uuids) requested.add(uuid);
       table.putLinksOfOthers(await model.loadViaUUID({ uuids }));
       arrivals$.setValue(arrivals$.getValue() + 1);
     }

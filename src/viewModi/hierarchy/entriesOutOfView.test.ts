@@ -23,11 +23,11 @@ function makeRows(count: number) {
 }
 
 test('rows in view are completed first, then many around them, each only once, and newer paths are kept', async () => {
-  const asked: Uuid[][] = [];
+  const requested: Uuid[][] = [];
   const { completeAround } = makeCompletion({
     getField: () => field,
     load: async (uuids) => {
-      asked.push(uuids);
+      requested.push(uuids);
       return uuids.map((uuid) => makeEntry(indexOf(uuid)));
     },
   });
@@ -41,8 +41,8 @@ test('rows in view are completed first, then many around them, each only once, a
   expect(rows.heldAt(10)).toBe(undefined);
   expect(await completeAround(rows, 530, 550)).toEqual([]);
   expect((await completeAround(rows, 650, 670)).length).toBeGreaterThan(100);
-  expect(asked).toHaveLength(3);
-  expect(new Set(asked.flat()).size).toBe(asked.flat().length);
+  expect(requested).toHaveLength(3);
+  expect(new Set(requested.flat()).size).toBe(requested.flat().length);
 });
 
 test('entries created offline count as complete, although the server has not added its values', async () => {

@@ -53,7 +53,7 @@ function toEntries(siblings: readonly Node[], parents: readonly Uuid[] = [], abo
 const copy = (entries: Entry[]) => structuredClone(entries) as unknown as ListEntry[];
 
 /** Applies the change as the SDK reports it: entries with a new path only by that path, and those below them not at all. */
-function tell(rows: TreeRows, before: Entry[], after: Entry[]): TreeRows {
+function applyReportedChange(rows: TreeRows, before: Entry[], after: Entry[]): TreeRows {
   const former = new Map(before.map((entry) => [entry.uuid, entry]));
   const paths: Record<Uuid, string> = {};
   const changed: Entry[] = [];
@@ -96,7 +96,7 @@ test.each([0, 0.5, 1])('rows follow every change of their tree, with %d of the e
   for (const step of steps) {
     step();
     const next = toEntries(tree);
-    rows = tell(rows, entries, next);
+    rows = applyReportedChange(rows, entries, next);
     entries = next;
     const placesOf = (all: Entry[]) => all.map((entry) => [entry.uuid, entry.displayString, entry.tree_path, entry.tree_parents]);
     expect(placesOf(rows.toEntries() as unknown as Entry[])).toEqual(placesOf(entries));

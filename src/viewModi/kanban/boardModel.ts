@@ -145,7 +145,7 @@ export function makeBoardModel($injector: Injector, options: BoardOptions, onOrd
 
   /* --------------------------------------------------------------- changes and totals */
 
-  function tellPage() {
+  function publishEntries() {
     const shown = orders.y.flatMap((valuesY) =>
       orders.x.map((valuesX) => cells.getCell({ valuesX, valuesY: loaded.elementY ? valuesY : undefined })),
     );
@@ -167,7 +167,7 @@ export function makeBoardModel($injector: Injector, options: BoardOptions, onOrd
         if (version !== totalsVersion) return;
         cells.setTotals(needsRecount ? totals : { kanbanAggregationData: totals.kanbanAggregationData });
         needsRecount = false;
-        tellPage();
+        publishEntries();
       });
     } catch (error) {
       console.error('The totals of the board could not be loaded.', error);
@@ -195,7 +195,7 @@ export function makeBoardModel($injector: Injector, options: BoardOptions, onOrd
     options.scrollContainer.find('.tavrin-badge--recently-dropped').removeClass('tavrin-badge--recently-dropped');
     totalsVersion += 1;
     if (needsRecount || showsSums()) void reloadTotalsSoon();
-    tellPage();
+    publishEntries();
   }
 
   /** Called once the board is on screen. */
@@ -214,12 +214,12 @@ export function makeBoardModel($injector: Injector, options: BoardOptions, onOrd
         reloadTotalsSoon.cancel();
       },
     );
-    tellPage();
+    publishEntries();
     // It is unknown whether the load has counted these.
     needsRecount = options.missedChanges.length > 0;
     for (const changes of options.missedChanges) applyChanges(changes);
     if (!isEqual(parameters.aggregateParams, options.buildKanbanApiParameters().aggregateParams)) void reloadTotals();
   }
 
-  return { cells, orders, getElement, getElementX, getElementY, categoryOf, buildFilterTree, tellPage, start };
+  return { cells, orders, getElement, getElementX, getElementY, categoryOf, buildFilterTree, publishEntries, start };
 }

@@ -39,7 +39,7 @@ export function makeCardScroller(context: BoardContext, scope: angular.IScope, c
   const dataAdapter = VirtualScroller.DataAdapter({
     async loadRange({ start, end }) {
       const entries = await model.cells.loadListEntries(cell, { skip: start, limit: end - start + 1 });
-      if (!api.isDestroyed() && !context.dragGate.isDragging()) model.tellPage();
+      if (!api.isDestroyed() && !context.dragGate.isDragging()) model.publishEntries();
       return entries;
     },
   });

@@ -89,7 +89,7 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
 
       // If only some cards are missing, the board loads them when they are scrolled to.
       const failure = makeLoadFailure($scope, $injector, () => board || requestRebuild());
-      function tellLoadFailed() {
+      function showLoadFailure() {
         const entryNamePlural = $injector.get('utils').getListEntryNameForList({ list: list$.getValue(), plural: true });
         failure.show({
           message: $translate.instant('LIST_ENTRIES.ERRORS.LOADING_FAILED', { entryNamePlural }),
@@ -127,7 +127,7 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
         missedChanges = [];
         const [loaded, hasPermissionsToAddCategories, hasPermissionsToAddListUsers] = await Promise.all([
           entriesModel.loadForKanbanView({ ...parameters, limitPerCategory: CARDS_PER_CELL }).catch((error: unknown) => {
-            if (!isDestroyed) tellLoadFailed();
+            if (!isDestroyed) showLoadFailure();
             throw error;
           }),
           mayDo('updateListElements'),
@@ -153,7 +153,7 @@ lazyModule('tavrin.viewModi.kanban').component('tavrinKanbanView', {
           autofocusFirstAddItemControlIfKanbanListIsEmpty: isFirstBuild && !$injector.get('tavrinIsOnMobile'),
           hasPermissionsToAddCategories,
           hasPermissionsToAddListUsers,
-          onLoadFailed: tellLoadFailed,
+          onLoadFailed: showLoadFailure,
           updateMobileScrollSnappingState,
         });
         isFirstBuild = false;

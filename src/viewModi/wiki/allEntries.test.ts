@@ -20,18 +20,18 @@ const makeEntry = (index: number, title = `Block ${index}`) =>
   }) as unknown as ListEntry & { title: string; tree_path: string };
 
 test('a long list is packed while the user is idle, and loses no changes made before, during or after that', async () => {
-  let tell = (_changes: EntryChanges) => {};
+  let publish = (_changes: EntryChanges) => {};
   const model = {
     load: async () => Array.from({ length: 450 }, (_, index) => makeEntry(index)),
-    subscribe(callback: typeof tell) {
-      tell = callback;
+    subscribe(callback: typeof publish) {
+      publish = callback;
       return () => {};
     },
     onReloadNeeded: () => () => {},
   } as unknown as EntriesModel;
   const { listEntries$ } = followAllEntries(testInjector().get('$rootScope').$new(), model);
   const renumber = (step: number) =>
-    tell({
+    publish({
       renumbered: {
         keys: { path: 'tree_path', parents: 'tree_parents' },
         paths: Object.fromEntries(Array.from({ length: 450 }, (_, index) => [`entry-${index}`, toPath(index + step)])),
@@ -59,7 +59,7 @@ test('a long list is packed while the user is idle, and loses no changes made be
   expect(countPacked()).toBe(450);
   expect(read()).toEqual(expected(8));
 
-  tell({ changed: [makeEntry(7, 'New')] });
+  publish({ changed: [makeEntry(7, 'New')] });
   await vi.advanceTimersByTimeAsync(20_000);
   expect(read()).toEqual(expected(8, { 7: 'New' }));
   renumber(9);
