@@ -43,7 +43,7 @@ module('tavrin.subscriptions').factory(
         try {
           const response = await send();
           known.set(key, isFollowing && Boolean(response));
-        } catch (error: any) {
+        } catch (error) {
           const message = errorOf(error)?.description ?? 'Unknown Error';
           ToastService.create({ type: ToastService.ERROR, message, showOkayButton: true });
           return;

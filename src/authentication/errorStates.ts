@@ -1,9 +1,10 @@
+import type { StateParams } from '@uirouter/angularjs';
 import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
 /** Both values come from the URL, so they are only shown as text. */
-const describeError = ($scope: angular.IScope, { name, description }: Record<string, any>) =>
+const describeError = ($scope: angular.IScope, { name, description }: StateParams) =>
   Object.assign($scope, { errorName: name, errorDescription: description });
 
 module('kelbro.authentication')

@@ -14,7 +14,7 @@ interface Options {
   listId: number;
   count(entries: ReturnType<TavrinStore['entries']>): PromiseLike<{ filteredTotal: number }>;
   /** The observables, besides the entries, on which the count depends. */
-  sources: ReadOnlyObservableValue<any>[];
+  sources: readonly ReadOnlyObservableValue<unknown>[];
 }
 
 /** Counts the entries outside a tree or map. Without this number, users would think that those entries are lost. */

@@ -12,7 +12,10 @@ declare module '../../framework/injectables' {
     UserArchiveDialog: (
       options?: Partial<Record<'hideEntriesTab' | 'hideListsTab' | 'hideWorkspacesTab' | 'hideDashboardsTab', boolean>>,
     ) => DialogHandle;
-    UserProfileDialog: (parameters?: { initialTab?: any; ignoreInitialTabIfThereIsNotEnoughSpace?: boolean }) => DialogHandle;
+    UserProfileDialog: (parameters?: {
+      initialTab?: { id: string } | null;
+      ignoreInitialTabIfThereIsNotEnoughSpace?: boolean;
+    }) => DialogHandle;
     GuestProfileDialog: () => DialogHandle;
     UserProfileSettingsDialog: () => DialogHandle;
     ProfileAuthenticationDialog: () => DialogHandle;

@@ -32,7 +32,7 @@ lazyModule('tavrin.dialogs').factory(
                 errorMessage$.setValue(null);
                 try {
                   resolve(await AuthenticationService.login(email, password, code, nextState));
-                } catch (failure: any) {
+                } catch (failure) {
                   const error = errorOf(failure);
                   errorMessage$.setValue(error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
                 }

@@ -49,7 +49,7 @@ lazyModule('tavrin.dialogs').factory(
             return password ? null : text('PASSWORD_RESET_FINISH.FORM.PASSWORD_REQUIRED');
           }
 
-          function showFailure(failure: any) {
+          function showFailure(failure: unknown) {
             const error = errorOf(failure);
             if (error?.code === TavrinErrorCodes.TIMESTAMP_INVALID.code) errorState$.setValue(errors.expiredHash);
             else if (error?.code === TavrinErrorCodes.HASH_INVALID.code) errorState$.setValue(errors.invalidHash);

@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { errorOf } from '../../shared/utils/errorOf';
 
 const STATES = { INIT: 'init', INIT_DONE: 'init-done' } as const;
 
@@ -17,13 +18,16 @@ lazyModule('tavrin.auth.passwordReset').factory(
         controllerAs: 'resetController',
         controller: inject(
           ['$dialog', '$scope', '$state', 'AuthenticationService', 'ObservableValue', 'TavrinRest', 'ToastService'],
-          function (this: any, $dialog, _$scope, $state, AuthenticationService, ObservableValue, TavrinRest, ToastService) {
+          function (this: object, $dialog, _$scope, $state, AuthenticationService, ObservableValue, TavrinRest, ToastService) {
             const errorMessage$ = ObservableValue<string | null>('');
             const primaryAddress = AuthenticationService.currentUser?.emails.find(({ isPrimary }) => isPrimary)?.email;
             const screen = Object.assign(this, {
               asksForAddress: !primaryAddress,
               /** The template adds the form here. */
-              forms: { email } as { email?: string; formPasswordResetInit?: angular.IFormController & Record<string, any> },
+              forms: { email } as {
+                email?: string;
+                formPasswordResetInit?: angular.IFormController & { email: angular.INgModelController };
+              },
               showSuccessPage: state === STATES.INIT_DONE,
               resetInProgress: false,
               errorMessage$,
@@ -48,8 +52,8 @@ lazyModule('tavrin.auth.passwordReset').factory(
               try {
                 await TavrinRest.post('auth/passwordreset/init', { email: primaryAddress ?? screen.forms.email });
                 screen.showSuccessPage = true;
-              } catch (failure: any) {
-                const error = failure?.data?.error;
+              } catch (failure) {
+                const error = errorOf(failure);
                 ToastService.create({
                   type: ToastService.ERROR,
                   title: $translate.instant('ERRORS.UNKNOWN_ERROR.NAME'),

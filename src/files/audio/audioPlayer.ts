@@ -12,7 +12,17 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
   templateUrl: '/templates/shared/tavrin-audio-player',
   controller: inject(
     ['$attrs', '$element', '$rootScope', '$scope', '$translate', 'ObservableValue', 'SoundService', 'tavgularComponentBindings'],
-    function (this: any, $attrs, $element, $rootScope, $scope, $translate, ObservableValue, { formatDuration }, tavgularComponentBindings) {
+    function (
+      this: angular.IController,
+      $attrs,
+      $element,
+      $rootScope,
+      $scope,
+      $translate,
+      ObservableValue,
+      { formatDuration },
+      tavgularComponentBindings,
+    ) {
       const { blob$ } = tavgularComponentBindings($scope, $attrs, { blob$: '$' });
       const playing$ = ObservableValue(false);
       const seeking$ = ObservableValue(false);

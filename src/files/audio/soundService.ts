@@ -57,7 +57,7 @@ module('kelbro.utils').factory(
         },
         makeRecorder: () => $q.when(makeRecorder()),
         formatDuration,
-        isErrorAboutRecordingBeingCanceled: (error) => error?.canceled ?? false,
+        isErrorAboutRecordingBeingCanceled: (error) => (error as { canceled?: boolean } | undefined)?.canceled ?? false,
       };
     },
   ),

@@ -1,3 +1,5 @@
+import type { ParseError } from 'papaparse';
+
 export interface CsvDelimiter {
   id: string;
   /** If null, the parser detects the delimiter. */
@@ -8,7 +10,7 @@ export interface CsvDelimiter {
 
 export interface CsvParseResult {
   data: string[][];
-  errors: any[];
+  errors: ParseError[];
 }
 
 export interface CsvOptions {
@@ -19,7 +21,7 @@ export interface CsvOptions {
   /** Parses in a web worker, so that the page stays responsive. */
   worker?: boolean;
   /** Any other option of the CSV parser. */
-  [name: string]: any;
+  [name: string]: unknown;
 }
 
 interface CsvWriteOptions {

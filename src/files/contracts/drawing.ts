@@ -1,3 +1,4 @@
+import type { FabricObject } from 'fabric';
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 
 interface DrawingConfiguration {
@@ -41,7 +42,7 @@ export interface DrawingLogic {
   discardActiveObject(): void;
   setForActiveObject(properties: object): void;
   clearCanvas(): void;
-  removeObjectFromCanvas(object: any): void;
+  removeObjectFromCanvas(object: FabricObject): void;
   insertImageFromUrl(url: string): angular.IPromise<void>;
   insertText(text?: string): void;
   isTextbox(object: unknown): boolean;
@@ -54,7 +55,7 @@ export interface DrawingLogic {
   readonly mode$: ObservableValue<DrawingMode['id']>;
   readonly modi: readonly DrawingMode[];
   readonly modiById: Readonly<Record<DrawingMode['id'], DrawingMode>>;
-  readonly activeObject$: ReadOnlyObservableValue<any>;
+  readonly activeObject$: ReadOnlyObservableValue<FabricObject | undefined>;
   /** Whether there is anything to undo. */
   readonly hasContent$: ReadOnlyObservableValue<boolean>;
   readonly lineColor$: ObservableValue<string>;

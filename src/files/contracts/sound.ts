@@ -19,7 +19,7 @@ export interface SoundService {
   makeRecorder(): angular.IPromise<AudioRecorder>;
   /** Formats a number of seconds, for example as "1:05". */
   formatDuration(seconds: number): string;
-  isErrorAboutRecordingBeingCanceled(error: any): boolean;
+  isErrorAboutRecordingBeingCanceled(error: unknown): boolean;
 }
 
 declare module '../../framework/injectables' {

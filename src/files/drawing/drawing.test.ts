@@ -1,3 +1,4 @@
+import type { Textbox } from 'fabric';
 import { expect, test, vi } from 'vitest';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { lazyDialogKit } from '../../ui/testing/lazyDialogs';
@@ -122,7 +123,7 @@ async function select(logic: DrawingLogic) {
     target.dispatchEvent(new MouseEvent(type, { clientX: left + 30, clientY: top + 25, bubbles: true, button: 0 }));
   }
   await vi.waitFor(() => expect(logic.activeObject$.getValue()).toBeTruthy());
-  return logic.activeObject$.getValue();
+  return logic.activeObject$.getValue() as Textbox;
 }
 
 test('objects can be moved and removed with the keyboard, except while typing in a text', async () => {

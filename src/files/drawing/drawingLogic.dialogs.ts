@@ -1,3 +1,4 @@
+import type { FabricObject } from 'fabric';
 import { keyBy } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -66,7 +67,7 @@ lazyModule('tavrin.dialogs').factory(
         const canvasWidth$ = ObservableValue<number | undefined>(undefined);
         const canvasHeight$ = ObservableValue<number | undefined>(undefined);
         const initialSizeIsSet$ = ObservableValue(false);
-        const activeObject$ = ObservableValue<any>(undefined);
+        const activeObject$ = ObservableValue<FabricObject | undefined>(undefined);
         const hasContent$ = ObservableValue(false);
         const mode$ = ObservableValue<DrawingMode['id']>('DRAWING');
         const lineWidth$ = ObservableValue(lineWidth);
@@ -158,7 +159,7 @@ lazyModule('tavrin.dialogs').factory(
           window.addEventListener('keydown', onKeyDown);
           const isWriting = () => {
             const object = activeObject$.getValue();
-            return model().isTextbox(object) && (object as { isEditing?: boolean }).isEditing === true;
+            return model().isTextbox(object) && object.isEditing;
           };
           // Escape ends editing a text; otherwise it is handled by the dialog around the drawing
           const release = TavrinGlobalEventService.requestExclusiveKeyListenerAccess(

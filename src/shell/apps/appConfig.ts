@@ -42,7 +42,7 @@ function makeProvider(): AppConfigProvider & { $get: Getter<AppConfig> } {
   };
 }
 
-(module('tavrin.apps') as unknown as angular.IModule).provider('appConfig', makeProvider as any);
+module('tavrin.apps').provider('appConfig', makeProvider);
 
 /** Makes the configuration available in templates. Every scope, including isolated ones, inherits from this record. */
 runBlock(

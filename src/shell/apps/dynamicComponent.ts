@@ -60,7 +60,7 @@ module('tavrin.apps').directive(
           }
           $q.when(answer as PromiseLike<string | null>).then(
             (name) => {
-              if (question === lastQuestion && !(scope as any).$$destroyed) draw(name);
+              if (question === lastQuestion && !(scope as { $$destroyed?: boolean }).$$destroyed) draw(name);
             },
             (error) => console.error(error),
           );

@@ -97,7 +97,7 @@ module('tavrin.apps').factory(
           return [({ id }) => positions.get(id) ?? Number.POSITIVE_INFINITY, ...byName];
         },
         transformWorkspacesWithLists: (workspaces) =>
-          $q.when(appConfig.getInContext('transformWorkspacesWithLists', { workspaces }) ?? [...workspaces]) as any,
+          $q.when(appConfig.getInContext('transformWorkspacesWithLists', { workspaces }) ?? [...workspaces]),
         installApp: () => appConfig.getInContext('installApp')?.() ?? $q.resolve(null),
       };
     },

@@ -1,16 +1,31 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
+type TranslateFilter = ((
+  this: unknown,
+  id: string,
+  values?: Record<string, unknown>,
+  interpolation?: string,
+  language?: string,
+) => string) & { $stateful?: boolean };
+
 /** Translates like the ordinary filter, in the words that the edition uses for the context. */
 module('tavrin.apps').filter(
   'translateInContext',
   inject(['$filter', '$translate', 'appConfig'], ($filter, $translate, appConfig) => {
-    const translate = $filter('translate') as any;
+    const translate: TranslateFilter = $filter('translate');
     const transform = appConfig.get('translationTransformer');
     // the texts of the fall-back language count too
     const exists = (id: string) => $translate.instant(id) !== id;
 
-    const filter = function (this: unknown, id: string, context: any, values: any, interpolation?: string, language?: string) {
+    const filter = function (
+      this: unknown,
+      id: string,
+      context: unknown,
+      values?: Record<string, unknown>,
+      interpolation?: string,
+      language?: string,
+    ) {
       const answer = transform?.({ translationId: id, interpolateParams: values, context });
       const changed = typeof answer === 'string' ? { translateId: answer } : answer;
       const translationId = changed?.translateId && exists(changed.translateId) ? changed.translateId : id;

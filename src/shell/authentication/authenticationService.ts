@@ -249,7 +249,7 @@ module('kelbro.authentication').factory(
         changePassword: (record) =>
           $injector
             .get('UserModelService')
-            .changePasswordForMe(record as any)
+            .changePasswordForMe(record)
             .then(({ token }) => TavrinStore.loginViaToken({ token })),
         changeConnectors(tokens) {
           const setTokens = (changed: typeof tokens) => {

@@ -54,7 +54,7 @@ export interface AuthenticationService {
     hash: string;
     didRegister?: unknown;
   }): angular.IPromise<CurrentUser>;
-  changePassword(record: { oldPassword?: string; newPassword: string; newPasswordConfirmation: string }): angular.IPromise<unknown>;
+  changePassword(record: { oldPassword: string; newPassword: string; newPasswordConfirmation: string }): angular.IPromise<unknown>;
   /** Tokens of linked services; null removes one. */
   changeConnectors(tokens: ConnectorTokens): angular.IPromise<ConnectorTokens>;
 

@@ -1,7 +1,7 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { List, ListEntry, ViewType, Workspace } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
-import type { TavrinWorkspaceDialogTabs } from '../../workspaces/contracts';
+import type { TavrinWorkspaceDialogTabs, ViewModel } from '../../workspaces/contracts';
 
 /** Tells whether one page is sliding over another on a phone. */
 export interface MobileStateTransitionService {
@@ -16,7 +16,7 @@ export interface NavigationParams {
   selectedList?: List | null;
   workspace?: Workspace | null;
   /** A view model with its change notification. */
-  view?: any;
+  view?: ViewModel | null;
   isUserView?: boolean;
 }
 
@@ -29,7 +29,7 @@ export interface NavigationBarParameterService {
   onChange(callback: () => void): Unsubscribe;
   readonly workspace$: ReadOnlyObservableValue<Workspace | null>;
   readonly list$: ReadOnlyObservableValue<List | null>;
-  readonly view$: ReadOnlyObservableValue<any>;
+  readonly view$: ReadOnlyObservableValue<ViewModel | null>;
   readonly showNavigationBarContainer$: ReadOnlyObservableValue<boolean>;
   readonly showNavigationBarSubHeader$: ReadOnlyObservableValue<boolean>;
   readonly isNavigationDialogVisible$: ObservableValue<boolean>;

@@ -1,6 +1,7 @@
 import type { ObservableValue, ReadOnlyObservableValue, Unsubscribe } from '../../binding/contracts';
 import type { SyncStatus } from '../../sdk/types';
-import type { List, Workspace } from '../../shared/records';
+import type { Edition } from '../../shared/editions';
+import type { CurrentUser, List, Workspace } from '../../shared/records';
 
 export interface SynchronizationService {
   syncStatus$: ReadOnlyObservableValue<SyncStatus | undefined>;
@@ -33,7 +34,7 @@ declare module '../../framework/injectables' {
     TavrinTitleService: TavrinTitleService;
     GlobalSearchService: GlobalSearchService;
     /** Returns the other editions in which a list or workspace can be opened. */
-    getOpenInAppOptions: (options: { list?: List | null; workspace?: Workspace | null; user?: any }) => any[];
+    getOpenInAppOptions: (options: { list?: List | null; workspace?: Workspace | null; user?: CurrentUser | null }) => Edition[];
   }
 }
 

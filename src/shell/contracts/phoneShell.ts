@@ -1,4 +1,5 @@
 import type { Activity } from '../../shared/records';
+import type { SharedContent } from './apps';
 
 /** Starts an Android app, or reaches it while it runs. */
 export interface AndroidIntent {
@@ -90,7 +91,7 @@ export interface PhoneShell {
   /** Content that other apps hand over. */
   sharedContent?: {
     init(): void;
-    addHandler(handler: (content: any) => void): void;
+    addHandler(handler: (content: SharedContent) => void): void;
   };
 }
 

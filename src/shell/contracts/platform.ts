@@ -31,8 +31,8 @@ export interface TavrinExcelService {
 
 /** Documents of word processors. The converter loads on first use. */
 export interface TavrinWordService {
-  convertToHtml(input: object, options?: object): angular.IPromise<{ value: string }>;
-  convertToMarkdown(input: object, options?: object): angular.IPromise<{ value: string }>;
+  convertToHtml(input: { arrayBuffer: ArrayBuffer }, options?: object): angular.IPromise<{ value: string }>;
+  convertToMarkdown(input: { arrayBuffer: ArrayBuffer }, options?: object): angular.IPromise<{ value: string }>;
   preloadDependencies(): angular.IPromise<void>;
 }
 

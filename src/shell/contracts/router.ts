@@ -1,6 +1,19 @@
 import type { StateDeclaration, Transition } from '@uirouter/angularjs';
-import type { AdminOrganization, CurrentUser, ElementCategory, List, ListElement, ListEntry, View } from '../../shared/records';
+import type { Injectables } from '../../framework/injectables';
+import type {
+  AdminOrganization,
+  CurrentUser,
+  ElementCategory,
+  Gallery,
+  List,
+  ListElement,
+  ListEntry,
+  OAuthRequest,
+  View,
+  Workspace,
+} from '../../shared/records';
 import type { ViewModel, WorkspaceOrSharedLists, WorkspacesAndListsLiveCache } from '../../workspaces/contracts';
+import type { ShownError } from './errors';
 
 type WorkspaceWithLists = Awaited<ReturnType<WorkspacesAndListsLiveCache['getWorkspace']>>;
 
@@ -41,7 +54,7 @@ interface StateValues {
   initialWorkspace: WorkspaceWithLists;
   initialWorkspacesWithLists: WorkspaceOrSharedLists[];
   initialView: ViewModel | null;
-  initialTemplateData: any;
+  initialTemplateData: { templates: Gallery['templates']; categories: Gallery['categoryDetails']; currentWorkspace: Workspace | null };
   templatesDialogContainerKey: string;
   /** Resolved once the master dialog of the page is open. */
   mainDialogDeferred: angular.IDeferred<void>;
@@ -49,8 +62,8 @@ interface StateValues {
   checkSuperAdmin: true;
   checkAuthenticatedUser: unknown;
   supportsMSTeamsIntegration: unknown;
-  acquisitionData: any;
-  requestData: any;
+  acquisitionData: Parameters<Injectables['OrganizationAcquisitionDialog']>[0];
+  requestData: Partial<OAuthRequest> & { error?: ShownError };
   hasAccess: boolean;
   /** The user who was already signed in or has just been signed in. */
   attemptLogin: CurrentUser | null;

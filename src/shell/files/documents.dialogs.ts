@@ -3,10 +3,13 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { TavrinWordService } from '../contracts';
 
+/** Its types lack the second method. */
+type DocumentConverter = typeof Converter & { convertToMarkdown: (typeof Converter)['convertToHtml'] };
+
 declare module '../../framework/injectables' {
   interface Injectables {
     /** Comes with the lazy module "tavrin.documentConverter". */
-    documentConverter: typeof Converter;
+    documentConverter: DocumentConverter;
   }
 }
 
@@ -21,11 +24,10 @@ lazyModule('tavrin.dialogs').factory(
     return {
       convertToHtml: (input, options) =>
         loadConverter()
-          .then((converter) => $q.when(converter.convertToHtml(input as any, options)))
+          .then((converter) => $q.when(converter.convertToHtml(input, options)))
           // documents come from strangers
           .then((result) => ({ ...result, value: utils.sanitizeHTML(result.value) })),
-      convertToMarkdown: (input, options) =>
-        loadConverter().then((converter) => $q.when((converter as any).convertToMarkdown(input, options))) as any,
+      convertToMarkdown: (input, options) => loadConverter().then((converter) => $q.when(converter.convertToMarkdown(input, options))),
       preloadDependencies: () => loadConverter().then(() => {}),
     };
   }),

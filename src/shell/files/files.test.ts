@@ -48,8 +48,7 @@ test('a document becomes markup, which is cleaned, or markdown', async () => {
     'word/document.xml': xml(`<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body><w:p>
       <w:r><w:t xml:space="preserve">Dear </w:t></w:r><w:r><w:rPr><w:b/></w:rPr><w:t>Ada</w:t></w:r></w:p></w:body></w:document>`),
   });
-  // as screens have it: a file
-  const arrayBuffer = new Blob([file as BlobPart]);
+  const arrayBuffer = await new Blob([file as BlobPart]).arrayBuffer();
   const service = injector.get('TavrinWordService');
   await service.preloadDependencies();
   expect((await service.convertToHtml({ arrayBuffer })).value).toBe('safe <p>Dear <strong>Ada</strong></p>');

@@ -19,7 +19,7 @@ function read(text: string, language: string, given: object) {
     }
   };
   return [
-    attempt(() => compileMessage(text, language)(given)),
+    attempt(() => compileMessage(text, language)(given as Record<string, unknown>)),
     attempt(() => new IntlMessageFormat(text, language, undefined, { ignoreTag: true }).format(given as any)),
   ];
 }

@@ -1,6 +1,6 @@
 import { memoize } from 'lodash-es';
 
-type Values = Record<string, any>;
+type Values = Record<string, unknown>;
 /** A piece of a text. `count` is the number of the plural around it. */
 type Piece = (values: Values, count: number) => string;
 
@@ -68,15 +68,15 @@ export function compileMessage(text: string, language: string): (values?: Values
       const { options, other } = readOptions(true);
       const rules = getRules(language, type === 'plural' ? 'cardinal' : 'ordinal');
       return (values, _count) => {
-        const count = values[name] - offset;
+        const count = Number(values[name]) - offset;
         return (options.get(`=${values[name]}`) ?? options.get(rules.select(count)) ?? other)(values, count);
       };
     }
     const style = take(/\s*,\s*([^{}]*[^\s{}])/y) ?? '';
     if (style.startsWith('::')) fail('A style with a name');
-    if (type === 'number') return (values) => new Intl.NumberFormat(language, numberStyles[style]).format(values[name]);
+    if (type === 'number') return (values) => new Intl.NumberFormat(language, numberStyles[style]).format(Number(values[name]));
     const styles = { date: dateStyles, time: timeStyles }[type] ?? fail('A known type');
-    return (values) => new Intl.DateTimeFormat(language, styles[style]).format(values[name]);
+    return (values) => new Intl.DateTimeFormat(language, styles[style]).format(values[name] as Date | number);
   }
 
   function readArgument(): Piece {

@@ -1,6 +1,7 @@
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import { errorOf } from '../../shared/utils/errorOf';
 import type { Language } from '../contracts';
 
 module('tavrin.localization').component('tavrinLanguagePicker', {
@@ -12,10 +13,10 @@ module('tavrin.localization').component('tavrinLanguagePicker', {
       onScopeEnd($scope, TavrinLanguageService.onChange(selectedLanguage$.setValue));
       const makeSelectDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');
 
-      const showFailure = (failure: any, uniqueKey?: string) =>
+      const showFailure = (failure: unknown, uniqueKey?: string) =>
         ToastService.create({
           type: ToastService.ERROR,
-          message: failure?.data?.error?.description ?? $translate.instant('PROFILE.SETTINGS.LANGUAGE.ERROR'),
+          message: errorOf(failure)?.description ?? $translate.instant('PROFILE.SETTINGS.LANGUAGE.ERROR'),
           showOkayButton: true,
           uniqueKey,
         });

@@ -39,7 +39,7 @@ module('tavrin.localization').factory(
         const { isoWeekday } = week ?? startOfTheWeekValues.MONDAY;
         moment.locale(momentKey);
         moment.updateLocale(momentKey, {
-          week: { dow: isoWeekday % 7 } as any,
+          week: { dow: isoWeekday % 7, doy: moment.localeData(momentKey).firstDayOfYear() },
           invalidDate: $translate.instant('DATE_AND_TIME.INVALID_DATE'),
         });
       }

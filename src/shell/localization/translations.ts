@@ -41,7 +41,7 @@ module('tavrin.localization')
       let language: string = english;
       const formats = new Map<string, ReturnType<typeof compileMessage>>();
 
-      function format(text: string, values?: Record<string, any>) {
+      function format(text: string, values?: Record<string, unknown>) {
         // most texts hold nothing to fill in
         if (!/[{}']/.test(text)) return text;
         let compiled = formats.get(text);

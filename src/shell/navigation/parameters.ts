@@ -1,6 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import type { ViewModel } from '../../workspaces/contracts';
 import type { NavigationBarParameterService, NavigationParams, UiVisibilityService } from '../contracts';
 
 interface State {
@@ -35,7 +36,7 @@ module('kelbro').factory(
 
       const workspace$ = ObservableValue<NonNullable<NavigationParams['workspace']> | null>(null);
       const list$ = ObservableValue<NonNullable<NavigationParams['selectedList']> | null>(null);
-      const view$ = ObservableValue<any>(null);
+      const view$ = ObservableValue<ViewModel | null>(null);
       const showNavigationBarContainer$ = ObservableValue<boolean>(false);
       const showNavigationBarSubHeader$ = ObservableValue<boolean>(false);
       const pretendPrimaryScrollerIsActive$ = ObservableValue<boolean>(false);

@@ -5,7 +5,7 @@ import { module } from '../../framework/modules';
 import type { List, ViewType, Workspace } from '../../shared/records';
 import type { Permission } from '../../shared/roles';
 import type { DragAndDropConfiguration, ModelDrop, SheetAction } from '../../ui/contracts';
-import type { WorkspaceOrSharedLists } from '../../workspaces/contracts';
+import type { ViewModel, WorkspaceOrSharedLists } from '../../workspaces/contracts';
 import { getEditionUserViews } from '../apps/editions/userViewLinks';
 import type { DialogName } from '../contracts';
 import { findByName, getForeignLists, getOwnContent, mergeOrder } from './navigationContent';
@@ -69,7 +69,7 @@ module('kelbro').component('tavrinNavigation', {
       'workspaceVisibility',
     ],
     function (
-      this: any,
+      this: object,
       $element,
       $injector,
       $scope,
@@ -105,7 +105,7 @@ module('kelbro').component('tavrinNavigation', {
       // what is open
       const selectedWorkspace$ = ObservableValue<Workspace | null>(null);
       const selectedList$ = ObservableValue<List | null>(null);
-      const view$ = ObservableValue<any>(null);
+      const view$ = ObservableValue<ViewModel | null>(null);
       const readParams = () => {
         const { workspace, selectedList, view } = NavigationBarParameterService.getParams();
         selectedWorkspace$.setValue(workspace ?? null);
@@ -229,7 +229,7 @@ module('kelbro').component('tavrinNavigation', {
         },
       };
 
-      Object.assign(this, {
+      const navigation = Object.assign(this, {
         workspacesWithListsAreLoading$: SelectedOrganizationService.isLoading$,
         selectedWorkspace$,
         selectedList$,
@@ -355,7 +355,7 @@ module('kelbro').component('tavrinNavigation', {
           $state.go(state);
         },
         /** The selected workspace is named so that the class follows it. */
-        getClassForWorkspace: (workspace: Workspace, _selected: Workspace | null) => this.getClassForWorkspace(workspace),
+        getClassForWorkspace: (workspace: Workspace, _selected: Workspace | null) => navigation.getClassForWorkspace(workspace),
         workspacesById$,
         // lists that others share belong to their organization
         hasSeveralOrganizations$: computed($scope, [SelectedOrganizationService.selectableOrganizations$], ({ length }) => length > 1),

@@ -3,6 +3,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { CurrentUser, List, View, Workspace } from '../../shared/records';
+import type { ViewModel } from '../../workspaces/contracts';
 import type { DialogName } from '../contracts';
 
 interface Look {
@@ -48,7 +49,7 @@ module('kelbro')
         'tavrinLazyLoad',
       ],
       function (
-        this: any,
+        this: object,
         $scope,
         $state,
         $rootScope,
@@ -75,7 +76,7 @@ module('kelbro')
 
         const title$ = ObservableValue<string>('');
         const list$ = ObservableValue<List | null>(null);
-        const view$ = ObservableValue<any>(null);
+        const view$ = ObservableValue<ViewModel | null>(null);
         const isUserView$ = ObservableValue<boolean>(false);
         const workspace$ = ObservableValue<Workspace | null>(null);
 

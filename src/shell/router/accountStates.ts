@@ -280,7 +280,7 @@ async function signOut($injector: Injector, iframesource: string | undefined) {
   }
   try {
     await $injector.get('AuthenticationService').logout({ iframesource });
-  } catch (error: any) {
+  } catch (error) {
     $injector.get('ToastService').create({
       type: 'error',
       message: errorOf(error)?.description || 'Logout did not work as expected. Please try again.',

@@ -1,4 +1,4 @@
-import { expose } from '../../binding/screen';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
 import { makeEntrySubState } from './entrySubState';
@@ -166,9 +166,10 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
             ['$scope', 'appConfig', 'tavrinLazyLoad', 'WorkspacesAndListsLiveCache', 'initialWorkspace'],
             ($scope, appConfig, tavrinLazyLoad, WorkspacesAndListsLiveCache, initialWorkspace) => {
               expose($scope, {
-                workspace$: ($scope as any).ComputedObservableValue(
+                workspace$: computed(
+                  $scope,
                   [WorkspacesAndListsLiveCache.workspacesById$],
-                  (workspacesById: Record<number, unknown>) => workspacesById[initialWorkspace.id],
+                  (workspacesById) => workspacesById[initialWorkspace.id],
                 ),
                 supportsDashboards: appConfig.get('supportsDashboards'),
                 WorkspaceDialog: tavrinLazyLoad.makeDialog('tavrin.dialogs', 'WorkspaceDialog'),

@@ -1,3 +1,4 @@
+import type { FormViewSettings } from '../../forms/contracts';
 import { inject } from '../../framework/injectables';
 import { TavrinControlsShared } from '../../shared/constants';
 import { formCloseReasons } from '../../shared/constants/dialogs';
@@ -94,7 +95,7 @@ export const formViewState = {
       const FormDialog = $injector.get('FormDialog');
       const FormSuccessPageDialog = $injector.get('FormSuccessPageDialog');
 
-      const settings = view.settings as Record<string, any>;
+      const settings = view.settings as FormViewSettings;
       const { findDuplicates, elementIdsForDuplicateCheck, showProgress, showNumberingForControls, hideBranding, captcha } = settings;
       const { entryDefaults, entry } = $transition$.params();
       const pages = FormService.getPagesForView({ view, listElements: elements, list });

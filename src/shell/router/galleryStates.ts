@@ -1,7 +1,7 @@
 import type { Transition } from '@uirouter/angularjs';
-import { inject } from '../../framework/injectables';
+import { type Injectables, inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
-import type { Gallery, Workspace } from '../../shared/records';
+import type { Gallery } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import { makeDialogSlot } from './dialogSlot';
 import { dialogPage, lazyLoad } from './screens';
@@ -11,26 +11,25 @@ const containerKey = 'tavrin-templates-dialog';
 const closeCategory = 'tavrin-templates-category-dialog-close-on-exit';
 const closeDetails = 'tavrin-templates-details-dialog-close-on-exit';
 
-interface GalleryData {
-  templates: Gallery['templates'];
-  categories: Gallery['categoryDetails'];
-  currentWorkspace: Workspace | null;
-}
+type GalleryData = Injectables['initialTemplateData'];
 
 const findById = <Item extends { id: number }>(items: readonly Item[], id: unknown) =>
   items.find((item) => item.id === Number.parseInt(String(id), 10));
 
-interface Details {
+type DetailsDialog = 'TemplatesCategoryDialog' | 'TemplatesDetailsDialog';
+type ParametersOf<Name extends DetailsDialog> = Parameters<Injectables[Name]>[0];
+
+interface Details<Name extends DetailsDialog> {
   url: string;
-  dialogName: 'TemplatesCategoryDialog' | 'TemplatesDetailsDialog';
+  dialogName: Name;
   /** Returns the dialog's parameters, or nothing if the URL refers to a template or category that does not exist. */
-  getParameters: (gallery: GalleryData, transition: Transition) => any;
+  getParameters: (gallery: GalleryData, transition: Transition) => ParametersOf<Name> | undefined;
   closingReason: string;
   /** Shows the dialog beside the gallery instead of on top of the open dialog. */
   useAsDetails: boolean;
 }
 
-function detailsState({ url, dialogName, getParameters, closingReason, useAsDetails }: Details) {
+function detailsState<Name extends DetailsDialog>({ url, dialogName, getParameters, closingReason, useAsDetails }: Details<Name>) {
   const slot = makeDialogSlot();
 
   return {
@@ -42,7 +41,9 @@ function detailsState({ url, dialogName, getParameters, closingReason, useAsDeta
         const parameters = getParameters(initialTemplateData, $transition$);
         if (!parameters) return;
         const isReady = useAsDetails ? mainDialogDeferred.promise : $transition$.promise.catch(() => {});
-        const fetched = (isReady as Promise<unknown>).then(() => ($injector.get(dialogName) as (values: any) => DialogHandle)(parameters));
+        // the dialogs come with the module that the gallery loads
+        const makeDialog = () => ($injector.get(dialogName) as (parameters: ParametersOf<Name>) => DialogHandle | null)(parameters);
+        const fetched = (isReady as Promise<unknown>).then(makeDialog);
         slot.open(fetched, useAsDetails ? { containerKey, useAsDetails } : { containerKey }).catch((reason) => {
           if (reason instanceof Error) console.error(reason);
         });

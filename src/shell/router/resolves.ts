@@ -1,4 +1,4 @@
-import type { StateDeclaration } from '@uirouter/angularjs';
+import type { Ng1StateDeclaration } from '@uirouter/angularjs';
 import Bowser from 'bowser';
 import { inject } from '../../framework/injectables';
 import { secondPart } from '../../framework/secondPart';
@@ -13,7 +13,7 @@ const firstScreens = ['index', 'login', 'register', unsupportedState];
 export function isBrowserSupported({ userAgent, page }: { userAgent: string; page: object }): boolean {
   const browser = Bowser.getParser(userAgent).getBrowser();
   if (browser.name === 'Internet Explorer' && Number.parseInt(browser.version ?? '', 10) < 10) return false;
-  return ['indexedDB', 'mozIndexedDB', 'webkitIndexedDB', 'msIndexedDB'].some((name) => Boolean((page as any)[name]));
+  return ['indexedDB', 'mozIndexedDB', 'webkitIndexedDB', 'msIndexedDB'].some((name) => Boolean(page[name as keyof typeof page]));
 }
 
 /** Values that every state resolves before it is entered. Each one starts to load as soon as its dependencies are resolved. */
@@ -37,9 +37,9 @@ const commonResolves = (stateName: string) => ({
 /** Adds the common resolves to every state that is declared from now on. They override the state's own resolves of the same name. */
 export function decorateStateRegistration($stateProvider: TypedStateProvider) {
   const register = $stateProvider.state.bind($stateProvider);
-  $stateProvider.state = ((name: StateName, declaration: StateDeclaration) =>
+  $stateProvider.state = ((name: StateName, declaration: Ng1StateDeclaration) =>
     register(name, {
       ...declaration,
       resolve: { ...(declaration.resolve as object), ...commonResolves(name) },
-    } as any)) as typeof $stateProvider.state;
+    })) as typeof $stateProvider.state;
 }

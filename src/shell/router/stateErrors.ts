@@ -37,7 +37,7 @@ export const followStateErrors = inject(
 
     $rootScope.$on(
       '$stateChangeError',
-      (event, to: { name: string }, toParams: Record<string, any>, _from, _fromParams, rejection: any) => {
+      (event, to: { name: string }, toParams: Record<string, unknown>, _from, _fromParams, rejection: unknown) => {
         const error = errorOfState(rejection);
         if (!error || error.code === redirectToMarketing) return;
 

@@ -38,7 +38,7 @@ async function verify($injector: Injector, { emailShortId, timestamp, hash, didR
 
   try {
     await authentication.verifyEmail({ emailAllId: emailShortId, timestamp, hash, didRegister });
-  } catch (failure: any) {
+  } catch (failure) {
     const error = errorOf(failure);
 
     // an e-mail address can only be confirmed by its own account, and another user may have opened the link

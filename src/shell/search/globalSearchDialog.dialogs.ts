@@ -63,7 +63,7 @@ lazyModule('tavrin.dialogs').factory(
             'WorkspacesAndListsLiveCache',
           ],
           function (
-            this: any,
+            this: object,
             $dialog,
             $element,
             $rootScope,
@@ -239,10 +239,10 @@ lazyModule('tavrin.dialogs').factory(
               for (const end of ends) end();
             });
 
-            Object.assign(this, {
+            const screen = Object.assign(this, {
               isOnMobilePhone: tavrinIsOnMobilePhone,
               resolveWithEntry,
-              clickedListEntry: undefined,
+              clickedListEntry: undefined as ListEntry | undefined,
               query$,
               results$,
               isLoading$,
@@ -261,14 +261,14 @@ lazyModule('tavrin.dialogs').factory(
               resultClicked: ({ listEntry }: { listEntry: ListEntry }) => {
                 saveQuery();
                 if (!resolveWithEntry) return;
-                this.clickedListEntry = listEntry;
+                screen.clickedListEntry = listEntry;
                 $dialog.submit();
               },
               badgeSplitElementsFilter: ({ elementcategory }: ListElement) => !TavrinStore.getEcMap()[elementcategory]?.isStatic,
             });
 
             $dialog.setCloseHandler(({ isSubmit, resolve, reject }) => {
-              if (isSubmit) resolve(this.clickedListEntry);
+              if (isSubmit) resolve(screen.clickedListEntry);
               else reject();
             });
           },

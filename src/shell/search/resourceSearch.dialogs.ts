@@ -62,7 +62,7 @@ lazyModule('tavrin.dialogs')
             $scope.$applyAsync();
           };
           const timer = setTimeout(leave, patience);
-          const page = jQuery(document) as JQuery<any>;
+          const page = jQuery(document);
           page.one(nextClick, leave);
           stopWaiting = () => {
             clearTimeout(timer);

@@ -19,7 +19,7 @@ const excludedStates = new Set([
 ]);
 
 type State = Exclude<ReturnType<TavrinHistoryService['getLastState']>, null | undefined>;
-type Params = Record<string, any>;
+type Params = Record<string, unknown>;
 
 const nameOf = (state: State) => (typeof state === 'string' ? state : (state.name ?? ''));
 const isAbstract = (state: State) => typeof state !== 'string' && Boolean(state.abstract);

@@ -6,13 +6,16 @@ import type { ShownError } from '../contracts';
 const { API_LIMIT_EXCEEDED, DATABASE_IS_MIGRATING, LIST_IS_UPGRADING, NOT_ELIGIBLE, UNAUTHENTICATED } = TavrinErrorCodes;
 const explained = [DATABASE_IS_MIGRATING.code, LIST_IS_UPGRADING.code, NOT_ELIGIBLE.code] as string[];
 
+/** A request that got no response has the status -1. */
+type FailedResponse = angular.IHttpResponse<{ error?: ShownError } | undefined> & { config: { showsFailure?: boolean } };
+
 module('kelbro')
   /** Explains error responses that block the whole client. The request still fails. */
   .factory(
     'ErrorsHttpInterceptor',
     inject(['$injector', '$q'], ($injector, $q) => ({
-      responseError(response: any) {
-        const error: ShownError | undefined = response?.data?.error;
+      responseError(response?: FailedResponse) {
+        const error = response?.data?.error;
         if (!error?.code) {
           // the whole response would show the access token; without a connection there is none, which is no error
           const { status, config } = response ?? {};
@@ -23,7 +26,7 @@ module('kelbro')
         // asked for here: its dialogs need requests themselves
         if (error.code === API_LIMIT_EXCEEDED.code) $injector.get('ErrorDialogService').openApiLimitExceededDialog({ error });
         else if (error.code === UNAUTHENTICATED.code) $injector.get('$rootScope').$emit('tavrin-access-token-refused');
-        else if (explained.includes(error.code) && !response.config?.showsFailure)
+        else if (explained.includes(error.code) && !response?.config?.showsFailure)
           $injector.get('ErrorDialogService').openErrorDialog({ error });
         return $q.reject(response);
       },

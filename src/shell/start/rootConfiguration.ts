@@ -28,7 +28,7 @@ configBlock(
         inject(
           ['$delegate' as '$exceptionHandler'],
           ($delegate) => (exception: Error, cause?: string) => cancellations.includes(String(exception)) || $delegate(exception, cause),
-        ) as any,
+        ) as unknown[],
       );
 
       // with this listener, browsers reload the page when the user comes back to it, instead of restoring it from their cache
@@ -37,11 +37,11 @@ configBlock(
       $httpProvider.defaults.headers!.common = {
         ...$httpProvider.defaults.headers!.common,
         // send the access token only to our own server
-        Authorization: ((request: angular.IRequestConfig) => {
+        Authorization: (request: angular.IRequestConfig) => {
           const store = (window as { tavrin?: TavrinStore }).tavrin;
           const isOwn = [serverUrl, document.baseURI].some((own) => mayGetAccessToken(new URL(request.url, document.baseURI).href, own));
           return (isOwn && store?.accessToken().getBearer()) || null;
-        }) as any,
+        },
       };
       $httpProvider.interceptors.push('ErrorsHttpInterceptor');
       $httpProvider.useApplyAsync(true);
@@ -55,7 +55,7 @@ configBlock(
           inject(['$q'], ($q) => ({
             request: (request: angular.IRequestConfig) =>
               serviceRequest.test(request.url) ? $q.reject(new Error('Network request failed')) : request,
-          })) as any,
+          })),
         );
       }
     },

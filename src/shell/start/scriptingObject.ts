@@ -45,7 +45,7 @@ export const publishScriptingObject = inject(
     TavrinUrlService,
     utils,
   ) => {
-    ($window as any).tavrinApi = {
+    $window.tavrinApi = {
       ui: {
         openProfileDialog: AuthenticationService.openProfileDialog,
         openGlobalAddEntryDialog: (parameters?: object) => $injector.get('GlobalAddEntryService').openDialog(parameters),

@@ -2,6 +2,7 @@ import type { ObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
 import type { Background } from '../../../shared/records';
+import { errorOf } from '../../../shared/utils/errorOf';
 
 interface Options {
   /** The backgrounds on screen. The returned functions keep them up to date. */
@@ -63,7 +64,7 @@ lazyModule('tavrin.dialogs').factory(
               await BackgroundsService.deleteBackground(background);
               backgrounds$.setValue(backgrounds$.getValue().filter(({ id }) => id !== background.id));
             } catch (error) {
-              showError((error as any)?.data?.error?.description ?? $translate.instant('BACKGROUNDS.ERRORS.DELETE_FAILED'));
+              showError(errorOf(error)?.description ?? $translate.instant('BACKGROUNDS.ERRORS.DELETE_FAILED'));
             }
           },
         };
