@@ -1,19 +1,20 @@
 import { differenceBy, pick } from 'lodash-es';
 
 /** Returns the values that restore the record after the change. Keys that the record did not have before are left as changed. */
-export const presentValuesOf = (record: any, change: object = {}): Record<string, any> => pick(record, Object.keys(change));
+export const presentValuesOf = (record: object | null | undefined, change: object = {}): Record<string, unknown> =>
+  pick(record as Record<string, unknown>, Object.keys(change));
 
 /** Includes only the changed settings, because others may have changed the rest meanwhile. */
-export function presentValuesAndSettingsOf(record: any, change: { settings?: any }): Record<string, any> {
+export function presentValuesAndSettingsOf(record: object | null | undefined, change: { settings?: object }): Record<string, unknown> {
   const values = presentValuesOf(record, change);
-  return values.settings && change.settings ? { ...values, settings: presentValuesOf(values.settings, change.settings) } : values;
+  return values.settings && change.settings ? { ...values, settings: presentValuesOf(values.settings as object, change.settings) } : values;
 }
 
 /** Settings are merged with the changes of others. */
 export const overwrittenKeysOf = (change: object): string[] => Object.keys(change).filter((key) => key !== 'settings');
 
 /** Only changed settings are sent, and the server merges them into the others in the same way. */
-export const withChangedSettings = (record: { settings?: any }, change: { settings?: any }) => ({
+export const withChangedSettings = (record: { settings?: object | null }, change: { settings?: object }) => ({
   ...record.settings,
   ...change.settings,
 });

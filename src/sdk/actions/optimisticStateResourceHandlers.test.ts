@@ -246,7 +246,7 @@ it('keeps the notifications that are new, and shows those that the user has not 
     { id: 2, isNew: true, isRead: true, text: 'Long' },
     { id: 3, isNew: true },
   ];
-  expect(await state.onNotificationsArrived({ notifications })).toBe(null);
+  expect(await state.onNotificationsArrived({ notifications: notifications as any })).toBe(null);
   expect(events).toEqual([
     {
       resource: 'MINIMAL_NEW_NOTIFICATIONS',
@@ -259,7 +259,7 @@ it('keeps the notifications that are new, and shows those that the user has not 
   ]);
 
   await state.dispatch({ action: 'READ_ALL', identifiers: {}, payload: {} });
-  await state.onNotificationsArrived({ notifications: [{ id: 4, isNew: true }] });
+  await state.onNotificationsArrived({ notifications: [{ id: 4, isNew: true }] as any });
   expect(events.at(-1)).toMatchObject({ minimalNewNotifications: [{ id: 4 }] });
   expect(inMemoryDb.getData().minimalNewNotifications.map(({ id }) => id)).toEqual([4, 2, 3]);
 });

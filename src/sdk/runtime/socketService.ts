@@ -12,7 +12,7 @@ interface Options {
 
 interface InternalEvent {
   type: string;
-  detail?: any;
+  detail?: unknown;
 }
 
 const graceForLosses = 30_000;

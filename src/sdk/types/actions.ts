@@ -126,7 +126,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = any> {
   optimisticServerResponse?(data: StateTree, identifiers: Ids, payload: Payload): any;
   isOptimisticUpdatePossible?(data: StateTree, identifiers: Ids, payload: Payload): boolean;
   /** The fifth value is the tree without the changes of the queue: there a removed thing still has its name. */
-  getErrorMessage?(data: StateTree, identifiers: Ids, payload: Payload, error: any, inMemoryData: StateTree): ErrorMessage | null;
+  getErrorMessage?(data: StateTree, identifiers: Ids, payload: Payload, error: unknown, inMemoryData: StateTree): ErrorMessage | null;
   getUndoAction?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): UndoAction | null;
   /** The values of its record that the action sets, whatever stands there. Lists that are merged with the changes of others are none. */
   getOverwrittenKeys?(data: StateTree, identifiers: Ids, payload: Payload, formerValues?: Record<string, unknown>): string[];
@@ -140,7 +140,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = any> {
     data: StateTree,
     identifiers: Ids,
     payload: Payload,
-    error: any,
+    error: unknown,
   ): { type: WorkerErrorType; displayString?: string } | null;
   isActionObsolete?(params: { actionObject: ActionObject; queue: readonly ActionObject[] }): boolean;
   /**

@@ -18,7 +18,8 @@ export interface BuildConstants {
 
 /** Whatever messages are exchanged through: a message port, the worker's own scope, or the page's window. */
 export interface SdkPort {
-  postMessage(message: any, ...rest: any[]): void;
+  /** `any` because of the browser's own types: a window takes an origin here, a port what it transfers. */
+  postMessage(message: unknown, ...rest: any[]): void;
   addEventListener(type: 'message', listener: (event: MessageEvent) => void): void;
   start?(): void;
   /** Replace the port's own ways where they are present. */
@@ -51,7 +52,7 @@ export interface LoadRequest extends Envelope {
   resource: string;
   function: string;
   identifiers?: Identifiers;
-  params?: any;
+  params?: unknown;
 }
 /**
  * Commands take one value. Bare: the language, the time zone, room names, the webhook ids, resource tags. Records:
@@ -61,14 +62,14 @@ export interface CommandRequest extends Envelope {
   type: 'commandRequest';
   messageId: MessageId;
   function: string;
-  params?: any;
+  params?: unknown;
 }
 export interface BroadcastRequest extends Envelope {
   type: 'broadcastRequest';
   messageId: MessageId;
   resource: 'WORKSPACE' | 'LIST' | 'LIST_ENTRY';
   identifiers: Identifiers;
-  message: any;
+  message: object;
 }
 export interface SdkResponse extends Envelope {
   type: 'dispatchResponse' | 'loadResponse' | 'commandResponse' | 'broadcastResponse';

@@ -6,6 +6,7 @@ import type {
   List,
   ListElement,
   ListEntry,
+  MinimalNotification,
   NewPaths,
   OrganizationGroup,
   User,
@@ -110,5 +111,5 @@ export interface MergeHandlers {
     users?: User[];
     groups?: OrganizationGroup[];
   }): Promise<Access[] | undefined>;
-  onNotificationsArrived(params: { notifications: any[] }): Promise<null>;
+  onNotificationsArrived(params: { notifications: MinimalNotification[] }): Promise<null>;
 }

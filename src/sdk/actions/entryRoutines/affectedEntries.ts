@@ -1,4 +1,4 @@
-import type { FilterTree, Uuid } from '../../../shared/records';
+import type { FilterTree, ListEntry, Uuid } from '../../../shared/records';
 import { filterListEntries } from '../../../shared/utils/filters/filterEntries';
 import { isFilterEmpty } from '../../../shared/utils/filters/filterTrees';
 import type { StateTree } from '../../types';
@@ -39,7 +39,7 @@ export function makeAffectedEntries({
       // a filter may ask for the place in the tree
       completeSubentryPaths(data, listId);
       const matching = filterListEntries({
-        listEntries: preFilterListEntries(Object.values(entriesOf(data, listId))) as any[],
+        listEntries: preFilterListEntries(Object.values(entriesOf(data, listId))) as ListEntry[],
         filter,
         listElementsByUuid: LIST_ELEMENTS.get(data, { listId }) ?? {},
         elementcategories: ELEMENTCATEGORIES.get(data, {}) ?? [],

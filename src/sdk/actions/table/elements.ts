@@ -2,6 +2,7 @@ import { isEmpty, isMatch, omit, pick, sortBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
+import { errorOf } from '../../../shared/utils/errorOf';
 import { now } from '../../../shared/utils/now';
 import type { ActionDefinitions, IdentifiersOf } from '../../types';
 import {
@@ -105,7 +106,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
       },
       getErrorMessage(data, identifiers, payload, error) {
         const name = LIST_ELEMENT.get(data, identifiers)?.name ?? payload.name;
-        return error?.code === TavrinErrorCodes.LIST_ELEMENT_DESCRIPTION_TOO_LONG.code
+        return errorOf(error)?.code === TavrinErrorCodes.LIST_ELEMENT_DESCRIPTION_TOO_LONG.code
           ? {
               translateId: 'STORE.ERROR_MESSAGES.LIST_ELEMENT_DESCRIPTION_TOO_LONG',
               translateValues: { name, description: payload.description },

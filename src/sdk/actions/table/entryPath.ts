@@ -2,6 +2,7 @@ import { isEqual, maxBy, without } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { subentryPathToDepth } from '../../../shared/utils/entries/subentryPaths';
+import { errorOf } from '../../../shared/utils/errorOf';
 import { shorten } from '../../../shared/utils/text';
 import { hasAllId } from '../../hasAllId';
 import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
@@ -233,7 +234,7 @@ export default (tools: FamilyTools) => {
       /** A place that is gone, or below the entry by now, will not come back: asking would only hold up later changes. */
       getWarningOfRefusal(data, { listId, uuid }, _payload, error) {
         const entry = findEntry(data, listId, uuid);
-        const isPlaceGone = [NOT_FOUND.code, API_VALIDATION_FAILED.code].includes(error?.code);
+        const isPlaceGone = [NOT_FOUND.code, API_VALIDATION_FAILED.code].includes(errorOf(error)?.code ?? '');
         return entry && isPlaceGone ? { type: 'MOVE_WAS_DROPPED', displayString: shorten(entry.displayString, 100) } : null;
       },
       getErrorMessage(data, { listId, uuid }) {

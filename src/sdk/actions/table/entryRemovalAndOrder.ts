@@ -260,7 +260,7 @@ export default (tools: FamilyTools) => {
           elementcategories: ELEMENTCATEGORIES.get(data, {}) ?? [],
         });
         const updated_at = new Date().toISOString();
-        const sorted = sortListEntries(Object.values(entriesOf(data, listId)) as any[], handler).map((entry, index) =>
+        const sorted = sortListEntries(Object.values(entriesOf(data, listId)) as ListEntry[], handler).map((entry, index) =>
           entry.deprecated_at ? entry : { ...entry, sortOrder: String(index + 1), updated_at },
         );
         markResourceAsUpdated({ resource: 'LIST_ENTRIES', identifiers: { listId }, publishType: 'CHANGED' });

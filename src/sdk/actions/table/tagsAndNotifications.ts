@@ -22,7 +22,11 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
       tagAllId: tagId,
     });
 
-  const changeAssignment = (data: StateTree, { listId, listEntryId }: any, change: (held?: TagAssignment) => TagAssignment) => {
+  const changeAssignment = (
+    data: StateTree,
+    { listId, listEntryId }: Pick<TagAssignment, 'listId' | 'listEntryId'>,
+    change: (held?: TagAssignment) => TagAssignment,
+  ) => {
     const assignments = assignmentsIn(data);
     const index = assignments.findIndex((assignment) => assignment.listId === listId && assignment.listEntryId === listEntryId);
     const changed = change(assignments[index]);

@@ -49,7 +49,7 @@ interface Pages<Record, Item> {
   options?: object;
   /** The key of the items in the response. */
   items: string;
-  store(items: Item[], answer: Readonly<globalThis.Record<string, any>>): Promise<unknown>;
+  store(items: Item[], answer: Readonly<PageAnswer<Item>>): Promise<unknown>;
   /** A response without items can still move the watermark, past changes that do not affect the copy. */
   canSkip?: boolean;
 }

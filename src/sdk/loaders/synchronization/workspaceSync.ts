@@ -1,4 +1,4 @@
-import type { Access, OrganizationGroup, Stamp, User, View, WorkspaceTimestamps } from '../../../shared/records';
+import type { Access, Activity, OrganizationGroup, Stamp, User, View, WorkspaceTimestamps } from '../../../shared/records';
 import { now } from '../../../shared/utils/now';
 import type { SynchronizationTools, WorkspaceSynchronization } from '../../types';
 import { mergePeople } from '../mergePeople';
@@ -16,7 +16,7 @@ interface Dependencies extends SynchronizationTools {
 /** Brings the offline copy of one workspace up to date: its lists have copies of their own. */
 export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, records, status }: Dependencies) {
   const synchronizeWorkspaceActivities = (download: WorkspaceDownload) =>
-    downloadPages<WorkspaceSynchronization, any>({
+    downloadPages<WorkspaceSynchronization, Activity>({
       download,
       tavrinFetch,
       path: tavrinFetch.buildUrl('workspaces/:workspaceAllId/activities/sync', { workspaceAllId: download.id }),
