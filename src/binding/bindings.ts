@@ -48,7 +48,7 @@ module('tavgular')
               return ObservableValue(value);
             }
             case '<':
-              return ObservableValue<any>(evaluate()).readOnly();
+              return ObservableValue<unknown>(evaluate()).readOnly();
             case '!$':
               if (isMissing || text === '') return ObservableValue(!isMissing);
               return ObservableValueFromTavgularExpression({ scope, expression: text, transform: Boolean });

@@ -16,7 +16,7 @@ export function parseExpression(expression = '') {
 declare module '../framework/injectables' {
   interface Injectables {
     /** Returns what evaluates the expression, and calls back whenever that has to be done again. Ends with the scope. */
-    tavgularObserveExpression: (scope: angular.IScope, expression: string | undefined, changed: () => void) => () => any;
+    tavgularObserveExpression: (scope: angular.IScope, expression: string | undefined, changed: () => void) => () => unknown;
   }
 }
 
@@ -63,7 +63,7 @@ module('tavgular')
       return ({ scope, expression, transform = (value) => value }) => {
         const update = () => value$.setValue(transform(evaluate()));
         const evaluate = observe(scope, expression, update);
-        const value$ = ObservableValue<any>(transform(evaluate()));
+        const value$ = ObservableValue<unknown>(transform(evaluate()));
         // controllers may put values on their scope after the template has been linked
         if (value$.getValue() == null) scope.$evalAsync(update);
         return value$;

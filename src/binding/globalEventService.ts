@@ -234,7 +234,7 @@ module('kelbro.utils').factory(
 
       let backButtonHandlers: (() => boolean)[] = [];
       const hasBackButton = isMobileApp && /android/i.test(navigator.userAgent);
-      const exitApp = () => (navigator as any).app.exitApp();
+      const exitApp = () => (navigator as unknown as { app: { exitApp(): void } }).app.exitApp();
       const isHandled = (handler: () => boolean) => {
         const answer = handler();
         if (typeof answer !== 'boolean') console.warn('Expected android backbutton handler to return a boolean. Got', answer);
@@ -276,7 +276,7 @@ module('kelbro.utils').factory(
         getClientY,
         isMultiTouchGesture,
         isRightClick: (event) => ('which' in event && event.which === 3) || ('button' in event && event.button === 2),
-        didUserIntentToOpenContentInANewTab: ({ type, ctrlKey, shiftKey, metaKey, button }: any) =>
+        didUserIntentToOpenContentInANewTab: ({ type, ctrlKey, shiftKey, metaKey, button }: Partial<MouseEvent>) =>
           type !== 'contextmenu' && Boolean(ctrlKey || shiftKey || metaKey || button === 1),
         didCursorMoveDuringLastClick: () => didCursorMove,
 

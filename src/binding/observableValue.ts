@@ -163,7 +163,7 @@ export const ObservableValue = Object.assign((value?: any) => makeObservable(val
   withOptions: makeObservable,
   normalized: (value: any, normalize: (value: any) => any) => makeObservable(value, { normalize }),
 
-  fromPromise(promise: PromiseLike<any>, defaultValue: any) {
+  fromPromise(promise: PromiseLike<unknown>, defaultValue: unknown) {
     const observable = makeObservable(defaultValue);
     promise.then(observable.setValue, () => {});
     return observable;
@@ -173,7 +173,7 @@ export const ObservableValue = Object.assign((value?: any) => makeObservable(val
 
   onChange: followSeveral,
 
-  stream(observables: Several, observer: (...values: any[]) => void) {
+  stream(observables: Several, observer: (...values: unknown[]) => void) {
     if (!Array.isArray(observables) && !isPlainObject(observables)) {
       console.error('triggerChangeForMultipleObservables expects an array or an object as its first parameter. Got:', observables);
       return () => {};

@@ -32,7 +32,7 @@ module('tavgular')
     inject([], () => ({
       apply(scope, update, scheduler) {
         const run = () => {
-          if (!(scope as any).$$destroyed) update();
+          if (!scope.$$destroyed) update();
         };
         switch (scheduler?.scheduleFn) {
           case 'requestAnimationFrame':

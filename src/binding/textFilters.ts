@@ -27,7 +27,7 @@ const startCase = (text: string | null | undefined): string =>
     .map(upperFirst)
     .join(' ');
 
-const pure = (filter: (...values: any[]) => unknown) => inject([], () => filter);
+const pure = (filter: (...values: never[]) => unknown) => inject([], () => filter);
 
 module('kelbro.utils')
   .filter('shorten', pure(shorten))

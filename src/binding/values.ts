@@ -1,5 +1,5 @@
 import { escapeRegExp, keyBy } from 'lodash-es';
-import { inject } from '../framework/injectables';
+import { type Injectables, inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ElementCategory } from '../shared/records';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
@@ -78,7 +78,7 @@ module('kelbro.utils')
       () =>
         function (categories: readonly ElementCategory[]) {
           return keyBy(categories, 'id');
-        } as any,
+        } as unknown as Injectables['ElementcategoryHashmap'],
     ),
   );
 
@@ -90,8 +90,8 @@ module('kelbro.ui.controls')
   })
   .constant('KelbroUiNumbertextfieldConfig', {
     currencyParser: (element) => (text) => {
-      const { format, currencyFormat } = element.elementData as any;
-      if (!text || format?.name !== 'currency') return text;
+      const { format, currencyFormat } = element.elementData;
+      if (!text || format?.name !== 'currency' || !currencyFormat) return text;
       return text.replace(new RegExp(`(?:\\s?${escapeRegExp(currencyFormat.symbol)})+$`), '');
     },
   });

@@ -27,6 +27,6 @@ jQuery.fn.stop = function () {
 };
 
 // AngularJS takes whatever jQuery it finds on the window when it is evaluated: this file must run before it.
-(window as any).jQuery = jQuery;
+Object.assign(window, { jQuery });
 
 export { jQuery };

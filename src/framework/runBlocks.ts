@@ -36,7 +36,7 @@ const runBlocks = {
   ],
 } satisfies Partial<Record<ModuleName, string[]>>;
 
-type Block = angular.Injectable<(...values: any[]) => void>;
+type Block = angular.Injectable<(...values: never[]) => void>;
 type Names<Table extends Record<string, readonly string[]>> = { [Name in keyof Table]: Table[Name][number] };
 
 const registered = { config: new Map<string, Block>(), run: new Map<string, Block>() };

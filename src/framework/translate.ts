@@ -28,7 +28,7 @@ export interface TranslateProvider {
   useLoaderCache(cache: boolean): TranslateProvider;
   useStaticFilesLoader(options: { prefix: string; suffix: string }): TranslateProvider;
   useInterpolation(name: string): TranslateProvider;
-  useSanitizeValueStrategy(strategy: string | null | ((value: any, mode: string, context?: string) => any)): TranslateProvider;
+  useSanitizeValueStrategy(strategy: string | null | ((value: unknown, mode: string, context?: string) => unknown)): TranslateProvider;
   useMissingTranslationHandler(name: string): TranslateProvider;
   useLocalStorage(): TranslateProvider;
   useStorage(name: string): TranslateProvider;

@@ -67,5 +67,14 @@ interface ScopeFlags {
 }
 
 declare module 'angular' {
-  interface IRootScopeService extends ScopeObservables, ScopeFlags {}
+  interface IRootScopeService extends ScopeObservables, ScopeFlags {
+    /** AngularJS sets this when the scope ends. */
+    readonly $$destroyed?: boolean;
+  }
+
+  interface ICompileService {
+    $$addBindingClass(element: JQLite): void;
+    $$addBindingInfo(element: JQLite, expression: string): void;
+    $$createComment(directive: string, expression?: string): Comment;
+  }
 }

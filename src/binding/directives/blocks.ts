@@ -6,8 +6,8 @@ export type Clone = JQuery;
 
 /** Closes a block, so that what other directives of the element insert behind its first node belongs to it. */
 export function appendEndMarker($compile: angular.ICompileService, clone: Clone, directive: string, expression?: string) {
-  (clone as any)[clone.length] = ($compile as any).$$createComment(`end ${directive}`, expression);
+  Object.assign(clone, { [clone.length]: $compile.$$createComment(`end ${directive}`, expression) });
   clone.length += 1;
 }
 
-export const blockOf = (clone: Clone): JQLite => jQuery(getBlockNodes(clone.get()) as any) as any;
+export const blockOf = (clone: Clone): JQLite => jQuery(getBlockNodes(clone.get()) as ArrayLike<HTMLElement>);

@@ -35,7 +35,7 @@ module('kelbro.utils')
     inject(['TavrinGlobalEventService'], (TavrinGlobalEventService) => ({
       restrict: 'A',
       link: (_scope, element) =>
-        void element.on('click', (click: any) => {
+        void element.on('click', (click: JQuery.TriggeredEvent) => {
           if (!isReleaseOfGesture(click, TavrinGlobalEventService)) element.trigger('tavrin-click', [click]);
           click.preventDefault();
         }),
@@ -66,7 +66,7 @@ module('kelbro.utils')
     'keepCurrentFocus',
     inject([], () => ({
       restrict: 'A',
-      link: (_scope, element) => void element.on('mousedown', (press: any) => press.preventDefault()),
+      link: (_scope, element) => void element.on('mousedown', (press: Event) => press.preventDefault()),
     })),
   )
 

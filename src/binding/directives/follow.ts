@@ -8,7 +8,7 @@ interface FollowOptions {
   /** The nearest `tav-scheduler` of this element decides when updates are applied. */
   element: JQuery;
   expression?: string;
-  update: (value: any) => void;
+  update(value: unknown): void;
 }
 
 export type Follow = (options: FollowOptions) => void;
@@ -64,11 +64,11 @@ module('tavgular').factory(
 );
 
 /** A directive that keeps something of its element in line with its attribute's expression. */
-export function followingDirective(
+export function followingDirective<Value = unknown>(
   name: string,
   follow: Follow,
   /** Called once for each element; returns what every value does. */
-  start: (element: JQuery<HTMLElement>, attributes: angular.IAttributes) => (value: any) => void,
+  start: (element: JQuery<HTMLElement>, attributes: angular.IAttributes) => (value: Value) => void,
 ) {
   return {
     restrict: 'A',

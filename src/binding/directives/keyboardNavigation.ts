@@ -147,7 +147,7 @@ module('kelbro.utils')
         }
 
         /** Returns whether the key was used. */
-        function handleKey(event: any): boolean {
+        function handleKey(event: JQuery.TriggeredEvent): boolean {
           const { target, shiftKey, ctrlKey, metaKey } = event;
           const keyCode: number = event.keyCode || event.which || 0;
           const isModified = shiftKey || ctrlKey || metaKey;
@@ -190,16 +190,16 @@ module('kelbro.utils')
         }
 
         let isDestroyed = false;
-        const isOwn = ({ target }: any) => !isDestroyed && target.closest?.('[tavrin-keyboard-navigation]') === container;
+        const isOwn = ({ target }: JQuery.TriggeredEvent) => !isDestroyed && target.closest?.('[tavrin-keyboard-navigation]') === container;
 
-        element.on('keydown', (event) => {
+        element.on('keydown', (event: JQuery.TriggeredEvent) => {
           if (!isOwn(event) || event.isDefaultPrevented() || !container.querySelector('[tvn-group]')) return;
           if (handleKey(event)) event.preventDefault();
         });
-        element.on('focusin', (event) => {
+        element.on('focusin', (event: JQuery.TriggeredEvent) => {
           if (isOwn(event)) position$.setValue(getPositionOf(event.target.closest('[tvn-item]')));
         });
-        element.on('focusout', (event) => {
+        element.on('focusout', (event: JQuery.TriggeredEvent) => {
           if (isOwn(event)) position$.setValue(null);
         });
         const endFocusing = position$.onChange((position) => {
@@ -220,7 +220,7 @@ module('kelbro.utils')
             renderedKeys.clear();
             if (!continuousAutofocus) element.off('tvn-item-rendered', collect);
           };
-          const collect = (event: any) => {
+          const collect = (event: JQuery.TriggeredEvent) => {
             if (!isOwn(event)) return;
             renderedKeys.add(event.target.getAttribute('tvn-item-key'));
             clearTimeout(timer);

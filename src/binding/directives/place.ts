@@ -13,7 +13,7 @@ const names = Object.keys(values) as Name[];
 
 /** The position of one row. Its observables are created on first use, because most rows of a long list never need them. */
 export class Place {
-  #observables?: Partial<Record<Name, Observable<any>>>;
+  #observables?: Partial<Record<Name, Observable<unknown>>>;
 
   constructor(
     private index: number,
@@ -26,7 +26,7 @@ export class Place {
 
   get(name: Name) {
     this.#observables ??= {};
-    this.#observables[name] ??= ObservableValue<any>(values[name](this.index, this.count));
+    this.#observables[name] ??= ObservableValue<unknown>(values[name](this.index, this.count));
     return this.#observables[name];
   }
 

@@ -6,7 +6,7 @@ export function claimPress(element: Element) {
   claimedOn = element;
 }
 
-export const isPressClaimed = (target: any): boolean => claimedOn?.contains(target) ?? false;
+export const isPressClaimed = (target: unknown): boolean => target instanceof Node && Boolean(claimedOn?.contains(target));
 
 // not at "mousedown": the browser makes one of every touch, after its end
 window.addEventListener(
@@ -19,7 +19,7 @@ window.addEventListener(
 
 /** Whether the click is only the end of a press that was held or dragged. Clicks by keyboard and by script have no press. */
 export function isReleaseOfGesture(
-  { target, detail }: { target?: any; detail?: number },
+  { target, detail }: { target?: unknown; detail?: number },
   { didCursorMoveDuringLastClick }: { didCursorMoveDuringLastClick(): boolean },
 ): boolean {
   return Boolean(detail) && (isPressClaimed(target) || didCursorMoveDuringLastClick());

@@ -64,7 +64,7 @@ module('kelbro.utils')
             isContainer: (candidate) => candidate.classList.contains(isDragging ? classes.target : classes.sourceContainer),
           });
 
-          function cancelOnEscape(event: any) {
+          function cancelOnEscape(event: JQuery.TriggeredEvent) {
             const isEscape = event.keyCode === EventKeyCodes.ESC;
             if (isEscape && TavrinGlobalEventService.hasKeyListenerAccess(keyAccess, event)) drake.cancel(true);
           }

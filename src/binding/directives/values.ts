@@ -10,7 +10,11 @@ import { type Follow, followingDirective } from './follow';
 const textOf = (value: unknown) => (value == null ? '' : String(value));
 
 /** Tells the framework's debugging aids that the element shows a value. */
-function asBinding($compile: any, name: string, { link, ...directive }: ReturnType<typeof followingDirective>): angular.IDirective {
+function asBinding(
+  $compile: angular.ICompileService,
+  name: string,
+  { link, ...directive }: ReturnType<typeof followingDirective>,
+): angular.IDirective {
   return {
     ...directive,
     compile(template) {
@@ -24,12 +28,13 @@ function asBinding($compile: any, name: string, { link, ...directive }: ReturnTy
 }
 
 /** Texts as they are, lists of any of these, and of a record the keys whose values are truthy. */
-function classTextOf(value: any): string {
+function classTextOf(value: unknown): string {
   if (!value) return '';
   if (Array.isArray(value)) return value.map(classTextOf).join(' ');
   if (typeof value !== 'object') return String(value);
-  return Object.keys(value)
-    .filter((name) => value[name])
+  return Object.entries(value)
+    .filter(([, isSet]) => isSet)
+    .map(([name]) => name)
     .join(' ');
 }
 
@@ -40,7 +45,8 @@ const attributeNameOf = memoize((key: string) => (/\d/.test(key) ? key : toKebab
 const linkAttributes = new Set(['href', 'action', 'formaction']);
 
 /** Keys whose value has gone since the last record. */
-const keysGone = (previous: any, next: any) =>
+type Values = Record<string, unknown> | null | undefined;
+const keysGone = (previous: Values, next: Values) =>
   previous && previous !== next ? Object.keys(previous).filter((key) => next?.[key] == null) : [];
 
 /** Adds or removes the framework's hiding class. */
@@ -51,7 +57,9 @@ const visibilityDirective = (
   isShown: (value: unknown) => boolean,
 ) => ({
   ...followingDirective(name, follow, (element) => (value) => {
-    $animate[isShown(value) ? 'removeClass' : 'addClass'](element, 'ng-hide', { tempClasses: 'ng-hide-animate' } as any);
+    $animate[isShown(value) ? 'removeClass' : 'addClass'](element, 'ng-hide', {
+      tempClasses: 'ng-hide-animate',
+    } as angular.animate.IAnimationOptions);
   }),
   multiElement: true,
 });
@@ -103,7 +111,7 @@ module('tavgular')
       asBinding(
         $compile,
         'tavBindHtml',
-        followingDirective('tavBindHtml', follow, (element) => (value) => {
+        followingDirective<string>('tavBindHtml', follow, (element) => (value) => {
           element.empty();
           element[0].innerHTML = $sce.getTrustedHtml(value) ?? '';
         }),
@@ -121,7 +129,7 @@ module('tavgular')
             const scheduler = findScheduler(element[0]);
             const value$ = ObservableValueFromTavgularExpression({ scope, expression: attributes.tavBindAsync });
 
-            function follow(value: any, last: any) {
+            function follow(value: unknown, last: unknown) {
               if (value == null && last == null) return;
               const show = (text: unknown) => () => {
                 // a result that comes after the expression has moved on is not its value any more
@@ -140,8 +148,8 @@ module('tavgular')
   .directive(
     'tavStyle',
     inject(['tavgularFollow'], (follow) =>
-      followingDirective('tavStyle', follow, (element) => {
-        let previous: any = {};
+      followingDirective<Record<string, string | number> | null | undefined>('tavStyle', follow, (element) => {
+        let previous: Values = {};
         return (styles) => {
           for (const name of keysGone(previous, styles)) element.css(name, '');
           if (styles) element.css(styles);
@@ -153,8 +161,8 @@ module('tavgular')
   .directive(
     'tavAttr',
     inject(['tavgularFollow'], (follow) =>
-      followingDirective('tavAttr', follow, ([element]) => {
-        let previous: any = {};
+      followingDirective<Values>('tavAttr', follow, ([element]) => {
+        let previous: Values = {};
         return (values) => {
           for (const key of keysGone(previous, values)) element.removeAttribute(attributeNameOf(key));
           for (const [key, value] of Object.entries(values ?? {})) {
@@ -172,7 +180,7 @@ module('tavgular')
   .directive(
     'tavValue',
     inject(['tavgularFollow'], (follow) => ({
-      ...followingDirective('tavValue', follow, (element) => (value) => element.val(value ?? '')),
+      ...followingDirective<string | number | null | undefined>('tavValue', follow, (element) => (value) => element.val(value ?? '')),
       priority: 100,
     })),
   )

@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { ObservableValue, Unsubscribe } from '../contracts';
+import type { ReadOnlyObservableValue, Unsubscribe } from '../contracts';
 import { claimPress, isPressClaimed } from '../directives/press';
 import { onScopeEnd } from '../scopeEnd';
 
@@ -17,7 +17,7 @@ module('kelbro.utils').directive(
       if (attributes.tavrinLongClick === (tavrinIsOnMobile ? 'desktop' : 'mobile')) return;
       let end: Unsubscribe = () => {};
 
-      const isOnOtherLink = ({ target }: { target: any }) => {
+      const isOnOtherLink = ({ target }: { target: Element }) => {
         const link = target.closest?.('a');
         return Boolean(link) && link !== element[0] && element[0].contains(link);
       };
@@ -28,7 +28,7 @@ module('kelbro.utils').directive(
         // its menu has opened already
         if (TavrinGlobalEventService.isRightClick(press)) return;
 
-        const followMove = (client$: Pick<ObservableValue<any>, 'onChange'>, start = 0) =>
+        const followMove = (client$: Pick<ReadOnlyObservableValue<number | undefined>, 'onChange'>, start = 0) =>
           client$.onChange((position) => {
             if (position === undefined || Math.abs(position - start) > tolerance) end();
           });

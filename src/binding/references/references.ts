@@ -6,7 +6,7 @@ import type { ReadOnlyObservableValue } from '../contracts';
 import { onScopeEnd } from '../screen';
 
 const dataKey = 'tavData$';
-const dataOf = (element: JQuery): ReadOnlyObservableValue<any> | undefined => element.data(dataKey);
+const dataOf = (element: JQuery): ReadOnlyObservableValue<unknown> | undefined => element.data(dataKey);
 
 // for code that has only the page's element, such as drag and drop
 Object.assign(jQuery.fn, {

@@ -82,7 +82,7 @@ module('tavgular').directive(
 
           const collection$ = ObservableValueFromTavgularExpression({ scope, expression: names.collection });
           const tracked$ = computed(scope, [collection$], (collection) => {
-            if (names.alias) (scope as any)[names.alias] = collection;
+            if (names.alias) Object.assign(scope, { [names.alias]: collection });
             const items = track(scope, collection);
             const duplicate = findDuplicate(items);
             if (duplicate) {

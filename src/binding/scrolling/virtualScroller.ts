@@ -142,7 +142,8 @@ function makeVirtualScroller(options: VirtualScrollerLogicOptions) {
   const { offset$: scrollTop$, end: endTop } = makeOffset(maxScrollTop$);
   const { offset$: scrollLeft$, end: endLeft } = makeOffset(maxScrollLeft$);
 
-  const viewport$ = ObservableValue.withOptions<any>(undefined, { distinctUntilChanged: true });
+  // this and the rendered ranges get their values at once from the streams below
+  const viewport$ = ObservableValue.withOptions<VirtualScrollerLogicViewport>(undefined!, { distinctUntilChanged: true });
   const endViewport = ObservableValue.stream(
     [viewportWidth$, viewportHeight$, scrollLeft$, scrollTop$, rowHeight$, columnWidth$, rowHeights$, rowCount$],
     (width, height, left, top, rowHeight, columnWidth, rowHeights, rowCount) =>
@@ -153,9 +154,9 @@ function makeVirtualScroller(options: VirtualScrollerLogicOptions) {
   );
 
   const makeRendered = () => ({
-    first$: ObservableValue<any>(undefined),
-    last$: ObservableValue<any>(undefined),
-    total$: ObservableValue<any>(undefined),
+    first$: ObservableValue<number>(undefined!),
+    last$: ObservableValue<number>(undefined!),
+    total$: ObservableValue<number>(undefined!),
   });
   const [renderedRows, renderedColumns] = [makeRendered(), makeRendered()];
   function render({ first$, last$, total$ }: typeof renderedRows, visible: VisibleRanges, renderOptions: RenderOptions) {

@@ -37,7 +37,7 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
       const selection = document.getSelection();
       if (!$injector.get('tavrinIsOnMobile') || !selection) return false;
       if (selection.type !== 'Caret') return selection.type === 'Range';
-      const { target } = event as { target: any };
+      const { target } = event as { target: HTMLElement };
       const isText = ['INPUT', 'TEXTAREA'].includes(target.nodeName) || target.isContentEditable;
       return Boolean(isText && target.contains(selection.anchorNode));
     },
@@ -60,7 +60,7 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
       const run = (retriesLeft: number): any => $q.when(fn()).catch((error) => (retriesLeft > 0 ? run(retriesLeft - 1) : $q.reject(error)));
       return run(retries);
     },
-    waterfall: (steps) => steps.reduce((previous, step) => previous.then(() => step()), $q.resolve() as angular.IPromise<any>),
+    waterfall: (steps) => steps.reduce((previous, step) => previous.then(() => step()), $q.resolve<unknown>(undefined)),
 
     isVirtualOccurrence: (entry) => Boolean(entry.occurrence && !entry.occurrence.id),
     getUniqueKeyForVirtualOccurrence({ occurrence }) {

@@ -20,7 +20,7 @@ export const withEdition =
  * Factories of the `utils` members: first the page's own, then those of the shared libraries. A later member replaces an earlier one
  * of the same name. Members look up services only when they run, since many services depend on `utils`.
  */
-export const membersOfUtils: angular.Injectable<(...values: any[]) => object>[] = [
+export const membersOfUtils: angular.Injectable<(...values: never[]) => object>[] = [
   generalMembers,
   scrollingMembers,
   inject(['$injector', 'globals'], ($injector, { appType }) => ({

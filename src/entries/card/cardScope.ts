@@ -79,7 +79,7 @@ export function makeCardScopes($injector: Injector) {
     // combine them into one expression, so that an observable used by several of them is followed once
     const looks = [maxListElements, imagePosition, checkboxPosition, oneLine === '' ? 'true' : oneLine];
     const expression = `[${looks.map((text) => `(${text || 'undefined'})`).join()}]`;
-    card.getLooks = observe(card.$parent, expression, () => redraw(card));
+    card.getLooks = observe(card.$parent, expression, () => redraw(card)) as CardScope['getLooks'];
   };
 }
 

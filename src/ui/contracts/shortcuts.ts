@@ -1,9 +1,8 @@
 /** Keyboard shortcuts: one table for the whole client, and the matcher with which a screen follows its part of it. */
+import type { KeyPress } from '../../binding/contracts';
 import type { DialogHandle } from './dialogs';
 
 export type ShortcutAmount = number | 'AMOUNT_ONE_PAGE' | 'AMOUNT_AS_MUCH_AS_POSSIBLE';
-
-type KeyEvent = KeyboardEvent | JQuery.TriggeredEvent;
 
 /** A key combination, and the fields that shortcut listeners receive for it. It has either a `keyCode` or a `key`. */
 export interface KeyVariant {
@@ -54,11 +53,11 @@ export interface ShortcutService {
   /** Shortcuts by scope name, in the order of the shortcuts dialog. */
   readonly shortcutsByView: Readonly<Record<string, ShortcutScope>>;
   getReadableKeysFromVariant(variant: KeyVariant): string[];
-  eventMatchesShortcutVariant(event: KeyEvent, variant: KeyVariant): boolean;
-  isGlobalShortcut(event: KeyEvent): boolean;
-  isUndo(event: KeyEvent): boolean;
-  isRedo(event: KeyEvent): boolean;
-  isGlobalSearch(event: KeyEvent): boolean;
+  eventMatchesShortcutVariant(event: KeyPress, variant: KeyVariant): boolean;
+  isGlobalShortcut(event: KeyPress): boolean;
+  isUndo(event: KeyPress): boolean;
+  isRedo(event: KeyPress): boolean;
+  isGlobalSearch(event: KeyPress): boolean;
   /** Shows all shortcuts; settles when that dialog closes. */
   openDialog(): angular.IPromise<unknown>;
 }
@@ -66,8 +65,8 @@ export interface ShortcutService {
 export interface ShortcutMatcher {
   requestExclusiveKeyAccess(): void;
   releaseExclusiveKeyAccess(): void;
-  hasKeyListenerAccess(event?: KeyEvent): boolean;
-  handleKey(event: KeyEvent): void;
+  hasKeyListenerAccess(event?: KeyPress): boolean;
+  handleKey(event: KeyPress): void;
 }
 
 /**
@@ -77,8 +76,8 @@ export interface ShortcutMatcher {
 export type TavrinShortcutLogic = (
   accessId: string | number,
   getScope: () => string | null | undefined,
-  shouldPropagate: (event: KeyEvent) => unknown,
-  onShortcut: (action: ShortcutAction, event: KeyEvent) => unknown,
+  shouldPropagate: (event: KeyPress) => unknown,
+  onShortcut: (action: ShortcutAction, event: KeyPress) => unknown,
 ) => ShortcutMatcher;
 
 export interface GlobalShortcutsService {

@@ -68,7 +68,7 @@ module('tavrin.ui').factory(
        * Resolves one dependency: a string is the name of a service, and a function is called with its injected services. Anything
        * else is used as it is.
        */
-      function resolveValue(value: any) {
+      function resolveValue(value: unknown) {
         if (typeof value === 'string') return $injector.get(value as 'utils');
         const isFunction = typeof value === 'function' || (Array.isArray(value) && typeof value.at(-1) === 'function');
         return isFunction ? $injector.invoke(value) : value;

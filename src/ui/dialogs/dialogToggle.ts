@@ -5,7 +5,7 @@ import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { secondPart } from '../../framework/secondPart';
-import type { DialogHandle, DialogMode, DialogOptions, DockMode } from '../contracts';
+import type { DialogHandle, DialogMode, DialogOptions, DialogPage, DockMode } from '../contracts';
 
 type Fetched = DialogHandle | null | undefined;
 
@@ -59,233 +59,236 @@ module('tavrin.ui').directive(
       restrict: 'A',
       scope: true,
       controllerAs: 'dialogToggleController',
-      controller: inject(['$attrs', '$element', '$interpolate', '$scope'], function (this: any, $attrs, $element, $interpolate, $scope) {
-        // expressions belong to the scope around the toggle, which outlives it in an open dialog
-        const holder = $scope.$parent;
-        const evaluate = (name: string, locals?: object) => holder.$eval($attrs[name], locals);
-        const isSet = (name: string) => isAttributeTruthy($attrs, name);
-        const isPresent = (name: string) => $attrs[name] !== undefined;
+      controller: inject(
+        ['$attrs', '$element', '$interpolate', '$scope'],
+        function (this: angular.IController, $attrs, $element, $interpolate, $scope) {
+          // expressions belong to the scope around the toggle, which outlives it in an open dialog
+          const holder = $scope.$parent;
+          const evaluate = (name: string, locals?: object) => holder.$eval($attrs[name], locals);
+          const isSet = (name: string) => isAttributeTruthy($attrs, name);
+          const isPresent = (name: string) => $attrs[name] !== undefined;
 
-        const isContextMenu = isSet('contextMenu');
-        const mode: DialogMode | undefined = isContextMenu
-          ? 'dropdown'
-          : (tavrinIsOnMobilePhone && $attrs.modeOnMobilePhone) ||
-            (tavrinIsOnTablet && $attrs.modeOnTablet) ||
-            (tavrinIsOnMobile && $attrs.modeOnMobile) ||
-            $attrs.mode;
-        const dockableAs: string | undefined = $attrs.dockableAs && $interpolate($attrs.dockableAs)(holder);
-        const opensDetails = isSet('useAsDetails') || Boolean(($scope as any).$dialog?.isMaster);
+          const isContextMenu = isSet('contextMenu');
+          const mode: DialogMode | undefined = isContextMenu
+            ? 'dropdown'
+            : (tavrinIsOnMobilePhone && $attrs.modeOnMobilePhone) ||
+              (tavrinIsOnTablet && $attrs.modeOnTablet) ||
+              (tavrinIsOnMobile && $attrs.modeOnMobile) ||
+              $attrs.mode;
+          const dockableAs: string | undefined = $attrs.dockableAs && $interpolate($attrs.dockableAs)(holder);
+          const opensDetails = isSet('useAsDetails') || Boolean(($scope as { $dialog?: DialogPage }).$dialog?.isMaster);
 
-        let getDialog: Parameters<DialogToggleController['setCustomDialogGetter']>[0] = () => evaluate('tavrinUiDialogToggle');
-        let toggleElement = $element;
-        let anchorElement = $element;
-        let dialog: DialogHandle | undefined;
-        let isOpening = false;
-        let isRemoved = false;
-        /** The rows of an action sheet go before their dialogs come. */
-        let isInActionSheet = false;
-        let release = () => {};
-        let stopHolding = () => {};
-        // given an observable, it is that one: then others open and close the dialog too
-        const isOpen$ = ObservableValue<boolean>(evaluate('isOpen') ?? false);
+          let getDialog: Parameters<DialogToggleController['setCustomDialogGetter']>[0] = () => evaluate('tavrinUiDialogToggle');
+          let toggleElement = $element;
+          let anchorElement = $element;
+          let dialog: DialogHandle | undefined;
+          let isOpening = false;
+          let isRemoved = false;
+          /** The rows of an action sheet go before their dialogs come. */
+          let isInActionSheet = false;
+          let release = () => {};
+          let stopHolding = () => {};
+          // given an observable, it is that one: then others open and close the dialog too
+          const isOpen$ = ObservableValue<boolean>(evaluate('isOpen') ?? false);
 
-        /** A block without a size at the pointer, and no menu of the browser while ours is open. */
-        function placeAtPointer() {
-          const body = angular.element(document.body) as JQLite;
-          const block = angular.element('<div created-by="tavrinUiDialogToggle"></div>').css({
-            position: 'absolute',
-            top: `${(TavrinGlobalEventService.clientY$.getValue() ?? 0) - 10}px`,
-            left: `${TavrinGlobalEventService.clientX$.getValue() ?? 0}px`,
-          }) as JQLite;
-          const keepOwnMenu = (event: JQuery.TriggeredEvent) => event.preventDefault();
-          body.append(block).on('contextmenu', keepOwnMenu);
-          release = () => {
-            block.remove();
-            body.off('contextmenu', keepOwnMenu);
+          /** A block without a size at the pointer, and no menu of the browser while ours is open. */
+          function placeAtPointer() {
+            const body = angular.element(document.body) as JQLite;
+            const block = angular.element('<div created-by="tavrinUiDialogToggle"></div>').css({
+              position: 'absolute',
+              top: `${(TavrinGlobalEventService.clientY$.getValue() ?? 0) - 10}px`,
+              left: `${TavrinGlobalEventService.clientX$.getValue() ?? 0}px`,
+            }) as JQLite;
+            const keepOwnMenu = (event: JQuery.TriggeredEvent) => event.preventDefault();
+            body.append(block).on('contextmenu', keepOwnMenu);
+            release = () => {
+              block.remove();
+              body.off('contextmenu', keepOwnMenu);
+            };
+            return block;
+          }
+
+          const listOf = (name: string): string[] | undefined => {
+            const names = evaluate(name);
+            return names && !Array.isArray(names) ? [names] : names;
           };
-          return block;
-        }
 
-        const listOf = (name: string): string[] | undefined => {
-          const names = evaluate(name);
-          return names && !Array.isArray(names) ? [names] : names;
-        };
+          /** An overlay that its key opens over another dialog would lie behind that one. */
+          const isOverlayCovered = () => mode === 'overlay' && !dockableAs && document.querySelector(windowsAboveOverlays) !== null;
 
-        /** An overlay that its key opens over another dialog would lie behind that one. */
-        const isOverlayCovered = () => mode === 'overlay' && !dockableAs && document.querySelector(windowsAboveOverlays) !== null;
+          const readOptions = (): DialogOptions => ({
+            mode: isOverlayCovered() ? 'modal' : mode,
+            useAsMaster: isPresent('useAsMaster') ? isSet('useAsMaster') : undefined,
+            containerKey: evaluate('containerKey'),
+            preferredDockMode: $attrs.preferredDockMode as DockMode | undefined,
+            dockableAs,
+            alwaysDocked: isPresent('alwaysDocked') ? Boolean(evaluate('alwaysDocked')) : undefined,
+            recyclableAs: $attrs.recyclableAs,
+            useAsDetails: opensDetails || undefined,
+            toggleElement: isContextMenu ? placeAtPointer() : anchorElement,
+            windowClassNames: listOf('windowClassNames'),
+            dialogClassNames: listOf('dialogClassNames'),
+            preferredDropdownPositionX: $attrs.preferredDropdownPositionX,
+            showDropdownArrow: isContextMenu ? false : undefined,
+            shouldCloseOnClickOutsideInInlineMode: evaluate('shouldCloseOnClickOutsideInInlineMode'),
+            onToggle({ isOpen }) {
+              evaluate('onToggle', { isOpen });
+              $rootScope.$applyAsync();
+            },
+          });
 
-        const readOptions = (): DialogOptions => ({
-          mode: isOverlayCovered() ? 'modal' : mode,
-          useAsMaster: isPresent('useAsMaster') ? isSet('useAsMaster') : undefined,
-          containerKey: evaluate('containerKey'),
-          preferredDockMode: $attrs.preferredDockMode as DockMode | undefined,
-          dockableAs,
-          alwaysDocked: isPresent('alwaysDocked') ? Boolean(evaluate('alwaysDocked')) : undefined,
-          recyclableAs: $attrs.recyclableAs,
-          useAsDetails: opensDetails || undefined,
-          toggleElement: isContextMenu ? placeAtPointer() : anchorElement,
-          windowClassNames: listOf('windowClassNames'),
-          dialogClassNames: listOf('dialogClassNames'),
-          preferredDropdownPositionX: $attrs.preferredDropdownPositionX,
-          showDropdownArrow: isContextMenu ? false : undefined,
-          shouldCloseOnClickOutsideInInlineMode: evaluate('shouldCloseOnClickOutsideInInlineMode'),
-          onToggle({ isOpen }) {
-            evaluate('onToggle', { isOpen });
-            $rootScope.$applyAsync();
-          },
-        });
-
-        /** Passes the text typed from now on to the dialog. Inline and docked dialogs are part of the page, so the page keeps the keys. */
-        function holdText() {
-          const isDocked = dockableAs && TavrinUiDialogService.getDockSettingsForKey(dockableAs).dockMode !== 'none';
-          const isMeant = !isOpening && !isContextMenu && !isDocked && mode !== 'inline';
-          if (isMeant && !tavrinIsOnMobile) stopHolding = holdTextForDialog();
-        }
-
-        async function show() {
-          if (['', 'disabled', 'true'].includes($element.attr('disabled') ?? 'false')) throw 'Disabled';
-          isInActionSheet ||= $element.closest(actionSheetWindow).length > 0;
-          // what is asked for the dialog may come with it
-          const others = secondPart($injector);
-          if (others) await others;
-          const fetched = await getDialog();
-          if (fetched === undefined) {
-            console.error("Dialog not found. If the dialog shouldn't be opened in this case, please use null instead of undefined.");
+          /** Passes the text typed from now on to the dialog. Inline and docked dialogs are part of the page, so the page keeps the keys. */
+          function holdText() {
+            const isDocked = dockableAs && TavrinUiDialogService.getDockSettingsForKey(dockableAs).dockMode !== 'none';
+            const isMeant = !isOpening && !isContextMenu && !isDocked && mode !== 'inline';
+            if (isMeant && !tavrinIsOnMobile) stopHolding = holdTextForDialog();
           }
-          if (!fetched) throw 'Dialog not found';
-          const isGone = isRemoved || $element.closest(leavingWindow).length > 0;
-          if (isGone && !isInActionSheet) throw 'Removed';
 
-          dialog = fetched;
-          $element.addClass(isOpenClass);
-          if (toggleElement.is(controls)) toggleElement.attr(opensDetails ? 'aria-current' : 'aria-expanded', 'true');
-          const result = fetched.open(readOptions());
-          isOpen$.setValue(true);
-          await result.then((value) => void evaluate('handleResult', { result: value }));
-        }
+          async function show() {
+            if (['', 'disabled', 'true'].includes($element.attr('disabled') ?? 'false')) throw 'Disabled';
+            isInActionSheet ||= $element.closest(actionSheetWindow).length > 0;
+            // what is asked for the dialog may come with it
+            const others = secondPart($injector);
+            if (others) await others;
+            const fetched = await getDialog();
+            if (fetched === undefined) {
+              console.error("Dialog not found. If the dialog shouldn't be opened in this case, please use null instead of undefined.");
+            }
+            if (!fetched) throw 'Dialog not found';
+            const isGone = isRemoved || $element.closest(leavingWindow).length > 0;
+            if (isGone && !isInActionSheet) throw 'Removed';
 
-        async function open() {
-          if (isOpening) return;
-          isOpening = true;
-          try {
-            await show();
-          } catch (reason) {
-            // a closed dialog is no failure; a mistake in its options is one of the programmer
-            if (reason instanceof Error) console.error(reason);
+            dialog = fetched;
+            $element.addClass(isOpenClass);
+            if (toggleElement.is(controls)) toggleElement.attr(opensDetails ? 'aria-current' : 'aria-expanded', 'true');
+            const result = fetched.open(readOptions());
+            isOpen$.setValue(true);
+            await result.then((value) => void evaluate('handleResult', { result: value }));
           }
-          stopHolding();
-          isOpening = false;
-          dialog = undefined;
-          release();
-          release = () => {};
-          $element.removeClass(isOpenClass);
-          toggleElement.removeAttr('aria-current');
-          if (toggleElement.attr('aria-expanded')) toggleElement.attr('aria-expanded', 'false');
-          isOpen$.setValue(false);
-          if ($attrs.tvnItem !== undefined && document.activeElement === document.body) $element.trigger('focus');
-        }
 
-        /** Whether the event was meant for this toggle. */
-        function isMeant(event: JQuery.TriggeredEvent) {
-          const target = angular.element(event.target as Element) as JQLite;
-          // a click by keyboard has no pointer that could have moved
-          const isDrag =
-            event.type === 'click' &&
-            (event.originalEvent as MouseEvent | undefined)?.detail !== 0 &&
-            TavrinGlobalEventService.didCursorMoveDuringLastClick();
-          return (
-            !isDrag &&
-            !event.isDefaultPrevented() &&
-            target.closest('[tavrin-ui-dialog-toggle-ignore]').length === 0 &&
-            target.closest('[tavrin-ui-dialog-toggle]')[0] === $element[0] &&
-            toggleElement[0].contains(target[0])
-          );
-        }
+          async function open() {
+            if (isOpening) return;
+            isOpening = true;
+            try {
+              await show();
+            } catch (reason) {
+              // a closed dialog is no failure; a mistake in its options is one of the programmer
+              if (reason instanceof Error) console.error(reason);
+            }
+            stopHolding();
+            isOpening = false;
+            dialog = undefined;
+            release();
+            release = () => {};
+            $element.removeClass(isOpenClass);
+            toggleElement.removeAttr('aria-current');
+            if (toggleElement.attr('aria-expanded')) toggleElement.attr('aria-expanded', 'false');
+            isOpen$.setValue(false);
+            if ($attrs.tvnItem !== undefined && document.activeElement === document.body) $element.trigger('focus');
+          }
 
-        function onEvent(event: JQuery.TriggeredEvent) {
-          if (!isMeant(event)) return;
-          if (isContextMenu) event.preventDefault();
-          if (!isOpening) {
-            // in a busy browser the sheet has gone before the timeout
-            isInActionSheet = $element.closest(actionSheetWindow).length > 0;
-            holdText();
-            setTimeout(open);
-          } else dialog?.submit(reasonsToClose.toggleButtonClicked);
-        }
+          /** Whether the event was meant for this toggle. */
+          function isMeant(event: JQuery.TriggeredEvent) {
+            const target = angular.element(event.target as Element) as JQLite;
+            // a click by keyboard has no pointer that could have moved
+            const isDrag =
+              event.type === 'click' &&
+              (event.originalEvent as MouseEvent | undefined)?.detail !== 0 &&
+              TavrinGlobalEventService.didCursorMoveDuringLastClick();
+            return (
+              !isDrag &&
+              !event.isDefaultPrevented() &&
+              target.closest('[tavrin-ui-dialog-toggle-ignore]').length === 0 &&
+              target.closest('[tavrin-ui-dialog-toggle]')[0] === $element[0] &&
+              toggleElement[0].contains(target[0])
+            );
+          }
 
-        const eventName = (tavrinIsOnMobile && $attrs.tavrinUiDialogToggleEventOnMobile) || $attrs.tavrinUiDialogToggleEvent || 'click';
-        if (isContextMenu && !tavrinIsOnMobile) $element.on('contextmenu', onEvent);
-        else if (!isContextMenu && eventName !== 'none') $element.on(eventName, onEvent);
+          function onEvent(event: JQuery.TriggeredEvent) {
+            if (!isMeant(event)) return;
+            if (isContextMenu) event.preventDefault();
+            if (!isOpening) {
+              // in a busy browser the sheet has gone before the timeout
+              isInActionSheet = $element.closest(actionSheetWindow).length > 0;
+              holdText();
+              setTimeout(open);
+            } else dialog?.submit(reasonsToClose.toggleButtonClicked);
+          }
 
-        if (opensDetails) $element.addClass('tavrin-ui-dialog-toggle--parent-is-master');
+          const eventName = (tavrinIsOnMobile && $attrs.tavrinUiDialogToggleEventOnMobile) || $attrs.tavrinUiDialogToggleEvent || 'click';
+          if (isContextMenu && !tavrinIsOnMobile) $element.on('contextmenu', onEvent);
+          else if (!isContextMenu && eventName !== 'none') $element.on(eventName, onEvent);
 
-        onScopeEnd($scope, () => {
-          isRemoved = true;
-          if (!isInActionSheet) dialog?.cancel(reasonsToClose.toggleButtonDestroyed);
-        });
+          if (opensDetails) $element.addClass('tavrin-ui-dialog-toggle--parent-is-master');
 
-        Object.assign(this, {
-          setCustomDialogGetter(getter) {
-            getDialog = getter;
-          },
-          setToggleElement(element) {
-            toggleElement = element;
-          },
-          setAnchorElement(element) {
-            anchorElement = element;
-          },
-          submit: () => dialog?.submit(),
-          cancel: () => dialog?.cancel(),
-          getMode: () => mode || undefined,
-        } satisfies DialogToggleController);
-
-        // the directives inside have said by then which dialog it is and where it belongs
-        this.$postLink = () => {
-          const ends = [
-            isOpen$.stream((isOpen) => {
-              if (isOpen) {
-                holdText();
-                void open();
-              } else if (dialog) {
-                // the dialog decides whether it closes
-                isOpen$.setValue(true);
-                dialog.submit(reasonsToClose.toggleButtonClicked);
-              }
-            }),
-          ];
-          if (dockableAs) ends.push(followDock(dockableAs));
           onScopeEnd($scope, () => {
-            for (const end of ends) end();
+            isRemoved = true;
+            if (!isInActionSheet) dialog?.cancel(reasonsToClose.toggleButtonDestroyed);
           });
 
-          const { initialDetailsDialog } = $attrs;
-          const isInitial = initialDetailsDialog !== undefined && (initialDetailsDialog === '' || evaluate('initialDetailsDialog'));
-          if (isInitial && opensDetails && TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails()) void open();
-        };
+          Object.assign(this, {
+            setCustomDialogGetter(getter) {
+              getDialog = getter;
+            },
+            setToggleElement(element) {
+              toggleElement = element;
+            },
+            setAnchorElement(element) {
+              anchorElement = element;
+            },
+            submit: () => dialog?.submit(),
+            cancel: () => dialog?.cancel(),
+            getMode: () => mode || undefined,
+          } satisfies DialogToggleController);
 
-        function followDock(key: string) {
-          const { dockSettings$, enabledDockModes$, openDialogContainers$, getDockSettingsForKey } = TavrinUiDialogService;
-          const { dockMode, isOpen } = getDockSettingsForKey(key);
-          if (dockMode !== 'none' && isOpen) $scope.$applyAsync(() => void open());
-          // what is docked goes with the room for it, and comes back with it
-          const endOfRoom = enabledDockModes$.onChange((enabled, before = []) => {
-            const stored = dockSettings$.getValue()[key];
-            const [hadRoom, hasRoom] = [before, enabled].map((modes) => modes.includes(stored?.dockMode as DockMode));
-            if (hadRoom && !hasRoom) dialog?.cancel(noRoomToDock);
-            else if (!hadRoom && hasRoom && stored?.isOpen) $scope.$applyAsync(() => void open());
-          });
-          if (isSet('showWhileDocked')) return endOfRoom;
-          const endOfClass = ObservableValue.stream([openDialogContainers$, dockSettings$, enabledDockModes$], (containers) => {
-            const isDocked = getDockSettingsForKey(key).dockMode !== 'none';
-            const isShown = containers.some(({ controller }) => controller.dockableAs === key);
-            $element.toggleClass('tavrin-ui-dialog-toggle--docked', isDocked && isShown);
-          });
-          return () => {
-            endOfRoom();
-            endOfClass();
+          // the directives inside have said by then which dialog it is and where it belongs
+          this.$postLink = () => {
+            const ends = [
+              isOpen$.stream((isOpen) => {
+                if (isOpen) {
+                  holdText();
+                  void open();
+                } else if (dialog) {
+                  // the dialog decides whether it closes
+                  isOpen$.setValue(true);
+                  dialog.submit(reasonsToClose.toggleButtonClicked);
+                }
+              }),
+            ];
+            if (dockableAs) ends.push(followDock(dockableAs));
+            onScopeEnd($scope, () => {
+              for (const end of ends) end();
+            });
+
+            const { initialDetailsDialog } = $attrs;
+            const isInitial = initialDetailsDialog !== undefined && (initialDetailsDialog === '' || evaluate('initialDetailsDialog'));
+            if (isInitial && opensDetails && TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails()) void open();
           };
-        }
-      }),
+
+          function followDock(key: string) {
+            const { dockSettings$, enabledDockModes$, openDialogContainers$, getDockSettingsForKey } = TavrinUiDialogService;
+            const { dockMode, isOpen } = getDockSettingsForKey(key);
+            if (dockMode !== 'none' && isOpen) $scope.$applyAsync(() => void open());
+            // what is docked goes with the room for it, and comes back with it
+            const endOfRoom = enabledDockModes$.onChange((enabled, before = []) => {
+              const stored = dockSettings$.getValue()[key];
+              const [hadRoom, hasRoom] = [before, enabled].map((modes) => modes.includes(stored?.dockMode as DockMode));
+              if (hadRoom && !hasRoom) dialog?.cancel(noRoomToDock);
+              else if (!hadRoom && hasRoom && stored?.isOpen) $scope.$applyAsync(() => void open());
+            });
+            if (isSet('showWhileDocked')) return endOfRoom;
+            const endOfClass = ObservableValue.stream([openDialogContainers$, dockSettings$, enabledDockModes$], (containers) => {
+              const isDocked = getDockSettingsForKey(key).dockMode !== 'none';
+              const isShown = containers.some(({ controller }) => controller.dockableAs === key);
+              $element.toggleClass('tavrin-ui-dialog-toggle--docked', isDocked && isShown);
+            });
+            return () => {
+              endOfRoom();
+              endOfClass();
+            };
+          }
+        },
+      ),
     }),
   ),
 );

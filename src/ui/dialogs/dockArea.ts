@@ -16,7 +16,15 @@ module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
   controllerAs: 'dockedDialogsController',
   controller: inject(
     ['$attrs', '$scope', 'DimensionsService', 'ObservableValue', 'TavrinGlobalEventService', 'TavrinUiDialogService'],
-    function (this: any, $attrs, $scope, DimensionsService, ObservableValue, TavrinGlobalEventService, TavrinUiDialogService) {
+    function (
+      this: angular.IController,
+      $attrs,
+      $scope,
+      DimensionsService,
+      ObservableValue,
+      TavrinGlobalEventService,
+      TavrinUiDialogService,
+    ) {
       const dockMode = $attrs.dockMode as DockMode;
       const {
         openDialogContainers$,

@@ -1,4 +1,5 @@
 import { clamp } from 'lodash-es';
+import type { AnyEvent } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
@@ -36,7 +37,7 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
       const namespace = `.tavrin-draggable-edge-${$scope.$id}`;
       let isResizing = false;
 
-      const getPlace = (event: any) =>
+      const getPlace = (event: AnyEvent) =>
         (isVertical ? TavrinGlobalEventService.getClientY(event) : TavrinGlobalEventService.getClientX(event)) ?? 0;
       const inDigest = (change: () => void) => $scope.$evalAsync(change);
 
@@ -73,7 +74,7 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
 
       const steps: Record<string, number> = isVertical ? { ArrowUp: -1, ArrowDown: 1 } : { ArrowLeft: -1, ArrowRight: 1 };
       function resizeByKey(event: JQuery.TriggeredEvent) {
-        const step = steps[(event as any).key];
+        const step = steps[String(event.key)];
         if (!step) return;
         event.preventDefault();
         const size = clamp(getCurrentSize() + direction * step * keyStep, getMinSize(), getMaxSize());

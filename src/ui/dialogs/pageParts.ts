@@ -1,7 +1,9 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose } from '../../binding/screen';
 import { isAttributeTruthy } from '../../binding/utils/attributes';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import type { DialogPage } from '../contracts';
 
 const slots = ['cancelButton', 'backButton', 'title', 'submitButton'] as const;
 
@@ -40,7 +42,7 @@ module('tavrin.ui').directive(
     </div>`,
     link: {
       pre(
-        scope: angular.IScope & Record<string, any>,
+        scope: angular.IScope & { $dialog: DialogPage; last$: ReadOnlyObservableValue<boolean> },
         _element: JQLite,
         _attributes: angular.IAttributes,
         _controller: unknown,

@@ -19,7 +19,7 @@ const makeLinkDialog = ($injector: Injector, { title, templateUrl, selectedText,
     submitOnEnter: true,
     templateUrl,
     controller: inject(['$dialog', '$scope', 'ObservableValue'], ($dialog, $scope, ObservableValue) => {
-      const linkName$ = ObservableValue<any>(selectedText);
+      const linkName$ = ObservableValue(selectedText ?? '');
       const linkUrl$ = ObservableValue('');
       const isRefused$ = ObservableValue(false);
       const endFollowing = linkUrl$.onChange(() => isRefused$.setValue(false));

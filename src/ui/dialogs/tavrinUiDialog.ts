@@ -164,7 +164,7 @@ module('tavrin.ui').directive(
           submitDialog: (page: DialogConfig, reason?: CloseReason) => $q.resolve(stack.submit(page, reason)),
           cancelDialog: (page: DialogConfig, reason?: CloseReason) => $q.resolve(stack.cancel(page, reason)),
 
-          initDialogController: (page: DialogConfig, scope: angular.IScope & Record<string, any>, getElement: () => JQLite) => {
+          initDialogController: (page: DialogConfig, scope: angular.IScope & Record<string, unknown>, getElement: () => JQLite) => {
             scope.$dialog = makePageHandle(page);
             scope[page.controllerAs!] = $controller(page.controller as any, {
               $scope: scope,

@@ -41,7 +41,7 @@ const isTextInput = (element: Element) =>
 export function makeDrake(initialContainers: Element[] = [], options: DragOptions = {}): Drake {
   const { moves, accepts, invalid, isContainer, direction = 'vertical', axis, copy = false, copySortSource = false } = options;
   const { revertOnSpill = false, removeOnSpill = false, animationDuration = 200, ignoreInputTextSelection = true } = options;
-  const listeners = new Map<DragEventName, Set<(...values: any[]) => void>>();
+  const listeners = new Map<DragEventName, Set<(...values: never) => void>>();
   let drag: Drag | undefined;
 
   const takesDrops = (element: Element) => drake.containers.includes(element) || isContainer?.(element) === true;
@@ -230,7 +230,7 @@ export function makeDrake(initialContainers: Element[] = [], options: DragOption
     emit(name, ...values) {
       for (const listener of [...(listeners.get(name) ?? [])]) {
         try {
-          listener(...values);
+          listener(...(values as never));
         } catch (error) {
           // the other listeners must still be notified that the drag has ended
           console.error(error);

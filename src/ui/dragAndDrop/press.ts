@@ -89,7 +89,7 @@ function follow(pointerId: number | undefined, begin: Point, target?: Element): 
     selectstart: prevent,
     dragstart: prevent,
     contextmenu: (event: Event) => following.carrier && event.preventDefault(),
-  } as Record<string, (event: any) => void>;
+  } as Record<string, (event: unknown) => void>;
 
   const following: Press = {
     pointerId,

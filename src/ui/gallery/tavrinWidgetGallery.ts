@@ -11,7 +11,7 @@ lazyModule('tavrin.debug').component('tavrinWidgetGallery', {
   templateUrl: '/templates/debug/widgets',
   controller: inject(
     ['$element', '$injector', '$scope', 'ObservableValue', 'ToastService'],
-    function (this: any, $element, $injector, $scope, ObservableValue, ToastService) {
+    function (this: angular.IController, $element, $injector, $scope, ObservableValue, ToastService) {
       this.$postLink = () => {
         const element = $element.find('.tavrin-widget-gallery__suggestions');
         const people = ['Ada', 'Alan', 'Barbara'];

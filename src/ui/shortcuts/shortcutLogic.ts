@@ -1,3 +1,4 @@
+import type { KeyPress } from '../../binding/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ShortcutAction, TavrinShortcutLogic } from '../contracts';
@@ -20,7 +21,7 @@ module('tavrin.shortcut').factory(
         }
 
         /** The first shortcut of the table with a variant that matches. */
-        function match(event: any): ShortcutAction | undefined {
+        function match(event: KeyPress): ShortcutAction | undefined {
           for (const { action, variants } of getShortcuts()) {
             const variant = variants.find((candidate) => ShortcutService.eventMatchesShortcutVariant(event, candidate));
             if (variant) return { ...variant, type: action };
@@ -28,8 +29,8 @@ module('tavrin.shortcut').factory(
           return undefined;
         }
 
-        const takesEveryKey = (event: any) => shouldPropagate(event) === false;
-        const hasKeyListenerAccess = (event?: any) => TavrinGlobalEventService.hasKeyListenerAccess(accessKey, event);
+        const takesEveryKey = (event: KeyPress) => shouldPropagate(event) === false;
+        const hasKeyListenerAccess = (event?: KeyPress) => TavrinGlobalEventService.hasKeyListenerAccess(accessKey, event);
 
         return {
           requestExclusiveKeyAccess: () =>

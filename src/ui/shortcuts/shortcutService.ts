@@ -1,5 +1,6 @@
 import Bowser from 'bowser';
 import { invert, mapValues } from 'lodash-es';
+import type { KeyPress } from '../../binding/contracts';
 import { eventKeyCodes } from '../../binding/values';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -26,7 +27,10 @@ const keepVariantsOf = (platform: Platform, scope: ShortcutScope): ShortcutScope
 
 const keyNames = invert(eventKeyCodes);
 
-function eventMatchesShortcutVariant(event: any, { keyCode, key, alt = false, ctrl = false, meta = false, shift = false }: KeyVariant) {
+function eventMatchesShortcutVariant(
+  event: KeyPress,
+  { keyCode, key, alt = false, ctrl = false, meta = false, shift = false }: KeyVariant,
+) {
   if (event.altKey !== alt || event.ctrlKey !== ctrl || event.metaKey !== meta) return false;
   // on many keyboards the character itself needs Shift
   if (key !== undefined) return event.key === key;
@@ -47,9 +51,9 @@ module('tavrin.shortcut').factory(
     );
 
     const getGlobal = () => shortcutsByView.globalScope?.shortcuts ?? [];
-    const triggers = (event: unknown, variants: readonly KeyVariant[] = []) =>
+    const triggers = (event: KeyPress, variants: readonly KeyVariant[] = []) =>
       variants.some((variant) => eventMatchesShortcutVariant(event, variant));
-    const isGlobalAction = (name: string) => (event: unknown) =>
+    const isGlobalAction = (name: string) => (event: KeyPress) =>
       triggers(event, getGlobal().find(({ action }) => action === name)?.variants);
 
     let whileOpen: angular.IPromise<unknown> | undefined;

@@ -125,7 +125,7 @@ lazyModule('tavrin.dialogs').factory(
           } catch {
             // the code that provides the suggestion reports its own errors
           }
-          if (!(factoryScope as any).$$destroyed) follow(read());
+          if (!factoryScope.$$destroyed) follow(read());
         }
 
         function walk(event: JQuery.TriggeredEvent) {

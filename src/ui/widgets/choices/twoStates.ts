@@ -17,7 +17,7 @@ interface Kind {
 const controller = (kind: string, { role, plainModel }: Kind) =>
   inject(
     ['$scope', '$element', '$attrs', '$parse', 'ObservableValue', 'tavgularComponentBindings'],
-    function (this: any, $scope, $element, $attrs, $parse, ObservableValue, tavgularComponentBindings) {
+    function (this: angular.IController, $scope, $element, $attrs, $parse, ObservableValue, tavgularComponentBindings) {
       const owner = $scope.$parent;
       const isReadOnly = ['', 'readonly', 'true'].includes($attrs.readonly);
 

@@ -7,7 +7,7 @@ module('tavrin.ui').directive(
   'tavrinForm',
   inject(['ObservableValue', 'tavgularBindings'], (ObservableValue, tavgularBindings) => ({
     restrict: 'EA',
-    controller: inject(['$scope', '$attrs'], function (this: any, $scope, $attrs) {
+    controller: inject(['$scope', '$attrs'], function (this: angular.IController, $scope, $attrs) {
       const bindings = tavgularBindings($scope, $attrs, { isValid$: '?=', showErrors$: '?$' } as const);
       const isValid$ = bindings.isValid$ ?? ObservableValue(true);
       const messages = new Map<string, string>();

@@ -10,12 +10,15 @@ module('tavrin.ui').component('tavrinFormErrorMessage', {
   template: `<div class="tavrin-form-error-message" role="alert" tav-if="show$ && message$" ng-transclude>
       <span tav-bind="message$"></span>
     </div>`,
-  controller: inject(['$scope', '$attrs', 'tavgularComponentBindings'], function (this: any, $scope, $attrs, tavgularComponentBindings) {
-    const { message$ } = tavgularComponentBindings($scope, $attrs, { message$: '$' } as const);
-    this.$onInit = () => {
-      const form: TavrinFormController = this.form;
-      expose($scope, { message$, show$: form.showErrors$ });
-      onScopeEnd($scope, form.registerErrorMessage(String($scope.$id), message$));
-    };
-  }),
+  controller: inject(
+    ['$scope', '$attrs', 'tavgularComponentBindings'],
+    function (this: angular.IController, $scope, $attrs, tavgularComponentBindings) {
+      const { message$ } = tavgularComponentBindings($scope, $attrs, { message$: '$' } as const);
+      this.$onInit = () => {
+        const form: TavrinFormController = this.form;
+        expose($scope, { message$, show$: form.showErrors$ });
+        onScopeEnd($scope, form.registerErrorMessage(String($scope.$id), message$));
+      };
+    },
+  ),
 });

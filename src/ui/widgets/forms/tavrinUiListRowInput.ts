@@ -16,7 +16,7 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-list-row-input',
   controller: inject(
     ['$scope', '$element', '$attrs', '$translate', 'ObservableValue', 'tavgularComponentBindings'],
-    function (this: any, $scope, $element, $attrs, $translate, ObservableValue, tavgularComponentBindings) {
+    function (this: angular.IController, $scope, $element, $attrs, $translate, ObservableValue, tavgularComponentBindings) {
       const bindings = tavgularComponentBindings($scope, $attrs, {
         model$: '?=tavModel',
         placeholder$: '?$',
@@ -124,7 +124,7 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
             if (!(event.target as Element).closest('button')) focus();
           },
           clear: () => model$.setValue(''),
-          useSuggestion(suggestion: any) {
+          useSuggestion(suggestion?: Record<string, unknown>) {
             const value = bindings.inputSuggestionsValueKey && suggestion?.[bindings.inputSuggestionsValueKey];
             if (value !== null && value !== undefined && bindings.inputSuggestionsValueKey) model$.setValue(value);
           },

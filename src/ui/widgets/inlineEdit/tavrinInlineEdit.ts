@@ -66,7 +66,8 @@ module('tavrin.ui').directive(
         const readValue = ({ trim = true } = {}) =>
           edit?.input ? utils.getPlainTextValueOfContentEditableElement({ element: edit.input, trim }) : '';
         const isChanged = () => readValue() !== edit?.oldValue;
-        const hasKeys = (event?: any) => Boolean(edit) && TavrinGlobalEventService.hasKeyListenerAccess(identifier, event);
+        const hasKeys = (event?: JQuery.TriggeredEvent) =>
+          Boolean(edit) && TavrinGlobalEventService.hasKeyListenerAccess(identifier, event);
 
         function letGo({ release }: Edit) {
           for (const end of release.splice(0)) end();
@@ -74,7 +75,7 @@ module('tavrin.ui').directive(
 
         function askBeforeLeaving(): () => void {
           const name = `beforeunload.${identifier}`;
-          page().on(name, (event: any) => {
+          page().on(name, (event: { originalEvent: BeforeUnloadEvent; preventDefault(): void }) => {
             if (!edit?.input || !isChanged()) return undefined;
             const text = $translate.instant('UNSAVED_CHANGES_CONFIRM_LEAVE');
             event.preventDefault();
@@ -112,7 +113,7 @@ module('tavrin.ui').directive(
 
           const { oldValue } = starting;
           // the digest may have taken the element away
-          if (answer === false || (scope as any).$$destroyed) {
+          if (answer === false || scope.$$destroyed) {
             letGo(starting);
             edit = undefined;
             evaluate('onEditEnd', { newValue: oldValue, oldValue });
@@ -199,14 +200,14 @@ module('tavrin.ui').directive(
           else discard();
         }
 
-        function isSubmit(event: any): boolean {
+        function isSubmit(event: JQuery.TriggeredEvent): boolean {
           if (event.keyCode !== EventKeyCodes.Enter) return false;
           if (attributes.submitOnEnter) return Boolean(evaluate('submitOnEnter', { event }));
           return tavrinIsOnMobile || !isMultiline || !event.shiftKey;
         }
 
-        function paste(event: any) {
-          const { clipboardData } = event.originalEvent;
+        function paste(event: JQuery.TriggeredEvent) {
+          const { clipboardData } = event.originalEvent as ClipboardEvent;
           if (!hasKeys(event) || !clipboardData || TavrinFileService.shouldPastedTextBeIgnored(clipboardData)) return;
           const text = clipboardData.getData('text/plain');
           if (!text) return;
@@ -223,7 +224,7 @@ module('tavrin.ui').directive(
               // the window has lost the focus, not the text
               if (tavrinIsOnMobile || document.activeElement !== input[0]) stop();
             })
-            .on('keydown', (event) => {
+            .on('keydown', (event: JQuery.TriggeredEvent) => {
               if (!hasKeys(event)) return;
               if (isSubmit(event)) {
                 event.preventDefault();

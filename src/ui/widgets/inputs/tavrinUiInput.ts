@@ -63,7 +63,7 @@ module('tavrin.ui.forms').directive(
 
         /** The release is caught on the document, since the focus may have moved on by then. */
         const atKeyRelease = (call: (event: JQuery.TriggeredEvent) => void) =>
-          page.one(`keyup${namespace}`, (event: any) => scope.$apply(() => call(event)));
+          page.one(`keyup${namespace}`, (event: JQuery.TriggeredEvent) => scope.$apply(() => call(event)));
 
         function onKeyDown(event: JQuery.TriggeredEvent) {
           const keyCode = event.keyCode ?? event.which;

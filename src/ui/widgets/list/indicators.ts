@@ -7,7 +7,7 @@ import type { ListRowController } from './tavrinUiListRow';
 module('tavrin.ui').component('tavrinUiDisclosureIndicator', {
   require: { toggle: '?^^tavrinUiDialogToggle' },
   template: '<i class="tvi fa-fw" aria-hidden="true"></i>',
-  controller: inject(['$element', 'TavrinUiDialogService'], function (this: any, $element, TavrinUiDialogService) {
+  controller: inject(['$element', 'TavrinUiDialogService'], function (this: angular.IController, $element, TavrinUiDialogService) {
     this.$onInit = () => {
       const opensBelow = this.toggle && this.toggle.getMode() === TavrinUiDialogService.modes.dropdown;
       $element.children('i').addClass(opensBelow ? 'tvi-arrow-open space-left space-right' : 'tvi-scroll-right');
@@ -33,8 +33,11 @@ module('tavrin.ui').component('tavrinUiMultiSelectIndicator', {
   template: `<i class="tvi fa-fw" aria-hidden="true" tav-class="selected$
     ? 'tvi-box-sub-checked tavrin-color-primary'
     : 'tvi-box-sub tavrin-color-muted'"></i>`,
-  controller: inject(['$scope', '$attrs', 'tavgularComponentBindings'], function (this: any, $scope, $attrs, tavgularComponentBindings) {
-    const { selected$ } = Object.assign($scope, tavgularComponentBindings($scope, $attrs, { selected$: '$' }));
-    this.$onInit = () => (this.row as ListRowController | null)?.takeState('checkbox', selected$, $scope);
-  }),
+  controller: inject(
+    ['$scope', '$attrs', 'tavgularComponentBindings'],
+    function (this: angular.IController, $scope, $attrs, tavgularComponentBindings) {
+      const { selected$ } = Object.assign($scope, tavgularComponentBindings($scope, $attrs, { selected$: '$' }));
+      this.$onInit = () => (this.row as ListRowController | null)?.takeState('checkbox', selected$, $scope);
+    },
+  ),
 });

@@ -16,7 +16,7 @@ module('tavrin.ui').directive(
     transclude: true,
     template: '<div class="tavrin-ui-list" ng-transclude></div>',
     controllerAs: 'listController',
-    controller: inject(['$scope', '$element'], function (this: any, $scope, $element) {
+    controller: inject(['$scope', '$element'], function (this: angular.IController, $scope, $element) {
       const update = oncePerFrame($scope, () => markEnds($element, 'tavrin-ui-list__section'));
       Object.assign(this, { onSectionAdded: update, onSectionRemoved: update } satisfies ListController);
     }),

@@ -100,7 +100,7 @@ module('tavrin.ui').directive(
       require: '^^tavrinUiListSection',
       template: rowTemplate,
       controllerAs: 'listRowController',
-      controller: inject(['$scope', '$element'], function (this: any, $scope, $element) {
+      controller: inject(['$scope', '$element'], function (this: angular.IController, $scope, $element) {
         const counts: Record<Child, number> = { superTitle: 0, subTitle: 0, left: 0, right: 0, rightWithAbsolutePosition: 0 };
         let hasEnded = false;
         onScopeEnd($scope, () => {

@@ -39,7 +39,7 @@ module('tavrin.ui').directive(
         .join(' ')}"></section>`;
     },
     controllerAs: 'sectionController',
-    controller: inject(['$scope', '$element', '$attrs'], function (this: any, $scope, $element, $attrs) {
+    controller: inject(['$scope', '$element', '$attrs'], function (this: angular.IController, $scope, $element, $attrs) {
       let hasEnded = false;
       onScopeEnd($scope, () => {
         hasEnded = true;

@@ -9,7 +9,7 @@ module('tavrin.ui').component('tavrinUiCustomCursor', {
   template: '<ng-transclude></ng-transclude>',
   controller: inject(
     ['$element', '$scope', 'ObservableValue', 'TavrinGlobalEventService', 'tavrinIsOnMobile', 'utils'],
-    function (this: any, $element, $scope, ObservableValue, { clientX$, clientY$ }, tavrinIsOnMobile, utils) {
+    function (this: angular.IController, $element, $scope, ObservableValue, { clientX$, clientY$ }, tavrinIsOnMobile, utils) {
       this.$postLink = () => {
         const parent = $element.parent();
         if (tavrinIsOnMobile) {

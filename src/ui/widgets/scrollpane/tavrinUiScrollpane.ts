@@ -74,7 +74,7 @@ module('tavrin.ui').factory(
           scrollYMarginOffset: 0,
           ...scope.$eval(attributes.scrollOptions),
         };
-        (scope as any).scrollOptions = options;
+        Object.assign(scope, { scrollOptions: options });
 
         if (tavrinIsOnMobile && is('noScrollbarOnMobile')) {
           element.removeAttr('tavrin-ui-scrollpane');

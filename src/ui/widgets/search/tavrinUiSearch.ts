@@ -8,7 +8,7 @@ module('tavrin.ui').component('tavrinUiSearch', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-search',
   controller: inject(
     ['$scope', '$element', '$attrs', '$timeout', 'attachTavModel', 'tavgularComponentBindings'],
-    function (this: any, $scope, $element, $attrs, $timeout, attachTavModel, tavgularComponentBindings) {
+    function (this: angular.IController, $scope, $element, $attrs, $timeout, attachTavModel, tavgularComponentBindings) {
       const { query$, loading$ } = tavgularComponentBindings($scope, $attrs, { query$: '=tavModel', loading$: '!$' } as const);
       expose($scope, { query$, loading$, clear: () => query$.setValue('') });
 

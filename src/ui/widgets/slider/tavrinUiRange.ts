@@ -13,7 +13,16 @@ module('tavrin.ui').component('tavrinUiRange', {
   controllerAs: 'rangeController',
   controller: inject(
     ['$scope', '$element', '$attrs', 'EventKeyCodes', 'ObservableValue', 'TavrinGlobalEventService', 'tavgularComponentBindings'],
-    function (this: any, $scope, $element, $attrs, EventKeyCodes, ObservableValue, TavrinGlobalEventService, tavgularComponentBindings) {
+    function (
+      this: angular.IController,
+      $scope,
+      $element,
+      $attrs,
+      EventKeyCodes,
+      ObservableValue,
+      TavrinGlobalEventService,
+      tavgularComponentBindings,
+    ) {
       const { readonly, integer, lower, upper, minValue, maxValue } = tavgularComponentBindings($scope, $attrs, {
         readonly: '!',
         integer: '!',

@@ -12,7 +12,16 @@ module('tavrin.ui').component('tavrinUiSlider', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-slider',
   controller: inject(
     ['$scope', '$element', '$attrs', 'EventKeyCodes', 'ObservableValue', 'TavrinGlobalEventService', 'tavgularComponentBindings'],
-    function (this: any, $scope, $element, $attrs, EventKeyCodes, ObservableValue, TavrinGlobalEventService, tavgularComponentBindings) {
+    function (
+      this: angular.IController,
+      $scope,
+      $element,
+      $attrs,
+      EventKeyCodes,
+      ObservableValue,
+      TavrinGlobalEventService,
+      tavgularComponentBindings,
+    ) {
       const bindings = tavgularComponentBindings($scope, $attrs, {
         readonly: '!',
         integer: '!',

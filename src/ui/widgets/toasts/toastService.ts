@@ -1,7 +1,11 @@
 import { isEqual, omitBy, uniqueId } from 'lodash-es';
+import type { AnyEvent } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { Toast, ToastFields, ToastService } from '../../contracts';
+
+/** Whether an element inside has used the click. */
+const isPrevented = (event: AnyEvent) => ('isDefaultPrevented' in event ? event.isDefaultPrevented() : event.defaultPrevented);
 
 module('tavrin.ui.toasts').factory(
   'ToastService',
@@ -14,13 +18,13 @@ module('tavrin.ui.toasts').factory(
        * Dismisses the toast on click, but not after a drag or a text selection, or if an element inside the toast has handled the
        * click.
        */
-      function dismissOnClick(event: Event, toast: Toast) {
+      function dismissOnClick(event: AnyEvent, toast: Toast) {
         const wasDrag = $injector.get('TavrinGlobalEventService').didCursorMoveDuringLastClick();
-        if (!wasDrag && !event.defaultPrevented && !(event as any).isDefaultPrevented?.()) toast.dismiss();
+        if (!wasDrag && !isPrevented(event)) toast.dismiss();
       }
 
-      function reloadPage(event: Event, toast: Toast) {
-        if (event.defaultPrevented || (event as any).isDefaultPrevented?.()) return;
+      function reloadPage(event: AnyEvent, toast: Toast) {
+        if (isPrevented(event)) return;
         toast.dismiss();
         $window.location.reload();
       }

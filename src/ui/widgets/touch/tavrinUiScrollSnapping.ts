@@ -136,7 +136,7 @@ module('tavrin.ui').directive(
 
         const onTurn = () =>
           setTimeout(() => {
-            if ((scope as any).$$destroyed) return;
+            if (scope.$$destroyed) return;
             const viewport = getGrid()?.getViewport();
             const { row, column } = viewport
               ? { row: viewport.rows.partiallyVisible.firstIndex, column: viewport.columns.partiallyVisible.firstIndex }

@@ -284,7 +284,7 @@ module('tavrin.ui').directive(
               await last();
               if (isGone) return;
               state = next;
-              cleanUp = (states[next] as (...values: any[]) => CleanUp)(...parameters);
+              cleanUp = (states[next] as (...values: unknown[]) => CleanUp)(...parameters);
             });
           }
 

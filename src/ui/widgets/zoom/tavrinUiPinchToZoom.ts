@@ -30,8 +30,10 @@ module('tavrin.ui').directive(
       });
       element.on(name('gesturestart'), () => {
         const begin = factor$.getValue();
-        const follow = ({ originalEvent }: any) => {
-          if (Number.isFinite(originalEvent.scale)) factor$.setValue(begin * originalEvent.scale);
+        const follow = ({ originalEvent }: JQuery.TriggeredEvent) => {
+          // only Safari has these events
+          const { scale } = originalEvent as Event & { scale: number };
+          if (Number.isFinite(scale)) factor$.setValue(begin * scale);
         };
         element.on(name('gesturechange'), follow);
         element.one(name('gestureend'), () => element.off(name('gesturechange'), follow));

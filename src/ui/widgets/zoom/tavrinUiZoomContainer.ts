@@ -15,7 +15,7 @@ module('tavrin.ui').component('tavrinUiZoomContainer', {
   template: '<div class="tavrin-ui-zoom-container__content" ng-transclude></div>',
   controller: inject(
     ['$element', '$scope', 'ObservableValue', 'TavrinZoomLogic', 'tavrinIsOnMobile', 'utils'],
-    function (this: any, $element, $scope, ObservableValue, TavrinZoomLogic, tavrinIsOnMobile, utils) {
+    function (this: angular.IController, $element, $scope, ObservableValue, TavrinZoomLogic, tavrinIsOnMobile, utils) {
       const getContent = () => $element.children()[0];
       const logic = TavrinZoomLogic({ getPosition: () => getContent().getBoundingClientRect() });
       const isZooming$ = ObservableValue(false);
