@@ -29,11 +29,16 @@ lazyModule('tavrin.controls.grid')
   .directive(
     'tavrinValuesCopyAndPaste',
     inject(
-      ['CollectionService', 'CollectionServiceSelectedEntries', 'DateControlService', 'TavrinStore'],
-      (CollectionService, selection, DateControlService, TavrinStore) => ({
+      ['AuthenticationService', 'CollectionService', 'CollectionServiceSelectedEntries', 'DateControlService', 'TavrinStore'],
+      (AuthenticationService, CollectionService, selection, DateControlService, TavrinStore) => ({
         restrict: 'A',
         require: 'tavrinShortcuts',
         link(scope: angular.IScope & { list: List }, _element: JQLite, _attributes: unknown, shortcuts: ShortcutsController) {
+          const getFormats = () => ({
+            getFormat: DateControlService.getFormat,
+            decimalFormat: AuthenticationService.getUserSettings().decimalFormat,
+          });
+
           /** If a cell is selected, the event is handled here even if the value cannot be copied or pasted. */
           function takeCell(event: Event) {
             const ofList = { listId: scope.list.id };
@@ -50,14 +55,14 @@ lazyModule('tavrin.controls.grid')
 
           listen(scope, shortcuts, 'copy', (event) => {
             const cell = takeCell(event);
-            if (cell) copyCell(event.clipboardData, cell, toClipboardText(cell, DateControlService.getFormat));
+            if (cell) copyCell(event.clipboardData, cell, toClipboardText(cell, getFormats()));
           });
 
           listen(scope, shortcuts, 'paste', async (event) => {
             const readFor = readPasted(event);
             const cell = readFor && takeCell(event);
             const text = cell && readFor(cell.listElement);
-            const values = cell && text && fromClipboardText(text, cell);
+            const values = cell && text && fromClipboardText(text, cell, getFormats());
             if (!values) return;
             const { id: listId, workspaceId } = scope.list;
             if (!(await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] }))) return;

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import type { ListElement } from '../../shared/records';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
 import { toEntryValues } from '../../shared/utils/entries/entryValue';
-import { copyCell, fromClipboardText, type GetDateFormat, readPasted, toClipboardLines, toClipboardText } from './clipboardValues';
+import { copyCell, fromClipboardText, readPasted, toClipboardLines, toClipboardText, type UserFormats } from './clipboardValues';
 
-const getFormat: GetDateFormat = (type) => (type === 'full' ? 'YYYY-MM-DD HH:mm' : 'YYYY-MM-DD');
+const formats: UserFormats = { getFormat: (type) => (type === 'full' ? 'YYYY-MM-DD HH:mm' : 'YYYY-MM-DD') };
 
 test('other applications get one line per cell, and text with line breaks stays in its row', () => {
   const listElement = makeElement('Textfield');
@@ -13,7 +13,7 @@ test('other applications get one line per cell, and text with line breaks stays 
     listElement,
     categoryName: 'Textfield' as const,
   }));
-  expect(toClipboardLines(cells, getFormat)).toBe('R&D\n"a ""b""\nc"\n');
+  expect(toClipboardLines(cells, formats)).toBe('R&D\n"a ""b""\nc"\n');
 });
 
 test.each([
@@ -30,11 +30,28 @@ test.each([
   const listElement = { ...makeElement(categoryName), elementData: { predefinedCategories } } as ListElement;
   const cell = { listElement, categoryName, listEntry: makeEntry(1, toEntryValues(listElement, values as object)) };
   const clipboardData = new DataTransfer();
-  copyCell(clipboardData, cell, toClipboardText(cell, getFormat));
+  copyCell(clipboardData, cell, toClipboardText(cell, formats));
   expect(clipboardData.getData('text/plain')).toBe(text);
 
   const readFor = readPasted(new ClipboardEvent('paste', { clipboardData }));
   expect(readFor?.({ ...listElement, uuid: 'another' })).toBe(text);
   const [[name, value]] = Object.entries(values);
-  expect(fromClipboardText(readFor?.(listElement) ?? '', cell)).toMatchObject(toEntryValues(listElement, { [name]: value }));
+  expect(fromClipboardText(readFor?.(listElement) ?? '', cell, formats)).toMatchObject(toEntryValues(listElement, { [name]: value }));
+});
+
+test.each([
+  ['Number', '12,5', { number: 12.5 }],
+  ['Number', '1.234,50', { number: 1234.5 }],
+  ['Date', '01.02.2030', { date: '2030-02-01', hasTime: false }],
+  ['Date', '2030-02-01', { date: '2030-02-01', hasTime: false }],
+  ['Date', 'Room 5', undefined],
+  ['Number', 'Room 5', undefined],
+] as const)("%s: the pasted text %s is read in the user's format, or not at all", (categoryName, text, value) => {
+  const listElement = makeElement(categoryName);
+  const german: UserFormats = { getFormat: (type) => (type === 'full' ? 'DD.MM.YYYY HH:mm' : 'DD.MM.YYYY'), decimalFormat: 2 };
+  const values = fromClipboardText(text, { listElement, categoryName }, german);
+  if (!value) return expect(values).toBeUndefined();
+  expect(values).toMatchObject(toEntryValues(listElement, value));
+  const copied = toClipboardText({ listElement, categoryName, listEntry: makeEntry(1, values) }, german);
+  expect(fromClipboardText(copied, { listElement, categoryName }, german)).toEqual(values);
 });

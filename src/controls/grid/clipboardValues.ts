@@ -4,6 +4,7 @@ import type { ElementCategoryName, ListElement, ListEntry } from '../../shared/r
 import { toISODateString } from '../../shared/utils/entries/entryDefaults';
 import { entryValueKey, getEntryValue, toEntryValues, type ValuePart } from '../../shared/utils/entries/entryValue';
 import { unescapeHtml } from '../../shared/utils/html';
+import { readNumberInput, toNumberInput } from '../../shared/utils/numbers';
 
 interface Cell {
   listEntry: ListEntry;
@@ -11,9 +12,8 @@ interface Cell {
   categoryName: ElementCategoryName;
 }
 
-const copiedAsText: Partial<Record<ElementCategoryName, 'text' | 'number' | 'link' | 'value'>> = {
+const copiedAsText: Partial<Record<ElementCategoryName, 'text' | 'link' | 'value'>> = {
   Textfield: 'text',
-  Number: 'number',
   Link: 'link',
   Formula: 'value',
 };
@@ -30,7 +30,13 @@ const ownParts: Partial<Record<ElementCategoryName, ValuePart[]>> = {
   Date: ['date', 'endDate', 'duration', 'hasTime'],
 };
 
-export type GetDateFormat = (type: 'date' | 'full') => string;
+type GetDateFormat = (type: 'date' | 'full') => string;
+
+/** How the user reads and writes dates and numbers. */
+export interface UserFormats {
+  getFormat: GetDateFormat;
+  decimalFormat?: unknown;
+}
 
 function describeDate({ listEntry, listElement }: Cell, getFormat: GetDateFormat): string {
   const format = getFormat(getEntryValue(listEntry, listElement, 'hasTime') === true ? 'full' : 'date');
@@ -39,11 +45,13 @@ function describeDate({ listEntry, listElement }: Cell, getFormat: GetDateFormat
 }
 
 /** Returns the plain text for other applications. Empty if there is nothing to copy. */
-export function toClipboardText(cell: Cell, getFormat: GetDateFormat): string {
+export function toClipboardText(cell: Cell, { getFormat, decimalFormat }: UserFormats): string {
   const { listEntry, listElement, categoryName } = cell;
   const part = copiedAsText[categoryName];
   if (part) return String(getEntryValue(listEntry, listElement, part) ?? '');
   switch (categoryName) {
+    case 'Number':
+      return toNumberInput(getEntryValue(listEntry, listElement, 'number'), decimalFormat);
     case 'Date':
       return describeDate(cell, getFormat);
     case 'Categories': {
@@ -67,9 +75,9 @@ export function toClipboardText(cell: Cell, getFormat: GetDateFormat): string {
 }
 
 /** Returns one line per cell, as expected by spreadsheets. Text with line breaks is quoted. */
-export const toClipboardLines = (cells: readonly Cell[], getFormat: GetDateFormat) =>
+export const toClipboardLines = (cells: readonly Cell[], formats: UserFormats) =>
   cells
-    .map((cell) => toClipboardText(cell, getFormat))
+    .map((cell) => toClipboardText(cell, formats))
     .map((text) => (text.includes('\n') ? `"${text.replaceAll('"', '""')}"` : text))
     .join('\n');
 
@@ -93,8 +101,21 @@ function parseObject(text: string): Record<string, unknown> | undefined {
   }
 }
 
-/** Returns the entry update for a pasted text. Undefined if the text is not valid for the field. */
-export function fromClipboardText(text: string, { listEntry, listElement, categoryName }: Cell): Record<string, unknown> | undefined {
+/** Accepts only the user's date format and ISO dates. Browsers would parse 01.02. as the second of January. */
+function readPastedDate(text: string, getFormat: GetDateFormat) {
+  for (const hasTime of [true, false]) {
+    const date = moment(text.trim(), [getFormat(hasTime ? 'full' : 'date'), hasTime ? 'YYYY-MM-DD HH:mm' : 'YYYY-MM-DD'], true);
+    if (date.isValid()) return { date: toISODateString({ date, hasTime }), hasTime, endDate: null };
+  }
+  return undefined;
+}
+
+/** Parses a pasted text in the user's formats and returns the entry update. Undefined if the text is not valid for the field. */
+export function fromClipboardText(
+  text: string,
+  { listElement, categoryName }: Omit<Cell, 'listEntry'>,
+  { getFormat, decimalFormat }: UserFormats,
+): Record<string, unknown> | undefined {
   const object = parseObject(text);
   if (object) {
     const values = pickBy(object, (_value, key) => key.startsWith(listElement.uuid));
@@ -106,14 +127,12 @@ export function fromClipboardText(text: string, { listEntry, listElement, catego
     case 'Link':
       return toEntryValues(listElement, { link: text });
     case 'Number': {
-      const number = Number.parseFloat(text);
+      const number = readNumberInput(text, decimalFormat, listElement) ?? Number.parseFloat(text);
       return Number.isFinite(number) ? toEntryValues(listElement, { number }) : undefined;
     }
     case 'Date': {
-      const date = moment(text);
-      // Without a time, the date is stored as a day. East of Greenwich, a timestamp would show the day before.
-      const hasTime = getEntryValue(listEntry, listElement, 'hasTime');
-      return date.isValid() ? toEntryValues(listElement, { date: toISODateString({ date, hasTime }), endDate: null }) : undefined;
+      const value = readPastedDate(text, getFormat);
+      return value && toEntryValues(listElement, value);
     }
     default:
       return undefined;

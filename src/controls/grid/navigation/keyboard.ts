@@ -17,7 +17,10 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
   const $rootScope = $injector.get('$rootScope');
   const selection = $injector.get('CollectionServiceSelectedEntries');
   const ShortcutLogic = $injector.get('TavrinShortcutLogic');
-  const { getFormat } = $injector.get('DateControlService');
+  const getFormats = () => ({
+    getFormat: $injector.get('DateControlService').getFormat,
+    decimalFormat: $injector.get('AuthenticationService').getUserSettings().decimalFormat,
+  });
   const container = table.domBuilder.getContainer();
   const countSelected = () => selection.countSelectedListEntries({ listId: table.list.id });
 
@@ -148,7 +151,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     if (listEntries.length < count) return undefined;
     return toClipboardLines(
       listEntries.map((listEntry) => toCell(listEntry, listElement)),
-      getFormat,
+      getFormats(),
     );
   }
   function onCopy(event: ClipboardEvent) {
@@ -158,7 +161,7 @@ export function followKeyboard($injector: Injector, table: TableNavigationParame
     if (lines !== undefined) event.clipboardData?.setData('text/plain', lines);
     else {
       const own = toCell(cell.listEntry, cell.element);
-      copyCell(event.clipboardData, own, cell.getCopyText() ?? toClipboardText(own, getFormat));
+      copyCell(event.clipboardData, own, cell.getCopyText() ?? toClipboardText(own, getFormats()));
     }
     event.preventDefault();
   }
