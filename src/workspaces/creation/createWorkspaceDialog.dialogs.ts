@@ -18,14 +18,27 @@ const mayCreateIn = (accesses: AccessMap, organization: Organization | null | un
 lazyModule('tavrin.dialogs').factory(
   'CreateWorkspaceDialog',
   inject(
-    ['$q', '$translate', 'SelectedOrganizationService', 'TavrinOrganizationService', 'TavrinUiDialogService'],
-    ($q, $translate, SelectedOrganizationService, TavrinOrganizationService, TavrinUiDialogService) =>
-      ({ initialWorkspaceName = '' } = {}) => {
-        const resolve = {
-          initialOrganization: $q.when(
-            SelectedOrganizationService.selectedOrganization$.getValue() ?? TavrinOrganizationService.getOrganizationOfCurrentUser(),
-          ),
-        };
+    ['$q', '$translate', 'SelectedOrganizationService', 'TavrinOrganizationService', 'TavrinStore', 'TavrinUiDialogService'],
+    ($q, $translate, SelectedOrganizationService, TavrinOrganizationService, TavrinStore, TavrinUiDialogService) => {
+      async function loadOrganizationAccesses(): Promise<AccessMap> {
+        const accesses = await TavrinStore.accesses().load();
+        return keyBy(
+          accesses.filter(({ resourceType }) => resourceType === accessTypes.ORGANIZATION),
+          'resourceId',
+        );
+      }
+
+      /** The selected organization, or the user's own when only that one lets them make a workspace: guests may not. */
+      async function findInitialOrganization() {
+        const selected = SelectedOrganizationService.selectedOrganization$.getValue();
+        const accesses = await loadOrganizationAccesses();
+        if (mayCreateIn(accesses, selected)) return selected;
+        const own = await TavrinOrganizationService.getOrganizationOfCurrentUser();
+        return mayCreateIn(accesses, own) ? own : (selected ?? own);
+      }
+
+      return ({ initialWorkspaceName = '' } = {}) => {
+        const resolve = { initialOrganization: $q.when(findInitialOrganization()) };
         return TavrinUiDialogService.createDialog<Workspace>({
           title: $translate.instant('CREATE_WORKSPACE_DIALOG.HEADING'),
           dialogClassNames: ['tavrin-ui-dialog--medium'],
@@ -39,33 +52,19 @@ lazyModule('tavrin.dialogs').factory(
               'CreatePreparedAccessesForWorkspace',
               'ObservableValue',
               'tavrinLazyLoad',
-              'TavrinStore',
               local(resolve, 'initialOrganization'),
             ],
-            (
-              $dialog,
-              $scope,
-              appConfig,
-              CreatePreparedAccessesForWorkspace,
-              ObservableValue,
-              tavrinLazyLoad,
-              TavrinStore,
-              initialOrganization,
-            ) => {
+            ($dialog, $scope, appConfig, CreatePreparedAccessesForWorkspace, ObservableValue, tavrinLazyLoad, initialOrganization) => {
               const { organizationsById$ } = TavrinOrganizationService;
               const workspaceName$ = ObservableValue<string>(initialWorkspaceName);
               const selectedOrganization$ = ObservableValue<Organization | null>(initialOrganization ?? null);
               const users$ = ObservableValue<PreparedAccessUser[]>([]);
               const accesses$ = ObservableValue<AccessMap>({});
 
-              const loadAccesses = () =>
-                TavrinStore.accesses()
-                  .load()
-                  .then((accesses) => {
-                    const ofOrganizations = accesses.filter(({ resourceType }) => resourceType === accessTypes.ORGANIZATION);
-                    accesses$.setValue(keyBy(ofOrganizations, 'resourceId'));
-                    return accesses$.getValue();
-                  });
+              async function loadAccesses() {
+                accesses$.setValue(await loadOrganizationAccesses());
+                return accesses$.getValue();
+              }
               loadAccesses().catch(console.error);
               onScopeEnd(
                 $scope,
@@ -119,6 +118,7 @@ lazyModule('tavrin.dialogs').factory(
             },
           ),
         });
-      },
+      };
+    },
   ),
 );

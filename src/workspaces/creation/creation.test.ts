@@ -48,7 +48,7 @@ function openDialog(name: keyof Injectables, parameters: object, provide: Record
       submit,
     },
   });
-  return { scope: $scope, injector, submit, close: (request: object) => close(request) };
+  return { scope: $scope, injector, submit, resolve: options.resolve, close: (request: object) => close(request) };
 }
 
 const workspaces = [
@@ -133,6 +133,34 @@ test('a workspace needs a name, and an organization in which the user may create
   own.workspaceName$.setValue('Museum');
   own.selectOrganization(organizations[1]);
   expect(look(own)).toEqual([true, true]);
+});
+
+test('guests of an organization create a workspace in their own one', async () => {
+  const [selected, own] = [
+    { id: 8, name: 'Museum' },
+    { id: 7, name: 'Own' },
+  ] as any[];
+  const findInitial = (roles: Record<number, string>) =>
+    openDialog(
+      'CreateWorkspaceDialog',
+      {},
+      {
+        CreatePreparedAccessesForWorkspace: vi.fn(),
+        SelectedOrganizationService: { selectedOrganization$: ObservableValue(selected) },
+        TavrinOrganizationService: { organizationsById$: ObservableValue({}), getOrganizationOfCurrentUser: async () => own },
+        TavrinStore: {
+          accesses: () => ({
+            load: async () =>
+              Object.entries(roles).map(([id, roleId]) => ({ resourceType: 'ORGANIZATION', resourceId: Number(id), roleId })),
+            subscribe: () => () => {},
+          }),
+        },
+      },
+      { initialOrganization: null },
+    ).resolve.initialOrganization;
+  await expect(findInitial({ 7: 'organizationOwner', 8: 'organizationOwner' })).resolves.toBe(selected);
+  await expect(findInitial({ 7: 'organizationOwner' })).resolves.toBe(own);
+  await expect(findInitial({})).resolves.toBe(selected);
 });
 
 test('a copy creates a workspace if there is none, and a second click does not create another one', async () => {
