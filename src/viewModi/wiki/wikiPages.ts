@@ -111,7 +111,7 @@ lazyModule('tavrin.viewModi.wiki')
             filteredItemCount: filtered,
             itemName: $translate.instant('WIKI_VIEW.CHAPTERS', { count: total }),
           });
-        expose($scope, { displayString$: computed($scope, [filterCounts$], (counts) => (counts ? describe(counts).trim() : '')) });
+        expose($scope, { displayString$: computed($scope, [filterCounts$], (counts) => (counts?.total ? describe(counts).trim() : '')) });
       },
     ),
   });
