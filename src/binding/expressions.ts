@@ -1,5 +1,6 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
+import type { ExpressionOptions } from './contracts';
 import { onScopeEnd } from './scopeEnd';
 
 /** A name or path that ends in `$`. */
@@ -60,10 +61,10 @@ module('tavgular')
   .factory(
     'ObservableValueFromTavgularExpression',
     inject(['ObservableValue', 'tavgularObserveExpression'], (ObservableValue, observe) => {
-      return ({ scope, expression, transform = (value) => value }) => {
+      return <Value>({ scope, expression, transform = (value) => value as Value }: ExpressionOptions<Value>) => {
         const update = () => value$.setValue(transform(evaluate()));
         const evaluate = observe(scope, expression, update);
-        const value$ = ObservableValue<unknown>(transform(evaluate()));
+        const value$ = ObservableValue<Value>(transform(evaluate()));
         // controllers may put values on their scope after the template has been linked
         if (value$.getValue() == null) scope.$evalAsync(update);
         return value$;

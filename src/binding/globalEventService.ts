@@ -2,7 +2,7 @@ import { inject } from '../framework/injectables';
 import { jQuery } from '../framework/jquery';
 import { module } from '../framework/modules';
 import { ChangeCallbackMixin } from '../shared/utils/changeCallback';
-import type { KeyListenerAccess, KeyPress, TavrinGlobalEventService } from './contracts';
+import type { AnyEvent, KeyListenerAccess, KeyPress, TavrinGlobalEventService } from './contracts';
 import { ObservableValue } from './observableValue';
 import { computed } from './screen';
 import { getNamespaceEventsFn } from './utils/eventNames';
@@ -15,7 +15,7 @@ const doubleTapDistance = 24;
 const acceptEverything = () => true;
 
 /** The browser's own event, whether it came wrapped or not. */
-const nativeOf = (event: any) => event.originalEvent ?? event;
+const nativeOf = (event: AnyEvent) => (('originalEvent' in event && event.originalEvent) || event) as Partial<TouchEvent & MouseEvent>;
 
 /** Tracks which component owns which keys. Requests and releases take effect one timer turn later, in the order in which they were made. */
 function makeKeyListenerStack() {
@@ -82,14 +82,14 @@ function makeKeyListenerStack() {
 }
 
 /** Returns the position of an event along one axis. For touches, the first finger counts. Undefined after the last finger has left. */
-const makeGetClient = (axis: 'X' | 'Y') => (event: any) => {
-  if (['touchmove', 'touchstart', 'touchend'].includes(event.type)) return nativeOf(event).touches?.[0]?.[`client${axis}`];
-  if (['gesturestart', 'gesturechange', 'gestureend'].includes(event.type)) return nativeOf(event)[`page${axis}`];
-  return event[`client${axis}`];
+const makeGetClient = (axis: 'X' | 'Y') => (event: AnyEvent) => {
+  if (['touchmove', 'touchstart', 'touchend'].includes(String(event.type))) return nativeOf(event).touches?.[0]?.[`client${axis}`];
+  if (['gesturestart', 'gesturechange', 'gestureend'].includes(String(event.type))) return nativeOf(event)[`page${axis}`];
+  return (event as Partial<MouseEvent>)[`client${axis}`];
 };
 const getClientX = makeGetClient('X');
 const getClientY = makeGetClient('Y');
-const isMultiTouchGesture = (event: any) => (nativeOf(event).touches?.length ?? 0) > 1;
+const isMultiTouchGesture = (event: AnyEvent) => (nativeOf(event).touches?.length ?? 0) > 1;
 
 const makeOnEnd =
   (names: string): TavrinGlobalEventService['onTransitionEnd'] =>
@@ -137,7 +137,7 @@ module('kelbro.utils').factory(
         endPress();
         didCursorMove = false;
         isPressed = true;
-        const isFar = (from: number, to: number | undefined) => to !== undefined && Math.abs(to - from) > clickTolerance;
+        const isFar = (from?: number, to?: number) => from !== undefined && to !== undefined && Math.abs(to - from) > clickTolerance;
         const end = ObservableValue.onChange([clientX$, clientY$], (x, y) => {
           if (!isFar(getClientX(press), x) && !isFar(getClientY(press), y)) return;
           didCursorMove = true;

@@ -10,9 +10,11 @@ import type {
   Unsubscribe,
 } from './contracts';
 
-type Observer = (value: any, lastValue: any) => void;
+// biome-ignore lint/suspicious/noExplicitAny: the interfaces in the contracts give each observer the type of its observable
+type Unchecked = any;
+type Observer = (value: Unchecked, lastValue: Unchecked) => void;
 type Several =
-  readonly (ReadOnlyObservableValue<any> | null | undefined)[] | Record<string, ReadOnlyObservableValue<any> | null | undefined>;
+  readonly (ReadOnlyObservableValue<unknown> | null | undefined)[] | Record<string, ReadOnlyObservableValue<unknown> | null | undefined>;
 
 const members = ['onChange', 'getValue', 'setValue', 'modify', 'readOnly', 'stream'];
 /** Equal values of this kind are the same value. */
@@ -53,7 +55,7 @@ class Cell<Value> extends Followable<Value> implements Observable<Value> {
   ) {
     super(getValue, onChange);
   }
-  modify(recipe: (draft: any) => unknown) {
+  modify(recipe: (draft: Unchecked) => unknown) {
     const current = this.getValue();
     const value = produceState(current, recipe) as Value;
     if (value !== current) this.setValue(value);
@@ -66,7 +68,7 @@ class Cell<Value> extends Followable<Value> implements Observable<Value> {
 const nobody: readonly Observer[] = [];
 
 /** `options` has no default value: with one, the browser keeps the arguments of every observable apart from its state. */
-function makeObservable<Value>(initial: any, options?: ObservableValueOptions<Value>): Observable<Value> {
+function makeObservable<Value>(initial: Unchecked, options?: ObservableValueOptions<Value>): Observable<Value> {
   if (ObservableValue.isObservable(initial)) return initial;
 
   let current: Value = options?.normalize ? options.normalize(initial) : initial;
@@ -111,7 +113,7 @@ export function currentValues(observables: Several): unknown[] {
 export const followEach = (observables: Several, observer: () => void): (Unsubscribe | undefined)[] =>
   Object.values(observables).map((observable) => observable?.onChange(observer));
 
-function followSeveral(observables: Several, observer: (...values: any[]) => void): Unsubscribe {
+function followSeveral(observables: Several, observer: (...values: unknown[]) => void): Unsubscribe {
   const ends = followEach(observables, () => observer(...currentValues(observables)));
   return () => {
     for (const end of ends) {
@@ -125,7 +127,7 @@ function followSeveral(observables: Several, observer: (...values: any[]) => voi
 }
 
 function followOnce(test: (value: unknown) => boolean) {
-  return (observable: ReadOnlyObservableValue<any>, ...rest: ((value: any) => any)[]): Unsubscribe => {
+  return (observable: ReadOnlyObservableValue<unknown>, ...rest: ((value: unknown) => unknown)[]): Unsubscribe => {
     const observer = rest.pop()!;
     const passes = (value: unknown) => test(rest[0] ? rest[0](value) : value);
     if (passes(observable.getValue())) {
@@ -159,9 +161,9 @@ const delayed =
     return new Cell(observable.getValue, onChange, (observable as Observable<Value>).setValue);
   };
 
-export const ObservableValue = Object.assign((value?: any) => makeObservable(value), {
+export const ObservableValue = Object.assign((value?: unknown) => makeObservable(value), {
   withOptions: makeObservable,
-  normalized: (value: any, normalize: (value: any) => any) => makeObservable(value, { normalize }),
+  normalized: (value: unknown, normalize: (value: unknown) => unknown) => makeObservable(value, { normalize }),
 
   fromPromise(promise: PromiseLike<unknown>, defaultValue: unknown) {
     const observable = makeObservable(defaultValue);
@@ -169,7 +171,7 @@ export const ObservableValue = Object.assign((value?: any) => makeObservable(val
     return observable;
   },
 
-  isObservable: (candidate: any) => candidate != null && members.every((member) => candidate[member] != null),
+  isObservable: (candidate: Unchecked) => candidate != null && members.every((member) => candidate[member] != null),
 
   onChange: followSeveral,
 

@@ -1,6 +1,13 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
-import type { KeyValueStorage, ScopeObservables, Unsubscribe } from './contracts';
+import type {
+  KeyValueStorage,
+  ObservableValue as Observable,
+  Observables,
+  ObservableValueOptions,
+  ScopeObservables,
+  Unsubscribe,
+} from './contracts';
 import { definePlaceNames } from './directives/place';
 import { ObservableValue } from './observableValue';
 import { closeListenerHoles } from './scopeListeners';
@@ -24,23 +31,28 @@ function readPersisted(storage: Pick<KeyValueStorage, 'getItem'>, key: string, d
 
 function makeScopeObservables(services: Services): ScopeObservables {
   return {
-    ComputedObservableValue(this: angular.IScope, dependencies: any, compute: (...values: any[]) => any, options?: any) {
+    ComputedObservableValue(
+      this: angular.IScope,
+      dependencies: Observables,
+      compute: (...values: unknown[]) => unknown,
+      options?: ObservableValueOptions<unknown>,
+    ) {
       return computed(this, dependencies, compute, options);
     },
 
     AsyncComputedObservableValue(
       this: angular.IScope,
-      dependencies: any,
-      compute: (...values: any[]) => any,
-      defaultValue?: any,
-      options?: any,
+      dependencies: Observables,
+      compute: (...values: unknown[]) => unknown,
+      defaultValue?: unknown,
+      options?: ObservableValueOptions<unknown>,
     ) {
-      const computed$ = ObservableValue.withOptions<any>(defaultValue, options);
+      const computed$ = ObservableValue.withOptions<unknown>(defaultValue, options);
       let started = 0;
       let applied = 0;
       onScopeEnd(
         this,
-        ObservableValue.stream(dependencies, (...values: any[]) => {
+        ObservableValue.stream(dependencies, (...values: unknown[]) => {
           started += 1;
           const run = started;
           services.$q.when(compute(...values)).then(
@@ -57,8 +69,8 @@ function makeScopeObservables(services: Services): ScopeObservables {
       return computed$.readOnly();
     },
 
-    setupObservableValue(this: angular.IScope, setup) {
-      const observable$ = ObservableValue<any>();
+    setupObservableValue(this: angular.IScope, setup: (observable: Observable<unknown>) => Unsubscribe | readonly Unsubscribe[]) {
+      const observable$ = ObservableValue<unknown>();
       const ends: Unsubscribe[] = [setup(observable$)].flat().filter(Boolean);
       onScopeEnd(this, () => {
         for (const end of ends) end();
@@ -66,7 +78,10 @@ function makeScopeObservables(services: Services): ScopeObservables {
       return observable$.readOnly();
     },
 
-    PersistedObservableValue(this: angular.IScope, { key, value, storage = services.LocalStorageService }: any) {
+    PersistedObservableValue(
+      this: angular.IScope,
+      { key, value, storage = services.LocalStorageService }: Parameters<ScopeObservables['PersistedObservableValue']>[0],
+    ) {
       const persisted$ = ObservableValue.withOptions(readPersisted(storage, key, value), { distinctUntilChanged: true });
       onScopeEnd(
         this,

@@ -16,9 +16,9 @@ import 'jquery/src/dimensions.js';
 const jQuery = wrapper as typeof Wrapper;
 
 // no first screen uses these animations, so the first call loads them and they then replace these functions
-for (const name of ['animate', 'fadeIn', 'fadeOut']) {
-  (jQuery.fn as any)[name] = function (this: any, ...options: unknown[]) {
-    void import('./effects').then(() => this[name](...options));
+for (const name of ['animate', 'fadeIn', 'fadeOut'] as const) {
+  jQuery.fn[name] = function (this: JQuery, ...options: never[]) {
+    void import('./effects').then(() => (this[name] as (...options: never[]) => JQuery)(...options));
     return this;
   };
 }

@@ -108,6 +108,9 @@ export type ModuleName = keyof typeof dependencies;
 /** A directive's options with every function annotated by `inject`. */
 type Make<Result> = angular.Injectable<(...values: never[]) => Result>;
 
+// biome-ignore lint/suspicious/noExplicitAny: AngularJS gives a directive the scope, element and controllers that its link function names
+type AnyDirective = angular.IDirective<any, any, any, any>;
+
 /** The registration methods of a module. A registered value must have the type that the area's contracts declare for its name. */
 interface Module {
   readonly name: string;
@@ -118,7 +121,7 @@ interface Module {
   /** Registers a service that config blocks can configure first, under its name followed by "Provider". */
   provider<Name extends keyof Injectables>(name: Name, make: () => { $get: Make<Injectables[Name]> }): Module;
   component(name: string, options: angular.IComponentOptions): Module;
-  directive(name: string, make: Make<angular.IDirective<any, any, any, any> | angular.IDirectiveLinkFn>): Module;
+  directive(name: string, make: Make<AnyDirective | angular.IDirectiveLinkFn>): Module;
   filter(name: string, make: Make<(...values: never[]) => unknown>): Module;
   controller(name: string, make: Make<unknown>): Module;
   decorator<Name extends keyof Injectables>(name: Name, make: Make<Injectables[Name]>): Module;

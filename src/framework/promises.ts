@@ -4,29 +4,25 @@ import { configBlock } from './runBlocks';
 type Collection<Value> = readonly Value[] | Readonly<Record<string, Value>> | null | undefined;
 type Key = any;
 
+type Call<Value, Result> = (value: Value, key: Key, collection: Collection<Value>) => Result | PromiseLike<Result>;
+
 /** Collection operations on $q promises: their results land in the digest. */
 interface PromiseUtilities {
   /** Runs all calls in parallel. The results have the order of the collection. */
-  map<Value, Result>(
-    collection: Collection<Value>,
-    call: (value: Value, key: Key, collection: any) => Result | PromiseLike<Result>,
-  ): angular.IPromise<Result[]>;
+  map<Value, Result>(collection: Collection<Value>, call: Call<Value, Result>): angular.IPromise<Result[]>;
   /** Runs the calls one after another. Each receives the result of the previous one. */
   reduce<Value, Result>(
     collection: Collection<Value>,
-    call: (accumulator: Result, value: Value, key: Key, collection: any) => Result | PromiseLike<Result>,
+    call: (accumulator: Result, value: Value, key: Key, collection: Collection<Value>) => Result | PromiseLike<Result>,
     initial: Result | PromiseLike<Result>,
   ): angular.IPromise<Result>;
   /** Like `map`, one call after the other. */
-  mapSeries<Value, Result>(
-    collection: Collection<Value>,
-    call: (value: Value, key: Key, collection: any) => Result | PromiseLike<Result>,
-  ): angular.IPromise<Result[]>;
+  mapSeries<Value, Result>(collection: Collection<Value>, call: Call<Value, Result>): angular.IPromise<Result[]>;
   /** A record or list of promises becomes one of their values. */
   props<Shape extends object>(shape: Shape): angular.IPromise<{ [Name in keyof Shape]: Awaited<Shape[Name]> }>;
   mapValues<Value, Result>(
     record: Readonly<Record<string, Value>>,
-    call: (value: Value, key: string, record: any) => Result | PromiseLike<Result>,
+    call: (value: Value, key: string, record: Readonly<Record<string, Value>>) => Result | PromiseLike<Result>,
   ): angular.IPromise<Record<string, Result>>;
   /** Wraps a function so that errors it throws become rejections. */
   method<Values extends unknown[], Result>(
@@ -44,26 +40,28 @@ const entriesOf = <Value>(collection: Collection<Value>): [Key, Value][] =>
   Array.isArray(collection) ? collection.map((value, index) => [index, value]) : Object.entries(collection ?? {});
 
 function makePromiseUtilities($q: angular.IQService): PromiseUtilities {
+  /** The types of AngularJS want to know each promise by its place. */
+  const all = (promises: object) => $q.all(promises as Record<string, unknown>) as angular.IPromise<never>;
+
   const utilities: PromiseUtilities = {
-    map: (collection, call) => $q.all(entriesOf(collection).map(([key, value]) => call(value, key, collection)) as any[]),
+    map: (collection, call) => all(entriesOf(collection).map(([key, value]) => call(value, key, collection))),
 
     reduce: (collection, call, initial) =>
       entriesOf(collection).reduce(
         (previous, [key, value]) => previous.then((accumulator) => call(accumulator, value, key, collection)),
-        $q.resolve(initial) as angular.IPromise<any>,
+        $q.resolve(initial),
       ),
 
-    mapSeries: (collection, call) =>
-      utilities.reduce(
+    mapSeries: <Value, Result>(collection: Collection<Value>, call: Call<Value, Result>) =>
+      utilities.reduce<Value, Result[]>(
         collection,
-        (results: any[], value, key, all) => $q.resolve(call(value, key, all)).then((result) => [...results, result]),
-        [] as any[],
+        (results, value, key, all) => $q.resolve(call(value, key, all)).then((result) => [...results, result]),
+        [],
       ),
 
-    props: (shape) => $q.all(shape as any) as any,
+    props: (shape) => all(shape),
 
-    mapValues: (record, call) =>
-      $q.all(Object.fromEntries(Object.entries(record).map(([key, value]) => [key, call(value, key, record)])) as any) as any,
+    mapValues: (record, call) => all(Object.fromEntries(Object.entries(record).map(([key, value]) => [key, call(value, key, record)]))),
 
     method:
       (call) =>
@@ -88,7 +86,9 @@ function makePromiseUtilities($q: angular.IQService): PromiseUtilities {
   return utilities;
 }
 
-const isNative = (callback: unknown) =>
+type Callback = (value: unknown) => unknown;
+
+const isNative = (callback: unknown): callback is Callback =>
   typeof callback === 'function' &&
   !Object.hasOwn(callback, 'prototype') &&
   Function.prototype.toString.call(callback).includes('[native code]');
@@ -100,11 +100,11 @@ const isNative = (callback: unknown) =>
 function digestAfterAwait($q: angular.IQService, $rootScope: angular.IRootScopeService) {
   const prototype = Object.getPrototypeOf($q.resolve());
   const { then } = prototype;
-  const followed = (callback: (value: unknown) => unknown) => (value: unknown) => {
+  const followed = (callback: Callback) => (value: unknown) => {
     $rootScope.$applyAsync();
     return callback(value);
   };
-  prototype.then = function (onFulfilled: any, onRejected: any, onProgress: any) {
+  prototype.then = function (onFulfilled?: Callback, onRejected?: Callback, onProgress?: Callback) {
     return isNative(onFulfilled) && isNative(onRejected)
       ? then.call(this, followed(onFulfilled), followed(onRejected), onProgress)
       : then.call(this, onFulfilled, onRejected, onProgress);
@@ -121,7 +121,7 @@ configBlock(
         digestAfterAwait($delegate, $rootScope);
         $delegate.tavrin = makePromiseUtilities($delegate);
         return $delegate;
-      }) as any,
+      }) as Function,
     );
   }),
 );

@@ -70,7 +70,8 @@ export function applyBlocks(kinds: readonly ('config' | 'run')[] = ['config', 'r
         const block = registered[kind].get(`${moduleName}/${name}`);
         if (!block || applied.has(block)) continue;
         applied.add(block);
-        (module(moduleName as ModuleName) as any)[kind](block);
+        // the type of `module` leaves config blocks out, which areas register here
+        (module(moduleName as ModuleName) as unknown as Record<typeof kind, (block: Block) => void>)[kind](block);
       }
     }
   }

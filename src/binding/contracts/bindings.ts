@@ -55,6 +55,12 @@ export interface TavSchedulerController {
   scheduleFn: 'requestAnimationFrame' | 'requestIdleCallback' | 'applyAsync' | 'instant' | (string & {});
 }
 
+export interface ExpressionOptions<Value> {
+  scope: angular.IScope;
+  expression?: string;
+  transform?: (value: unknown) => Value;
+}
+
 interface TavgularUtils {
   /** Runs the update when the scheduler says, later in the digest without one, and never on a destroyed scope. */
   apply(scope: angular.IScope, update: () => void, scheduler?: TavSchedulerController | null): void;
@@ -67,18 +73,15 @@ declare module '../../framework/injectables' {
   interface Injectables {
     /** Finds the observables of a template expression and rewrites it to read their values. */
     tavgularParseExpression: (expression?: string) => { observableVariableNames: string[]; expression: string };
-    ObservableValueFromTavgularExpression: (options: {
-      scope: angular.IScope;
-      expression?: string;
-      transform?: (value: any) => any;
-    }) => ObservableValue<any>;
+    /** The caller names the type of the expression. */
+    ObservableValueFromTavgularExpression: <Value = unknown>(options: ExpressionOptions<Value>) => ObservableValue<Value>;
     /** Reads a directive's attributes on its own scope. */
     tavgularBindings: ReadBindings;
     /** Reads a component's attributes on the scope around it. */
     tavgularComponentBindings: ReadBindings;
     tavgularUtils: TavgularUtils;
     /** Keeps a field and an observable alike. */
-    attachTavModel: (options: { scope: angular.IScope; element: JQuery; model$: ObservableValue<any> }) => void;
+    attachTavModel: (options: { scope: angular.IScope; element: JQuery; model$: ObservableValue<string> }) => void;
   }
 }
 

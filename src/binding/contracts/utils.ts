@@ -132,7 +132,7 @@ export interface SmallUtils {
 }
 
 /** The running edition is filled in, also in the record that was given. */
-type EditionAware<Member extends (parameters: any) => any> = (
+type EditionAware<Member extends (parameters: never) => unknown> = (
   parameters: Omit<Parameters<Member>[0], 'appType'> & { appType?: AppType },
 ) => ReturnType<Member>;
 

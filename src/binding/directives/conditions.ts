@@ -5,7 +5,7 @@ import { appendEndMarker, blockOf, type Clone } from './blocks';
 type Leaving = ReturnType<angular.animate.IAnimateService['leave']>;
 /** The animation passes false only if the removal was cancelled. Without an animation it passes nothing. */
 const whenDone = (leaving: Leaving, callback: (wasCancelled: boolean) => void) =>
-  (leaving as any).done((answer?: boolean) => callback(answer === false));
+  (leaving as unknown as { done(callback: (answer?: boolean) => void): void }).done((answer?: boolean) => callback(answer === false));
 
 /** The whole element becomes a template for copies. */
 const elementTemplate = { restrict: 'A', transclude: 'element', multiElement: true } as const;

@@ -6,8 +6,11 @@ import { makeLateOrder } from './lateOrder';
 import { Place } from './place';
 import type { RepeatExpression, TrackedItem } from './repeatExpression';
 
+// biome-ignore lint/suspicious/noExplicitAny: the template names the members, and they hold whatever it repeats
+type RowScope = angular.IScope & Record<string, any>;
+
 interface Block {
-  scope: angular.IScope & Record<string, any>;
+  scope: RowScope;
   clone: Clone;
   place: Place;
 }
@@ -134,12 +137,12 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
       const staying = isInOrder || movesLate ? undefined : findStaying(oldPositions, findFocused(kept));
       const stayed = movesLate ? items.findIndex(({ id }) => blocks.has(id)) : -1;
 
-      let cursor: any = anchor;
+      let cursor: JQLite | HTMLElement = anchor;
       const next = new Map<string, Block>();
       items.forEach((item, index) => {
         let block = kept[index];
         if (block) {
-          if (staying && !staying.has(index)) (cursor === anchor ? anchor[0] : cursor).after(...blockOf(block.clone).get());
+          if (staying && !staying.has(index)) (cursor instanceof Node ? cursor : anchor[0]).after(...blockOf(block.clone).get());
           block.place.set(index, items.length);
           updateScope(block.scope, item);
         } else {
@@ -148,7 +151,7 @@ export function makeRepeatBlocks({ $animate, $compile }: Services, options: Opti
             const place = new Place(index, items.length);
             fillScope(scope!, item, place);
             block = { scope: scope!, clone: clone!, place };
-            $animate.enter(clone!, null as any, cursor);
+            $animate.enter(clone!, undefined as unknown as JQLite, cursor as JQLite);
           });
         }
         next.set(item.id, block!);

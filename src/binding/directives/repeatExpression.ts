@@ -38,24 +38,25 @@ export function parseRepeatExpression(text: string): RepeatExpression {
 export interface TrackedItem {
   id: string;
   key: string | number;
-  value: any;
+  value: unknown;
 }
 
 const identities = new WeakMap<object, string>();
 
 /** Records carry their identity with them, so that a changed copy is still the same row. */
-function identityOf(value: any): string {
+function identityOf(value: unknown): string {
   const kind = typeof value;
-  if (value === null || (kind !== 'object' && kind !== 'function')) return `${kind}:${value}`;
-  const known = value.$$hashKey ?? identities.get(value);
+  if (value === null || (typeof value !== 'object' && typeof value !== 'function')) return `${kind}:${value}`;
+  const record = value as { $$hashKey?: string };
+  const known = record.$$hashKey ?? identities.get(value);
   if (known) return known;
   const identity = uniqueId(`${kind}:`);
-  if (Object.isExtensible(value)) value.$$hashKey = identity;
+  if (Object.isExtensible(value)) record.$$hashKey = identity;
   else identities.set(value, identity);
   return identity;
 }
 
-const isList = (collection: unknown): collection is ArrayLike<any> =>
+const isList = (collection: unknown): collection is ArrayLike<unknown> =>
   Array.isArray(collection) || (isArrayLike(collection) && !isPlainObject(collection));
 
 /** Returns the function that lists a collection's elements with their identities. */
@@ -65,12 +66,12 @@ export function makeTracking(
   { skipsDollarKeys }: { skipsDollarKeys: boolean },
 ) {
   const readId = trackBy ? $parse(trackBy) : undefined;
-  const locals: Record<string, any> = { $id: identityOf };
+  const locals: Record<string, unknown> = { $id: identityOf };
 
-  return function track(scope: angular.IScope, collection: any): TrackedItem[] {
+  return function track(scope: angular.IScope, collection: unknown): TrackedItem[] {
     const isRecord = !isList(collection);
 
-    const trackOne = (key: string | number, value: any, index: number): TrackedItem => {
+    const trackOne = (key: string | number, value: unknown, index: number): TrackedItem => {
       if (!readId) return { id: isRecord ? String(key) : identityOf(value), key, value };
       locals[item] = value;
       if (keyName) locals[keyName] = key;
@@ -79,9 +80,9 @@ export function makeTracking(
     };
 
     if (!isRecord) return Array.from(collection, (value, index) => trackOne(index, value, index));
-    return Object.keys(collection ?? {})
-      .filter((key) => !(skipsDollarKeys && key.startsWith('$')))
-      .map((key, index) => trackOne(key, collection[key], index));
+    return Object.entries(collection ?? {})
+      .filter(([key]) => !(skipsDollarKeys && key.startsWith('$')))
+      .map(([key, value], index) => trackOne(key, value, index));
   };
 }
 

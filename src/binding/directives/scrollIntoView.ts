@@ -3,6 +3,7 @@ import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { runBlock } from '../../framework/runBlocks';
+import type { ListElement } from '../../shared/records';
 import { expose } from '../screen';
 
 module('kelbro.utils')
@@ -36,7 +37,8 @@ module('kelbro.utils')
       link: {
         pre(scope, _element, attributes) {
           expose(scope, tavgularComponentBindings(scope, attributes, { listElement$: '<' }));
-          scope.getIconClassNames = (listElement: any) => listElement && CollectionService.getIconClassNamesForListElement(listElement);
+          scope.getIconClassNames = (listElement?: ListElement) =>
+            listElement && CollectionService.getIconClassNamesForListElement(listElement);
         },
       },
     })),

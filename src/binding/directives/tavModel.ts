@@ -8,7 +8,7 @@ module('tavgular')
     inject([], () => ({ scope, element, model$ }) => {
       const isCheckbox = element.attr('type') === 'checkbox';
       const read = () => (isCheckbox ? element.prop('checked') : element.val());
-      const write = (value: any) => {
+      const write = (value: string) => {
         if (isCheckbox) element.prop('checked', Boolean(value));
         // writing the same text again would move the caret
         else if (value !== element.val()) element.val(value);

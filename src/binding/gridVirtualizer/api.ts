@@ -289,8 +289,8 @@ function createScroller(options: ScrollerConfig): VirtualScrollerApi {
 
   const guarded = Object.entries(members).map(([name, member]) => [
     name,
-    (parameter?: any) => {
-      if (!isDestroyed) return (member as (parameter?: any) => unknown)(parameter);
+    (parameter?: never) => {
+      if (!isDestroyed) return (member as (parameter?: never) => unknown)(parameter);
       console.error('This scroller instance has already been cleaned up. Scroller id: ', scrollerId);
       return undefined;
     },

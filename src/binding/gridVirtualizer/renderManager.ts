@@ -44,7 +44,7 @@ function makeSizeOperations(config: GridConfig, rendered: Rendered, check: Check
     rendered.containerWidth = undefined;
   }
 
-  /** The cells of the first or the last row that has any. */
+  /** The cells of the first or the last row that has cells. */
   function getCells(which: 'first' | 'last'): AxisState | undefined {
     const { start, items } = rendered.state.children;
     const hasCells = (row: Wrapper | undefined) => row !== undefined && rendered.cells.has(row[0]);

@@ -139,9 +139,10 @@ export function makeScrollManager(config: GridConfig, renderManager: RenderManag
   let endTouch: (() => void) | undefined;
 
   /** The point of a gesture with one finger; nothing for other gestures and for the mouse. */
-  function getTouchPoint(event: any): TouchPoint | undefined {
-    if (event.targetTouches) return event.targetTouches.length === 1 ? event.targetTouches[0] : undefined;
-    return event.pointerType && event.pointerType !== 'mouse' ? event : undefined;
+  function getTouchPoint(event: Event | undefined): TouchPoint | undefined {
+    const { targetTouches, pointerType } = event as Partial<TouchEvent & PointerEvent>;
+    if (targetTouches) return targetTouches.length === 1 ? targetTouches[0] : undefined;
+    return pointerType && pointerType !== 'mouse' ? (event as PointerEvent) : undefined;
   }
 
   function runOut(speed: Movement) {
@@ -166,7 +167,7 @@ export function makeScrollManager(config: GridConfig, renderManager: RenderManag
     let lastTime = Date.now();
     let speed: Movement = { x: 0, y: 0 };
 
-    const onMove = (moveEvent: any) => {
+    const onMove = (moveEvent: Event) => {
       if (!isActive || anotherIsActive()) {
         setScrolling(false);
         return;

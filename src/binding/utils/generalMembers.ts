@@ -56,15 +56,16 @@ export default inject(['$injector', '$q'], ($injector, $q) => {
       return Array.from({ length }, (_, index) => start + index);
     },
 
-    executePromiseFn({ fn, retries = 0 }) {
-      const run = (retriesLeft: number): any => $q.when(fn()).catch((error) => (retriesLeft > 0 ? run(retriesLeft - 1) : $q.reject(error)));
+    executePromiseFn<Result>({ fn, retries = 0 }: { fn: () => PromiseLike<Result>; retries?: number }) {
+      const run = (retriesLeft: number): angular.IPromise<Result> =>
+        $q.when(fn()).catch((error) => (retriesLeft > 0 ? run(retriesLeft - 1) : $q.reject(error)));
       return run(retries);
     },
     waterfall: (steps) => steps.reduce((previous, step) => previous.then(() => step()), $q.resolve<unknown>(undefined)),
 
     isVirtualOccurrence: (entry) => Boolean(entry.occurrence && !entry.occurrence.id),
     getUniqueKeyForVirtualOccurrence({ occurrence }) {
-      const { ruleId, sequence } = occurrence as any;
+      const { ruleId, sequence } = occurrence as { ruleId: unknown; sequence: unknown };
       return `${ruleId}-${sequence}`;
     },
 

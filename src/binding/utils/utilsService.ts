@@ -9,11 +9,11 @@ import scrollingMembers from './scrollingMembers';
 
 /** Members that know the running edition. */
 export const withEdition =
-  <Parameters extends { appType?: AppType }, Result>(appType: AppType, member: (parameters: any) => Result) =>
+  <Parameters extends { appType?: AppType }, Result>(appType: AppType, member: (parameters: never) => Result) =>
   (parameters: Parameters) => {
     // callers read it from their own record afterwards
     parameters.appType ??= appType;
-    return member(parameters);
+    return member(parameters as never);
   };
 
 /**

@@ -1,12 +1,16 @@
 export const wheelEventName = () => ['wheel', 'mousewheel'].find((name) => `on${name}` in document.body) ?? 'DOMMouseScroll';
 
 /** Returns the scroll distance of a wheel event in pixels, to the right and to the top. */
-export function getWheelMovement(event: any): { x: number; y: number } {
+/** With the names of older browsers. */
+type WheelLike = WheelEvent & { wheelDelta?: number; wheelDeltaX?: number; wheelDeltaY?: number };
+
+export function getWheelMovement(wheel: object): { x: number; y: number } {
+  const event = wheel as WheelLike;
   let x: number = event.deltaX;
   let y: number = -event.deltaY;
   if (event.deltaX === undefined || event.deltaY === undefined) {
-    x = -event.wheelDeltaX / 6;
-    y = event.wheelDeltaY / 6;
+    x = -Number(event.wheelDeltaX) / 6;
+    y = Number(event.wheelDeltaY) / 6;
   }
   if (event.deltaMode === 1) {
     x *= 10;

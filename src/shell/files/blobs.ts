@@ -14,8 +14,8 @@ module('tavrin.files').directive(
       const release = () => {
         if (url) URL.revokeObjectURL(url);
       };
-      const blob$ = ObservableValueFromTavgularExpression({ scope, expression: attributes.blobSrc });
-      const unsubscribe = blob$.stream((blob: Blob | null | undefined) => {
+      const blob$ = ObservableValueFromTavgularExpression<Blob | null | undefined>({ scope, expression: attributes.blobSrc });
+      const unsubscribe = blob$.stream((blob) => {
         release();
         url = blob ? URL.createObjectURL(blob) : undefined;
         if (url) media.src = url;

@@ -12,6 +12,10 @@ export interface ScrollOptions {
 declare module '../../framework/injectables' {
   interface Injectables {
     /** Makes an element a scroll pane for the life of the scope, as the attribute `tavrin-ui-scrollpane` does. */
-    tavrinUiScrollpaneInit: (options: { scope: angular.IScope; element: JQLite; attributes: angular.IAttributes }) => void;
+    tavrinUiScrollpaneInit: (options: {
+      scope: angular.IScope;
+      element: JQLite;
+      attributes: Readonly<Record<string, string>> | angular.IAttributes;
+    }) => void;
   }
 }

@@ -166,7 +166,8 @@ module('tavrin.ui').directive(
 
           initDialogController: (page: DialogConfig, scope: angular.IScope & Record<string, unknown>, getElement: () => JQLite) => {
             scope.$dialog = makePageHandle(page);
-            scope[page.controllerAs!] = $controller(page.controller as any, {
+            // the types of AngularJS know only the controller's name here, not the annotated function
+            scope[page.controllerAs!] = $controller(page.controller as string, {
               $scope: scope,
               $dialog: scope.$dialog,
               $element: getElement(),

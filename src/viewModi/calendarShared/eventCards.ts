@@ -429,7 +429,10 @@ lazyModule('tavrin.viewModi.calendarShared').directive(
       const { render, destroy } = drawCalendarEvents(scope, container, scope.$eval(attributes.grid));
       onScopeEnd(
         scope,
-        ObservableValueFromTavgularExpression({ scope, expression: attributes.tavrinCalendarEvents }).stream(render),
+        ObservableValueFromTavgularExpression<readonly PlacedEvent[] | null | undefined>({
+          scope,
+          expression: attributes.tavrinCalendarEvents,
+        }).stream(render),
         destroy,
       );
     },

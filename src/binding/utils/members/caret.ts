@@ -3,7 +3,9 @@ import { jQuery } from '../../../framework/jquery';
 import type { CaretUtils } from '../../contracts';
 import { membersOfUtils } from '../utilsService';
 
-const nodeOf = (element: any): any => (jQuery(element) as JQuery)[0];
+/** A page element, an input of which these functions read the caret, or a part of a text. */
+type AnyNode = HTMLElement & HTMLInputElement;
+const nodeOf = (element: unknown) => jQuery<AnyNode>(element as AnyNode)[0];
 
 /** Texts in their order; a line break for each `BR`, and before a block that does not begin a line. */
 function plainTextOf(root: Node): string {
@@ -20,7 +22,7 @@ function plainTextOf(root: Node): string {
 
 /** A piece of the plain text: characters of a text node, or the line break that an element makes. */
 interface Piece {
-  node: any;
+  node: Node;
   start: number;
   length: number;
 }
@@ -46,7 +48,7 @@ function piecesOf(root: Node): Piece[] {
 }
 
 type Place = [node: Node, offset: number];
-const indexOf = (node: any) => [...node.parentNode.childNodes].indexOf(node);
+const indexOf = (node: Node) => [...node.parentNode!.childNodes].indexOf(node as ChildNode);
 
 /** The place in front of that character. */
 function placeBefore(pieces: Piece[], index: number): Place | undefined {
@@ -55,7 +57,7 @@ function placeBefore(pieces: Piece[], index: number): Place | undefined {
   if (piece.node.nodeType === Node.TEXT_NODE) return [piece.node, index - piece.start];
   // the end of the line that a block has broken
   const last = piece.node.previousSibling?.nodeName === 'DIV' ? piece.node.previousSibling.lastChild : undefined;
-  return last?.nodeType === Node.TEXT_NODE ? [last, last.length] : [piece.node.parentNode, indexOf(piece.node)];
+  return last?.nodeType === Node.TEXT_NODE ? [last, (last as Text).length] : [piece.node.parentNode!, indexOf(piece.node)];
 }
 
 /** The place behind the last of that many characters. */
@@ -63,7 +65,7 @@ function placeAfter(pieces: Piece[], count: number): Place | undefined {
   const piece = pieces.find(({ start, length }) => count > start && count <= start + length);
   if (!piece) return undefined;
   if (piece.node.nodeType === Node.TEXT_NODE) return [piece.node, count - piece.start];
-  return piece.node.nodeName === 'BR' ? [piece.node.parentNode, indexOf(piece.node) + 1] : [piece.node, 0];
+  return piece.node.nodeName === 'BR' ? [piece.node.parentNode!, indexOf(piece.node) + 1] : [piece.node, 0];
 }
 
 function select(range: Range) {
@@ -72,14 +74,14 @@ function select(range: Range) {
   selection?.addRange(range);
 }
 
-function selectContents(element: any, collapse?: 'start' | 'end') {
+function selectContents(element: unknown, collapse?: 'start' | 'end') {
   const range = document.createRange();
   range.selectNodeContents(nodeOf(element));
   if (collapse) range.collapse(collapse === 'start');
   select(range);
 }
 
-function placeCaretInInput(element: any, index: number): boolean {
+function placeCaretInInput(element: unknown, index: number): boolean {
   const input = nodeOf(element);
   input.focus();
   // number and date inputs do not report their caret position
@@ -106,7 +108,7 @@ const members: CaretUtils = {
 
   canGetCaretPositionOfElement(element) {
     const node = nodeOf(element);
-    return node.nodeName !== 'INPUT' || typesWithCaret.includes(node.getAttribute('type'));
+    return node.nodeName !== 'INPUT' || typesWithCaret.includes(node.getAttribute('type') ?? '');
   },
 
   getPlainTextValueOfContentEditableElement({ element, trim }) {

@@ -1,7 +1,8 @@
 import { loadScript } from '../../../binding/utils/loadScript';
 import { wait } from '../../../shared/utils/wait';
 
-const globals = window as unknown as Record<string, any>;
+// biome-ignore lint/suspicious/noExplicitAny: the scripts of Dropbox, Google and Box have no types
+export const globals = window as unknown as Record<string, any>;
 const patience = 30_000;
 
 function checkAddress(scriptUrl: string) {

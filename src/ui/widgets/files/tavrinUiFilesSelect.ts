@@ -1,7 +1,7 @@
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
-import type { ChosenFile } from '../../contracts';
+import type { ChosenFile, DialogPage } from '../../contracts';
 import { describeAccept, readAccept } from './accept';
 import { type FileSource, getFileSources } from './fileSources';
 
@@ -63,7 +63,10 @@ module('tavrin.ui').component('tavrinUiFilesSelect', {
       const accepted = readAccept(accept, { images: allowImages, videos: allowVideos, audio: allowAudio, links: allowLinks });
 
       // the menu around the rows, when it is one: they are drawn before they stand in it
-      const findSheet = () => ($element.closest('.tavrin-ui-action-sheet-window').length > 0 ? ($scope.$parent as any).$dialog : undefined);
+      const findSheet = () =>
+        $element.closest('.tavrin-ui-action-sheet-window').length > 0
+          ? ($scope.$parent as angular.IScope & { $dialog?: DialogPage }).$dialog
+          : undefined;
 
       function select(files: readonly ChosenFile[]) {
         const taken = files.filter((file) => accepted.accepts(mimetypeOf(file)));

@@ -3,8 +3,10 @@ import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import { isSafeLink } from '../../../shared/addresses';
 import type { FileLink, ThirdPartyFileProviderService } from '../../contracts';
-import { loadCloudScript, loadGoogleClient } from './cloudScripts';
+import { globals, loadCloudScript, loadGoogleClient } from './cloudScripts';
 import { cloudSettings } from './cloudSettings';
+
+type GoogleDocument = { url: string; name: string; sizeBytes: number; mimeType: string };
 
 /** Lets the user choose files in the providers' own pickers. Only links to them are kept. */
 export const makeCloudPickers = (
@@ -13,7 +15,7 @@ export const makeCloudPickers = (
 ) => ({
   async selectDropboxFiles(): Promise<FileLink[]> {
     const chooser = await loadCloudScript('Dropbox', dropbox.scriptUrl, { id: 'dropboxjs', 'data-app-key': dropbox.appKey });
-    const files = await new Promise<any[]>((success, reject) =>
+    const files = await new Promise<{ link: string; name: string; bytes: number }[]>((success, reject) =>
       chooser.choose({ success, cancel: () => reject(), linkType: 'preview', multiselect: false }),
     );
     return files.map(({ link, name, bytes }) => ({ fileUrl: link, fileName: name, size: bytes, provider: providers.DROPBOX }));
@@ -21,7 +23,7 @@ export const makeCloudPickers = (
 
   async selectGoogleDriveFiles(): Promise<FileLink[]> {
     const gapi = await loadGoogleClient(google.scriptUrl, ['auth', 'picker']);
-    const authorization = await new Promise<any>((resolve) =>
+    const authorization = await new Promise<{ access_token: string; error?: string } | null>((resolve) =>
       gapi.auth.authorize(
         { client_id: google.clientId, scope: 'https://www.googleapis.com/auth/drive.readonly', immediate: false },
         resolve,
@@ -29,14 +31,14 @@ export const makeCloudPickers = (
     );
     if (!authorization || authorization.error) throw authorization?.error ?? 'Tavrin <=> Google: User authorization failed';
 
-    const { picker } = (window as any).google;
+    const { picker } = globals.google;
     // a picker that is closed without a choice says nothing
-    const documents = await new Promise<any[]>((resolve) => {
+    const documents = await new Promise<GoogleDocument[]>((resolve) => {
       new picker.PickerBuilder()
         .addView(picker.ViewId.DOCS)
         .setOAuthToken(authorization.access_token)
         .setDeveloperKey(google.developerKey)
-        .setCallback(({ action, docs }: { action: string; docs: any[] }) => {
+        .setCallback(({ action, docs }: { action: string; docs: GoogleDocument[] }) => {
           if (action === 'picked') resolve(docs);
         })
         .build()
@@ -55,7 +57,7 @@ export const makeCloudPickers = (
 
   async selectBoxFiles(): Promise<FileLink[]> {
     const BoxSelect = await loadCloudScript('BoxSelect', box.scriptUrl);
-    const files = await new Promise<any[]>((resolve, reject) => {
+    const files = await new Promise<{ url: string; name: string; size: number }[]>((resolve, reject) => {
       const picker = new BoxSelect({ clientId: box.clientId, linkType: 'shared', multiselect: false });
       picker.success(resolve);
       picker.cancel(() => reject());

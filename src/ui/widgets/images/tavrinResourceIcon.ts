@@ -1,6 +1,7 @@
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+import type { Workspace } from '../../../shared/records';
 import { loadResourceImage } from './resourceImage';
 
 /** The icon fields of lists, workspaces and organizations. */
@@ -39,10 +40,12 @@ module('tavrin.ui').component('tavrinResourceIcon', {
       const isOfOrganization = resourceType === 'organization';
       const size = Number.isFinite(imageSize) ? imageSize : bigIcon ? 75 : 25;
 
-      function getDefaultIcon(resource: any): string {
+      function getDefaultIcon(resource: WithIcon): string {
         if (isOfOrganization) return 'tvi tvi-3members-o';
         if (resourceType !== 'workspace') return '';
-        return $injector.get('appConfig').get('isWorkspaceDashboard')(resource) ? 'tvi tvi-dashboard' : 'tvi tvi-folder-closed';
+        return $injector.get('appConfig').get('isWorkspaceDashboard')(resource as Workspace)
+          ? 'tvi tvi-dashboard'
+          : 'tvi tvi-folder-closed';
       }
 
       expose($scope, {

@@ -151,7 +151,7 @@ module('tavrin.ui').directive(
           const scrollOptions = '{ suppressScrollX: true, scrollYMarginOffset: 5 }';
           setTimeout(() => {
             if (edit === starting && !starting.isStopping) {
-              tavrinUiScrollpaneInit({ scope: paneScope, element: input, attributes: { scrollOptions } as any });
+              tavrinUiScrollpaneInit({ scope: paneScope, element: input, attributes: { scrollOptions } });
             }
           });
         }

@@ -146,7 +146,7 @@ module('tavrin.ui').directive(
       }),
 
       link(
-        scope: angular.IScope & Record<string, any>,
+        scope: angular.IScope & { index$?: ReadOnlyObservableValue<number>; $index?: number },
         element: JQLite,
         attributes: angular.IAttributes,
         section: SectionController,

@@ -9,14 +9,14 @@ module('kelbro.utils').component('tavrinQrCode', {
     ['$attrs', '$scope', 'BackgroundsService', 'ObservableValue', 'tavgularComponentBindings', 'tavrinLazyLoad'],
     ($attrs, $scope, BackgroundsService, ObservableValue, tavgularComponentBindings, tavrinLazyLoad) => {
       const { value$, size$ = ObservableValue(248) } = tavgularComponentBindings($scope, $attrs, { value$: '$', size$: '?$' });
-      const canvas$ = ObservableValue<any>(null);
+      const canvas$ = ObservableValue<JQuery<HTMLCanvasElement> | null>(null);
       expose($scope, { canvas$, size$ });
 
       // the place is there before the code is; a canvas that gets a size is blank
       const clear = (canvas: HTMLCanvasElement, size: number) => Object.assign(canvas, { width: size, height: size });
       onScopeEnd(
         $scope,
-        ObservableValue.when(canvas$, ([canvas]) => clear(canvas, size$.getValue())),
+        ObservableValue.when(canvas$, (reference) => reference && clear(reference[0], size$.getValue())),
       );
 
       tavrinLazyLoad.load('tavrin.qrCode', ['drawQrCode']).then(

@@ -26,6 +26,14 @@ interface Tile {
 }
 
 type IconFields = { iconClassNames?: string | null; iconColor?: string | null; iconBackgroundColor?: string | null };
+type WithIcon = IconFields & { id: number; name?: string | null; imageId?: string | null };
+
+interface Bindings {
+  list$?: ReadOnlyObservableValue<WithIcon | null | undefined>;
+  workspace$?: ReadOnlyObservableValue<WithIcon | null | undefined>;
+  organization$?: ReadOnlyObservableValue<WithIcon | null | undefined>;
+  containerKey?: string;
+}
 
 /** Rows in settings dialogs for the icon, image and colours of a list, a workspace or an organization. */
 lazyModule('tavrin.dialogs').component('tavrinResourceIconConfigRows', {
@@ -53,12 +61,12 @@ lazyModule('tavrin.dialogs').component('tavrinResourceIconConfigRows', {
       TavrinUiColorSelectDialog,
       tavgularComponentBindings,
     ) => {
-      const { list$, workspace$, organization$, containerKey } = tavgularComponentBindings($scope, $attrs, {
+      const { list$, workspace$, organization$, containerKey } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         list$: '?<',
         workspace$: '?<',
         organization$: '?<',
         containerKey: '?*',
-      } as const);
+      });
       const kinds = [
         { resource$: list$, getModel: TavrinStore.list },
         { resource$: workspace$, getModel: TavrinStore.workspace },
@@ -69,10 +77,10 @@ lazyModule('tavrin.dialogs').component('tavrinResourceIconConfigRows', {
         console.error('Either list$, workspace$ or organization$ needs to be defined');
         return;
       }
-      const resource$ = kind.resource$ as ReadOnlyObservableValue<any>;
+      const resource$ = kind.resource$ as ReadOnlyObservableValue<WithIcon>;
       const model = kind.getModel({ id: resource$.getValue().id });
 
-      const getSelected = (resource: any): string | null => (resource.iconClassNames ?? '').trim() || null;
+      const getSelected = (resource: WithIcon): string | null => (resource.iconClassNames ?? '').trim() || null;
       const isUploading$ = ObservableValue(false);
 
       /** Errors are reported elsewhere, and the rows always show the stored values. */
@@ -82,7 +90,7 @@ lazyModule('tavrin.dialogs').component('tavrinResourceIconConfigRows', {
         if (className !== getSelected(resource$.getValue())) change({ iconClassNames: className });
       }
 
-      function getTiles(resource: any): Tile[] {
+      function getTiles(resource: WithIcon): Tile[] {
         const selected = getSelected(resource);
         const initials = kind === kinds[0] ? (resource.name ?? '').trim().slice(0, 2) : $translate.instant('DEFAULT');
         const all = presets.some(([, className]) => className === selected) ? presets : [...presets, ['CUSTOM', selected] as const];
@@ -102,7 +110,7 @@ lazyModule('tavrin.dialogs').component('tavrinResourceIconConfigRows', {
         tiles$: computed($scope, [resource$], getTiles),
         imageStyles$: $scope.AsyncComputedObservableValue(
           [resource$],
-          async ({ imageId }: any) =>
+          async ({ imageId }) =>
             imageId ? { backgroundImage: `url(${JSON.stringify(await loadResourceImage($injector, imageId, 32))})` } : null,
           null,
         ),

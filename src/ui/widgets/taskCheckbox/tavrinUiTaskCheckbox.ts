@@ -34,7 +34,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
       'utils',
     ],
     (
-      $scope: angular.IScope & Record<string, any>,
+      $scope,
       $element,
       $attrs,
       $translate,
@@ -94,10 +94,11 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
       }
 
       const isComplete = Boolean(listEntry$.getValue() && taskData$.getValue());
-      expose($scope, { getTitle, checked$, toggle: isComplete ? toggle : (event: Event) => event.preventDefault() });
+      const onClick = isComplete ? toggle : (event: Event) => event.preventDefault();
+      expose($scope, { getTitle, checked$, toggle: onClick });
       const [box] = $element.children('.tavrin-checkboxes');
       const input = box.querySelector('input')!;
-      box.addEventListener('click', $scope.toggle);
+      box.addEventListener('click', onClick);
       $element.addClass('tavrin-ui-task-checkbox');
       if (!isComplete) {
         console.error('tavrinUiTaskCheckbox: listEntry and taskData are required');

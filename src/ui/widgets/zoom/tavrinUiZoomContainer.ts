@@ -45,9 +45,10 @@ module('tavrin.ui').component('tavrinUiZoomContainer', {
             event.preventDefault();
             isPanning$.setValue(true);
             // listen on the whole page, because the button may be released anywhere
-            page.on(names('mousemove'), ({ originalEvent: { movementX, movementY } }: any) =>
-              logic.panBy({ originX: movementX, originY: movementY }),
-            );
+            page.on(names('mousemove'), ({ originalEvent }: JQuery.TriggeredEvent) => {
+              const { movementX, movementY } = originalEvent as MouseEvent;
+              logic.panBy({ originX: movementX, originY: movementY });
+            });
             page.one(names('mouseup'), () => {
               page.off(names());
               isPanning$.setValue(false);
