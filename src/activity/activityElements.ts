@@ -1,8 +1,18 @@
+import type { ReadOnlyObservableValue } from '../binding/contracts';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { TavrinControlsShared } from '../shared/constants';
 import type { Activity } from '../shared/records';
+import type { ChatInput } from './contracts';
+
+interface ActivityBindings {
+  activity$: ReadOnlyObservableValue<Activity | undefined>;
+  chatInputLogic: ChatInput;
+  dialogContainerKey?: string;
+  showFullActivity: boolean;
+  hideActivityTimestamps$: ReadOnlyObservableValue<boolean | undefined>;
+}
 
 const comment = TavrinControlsShared.activityTypes.TYPE.COMMENT;
 
@@ -13,7 +23,7 @@ module('kelbro.activity')
     inject(['$compile', 'tavgularBindings'], ($compile, tavgularBindings) => ({
       restrict: 'EA',
       link(scope, element, attributes) {
-        const { showFullActivity, ...bindings } = tavgularBindings(scope, attributes, {
+        const { showFullActivity, ...bindings } = tavgularBindings<ActivityBindings>(scope, attributes, {
           activity$: '$',
           chatInputLogic: '*',
           dialogContainerKey: '?*',
@@ -46,7 +56,9 @@ module('kelbro.activity')
     controller: inject(
       ['$attrs', '$scope', 'TavrinActivityService', 'tavgularComponentBindings'],
       ($attrs, $scope, TavrinActivityService, tavgularComponentBindings) => {
-        const { activity$ } = tavgularComponentBindings($scope, $attrs, { activity$: '<' });
+        const { activity$ } = tavgularComponentBindings<{ activity$: ReadOnlyObservableValue<Activity | null> }>($scope, $attrs, {
+          activity$: '<',
+        });
         expose($scope, {
           activity$,
           user$: computed($scope, [activity$], (activity: Activity | null) =>

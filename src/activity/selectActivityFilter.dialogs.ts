@@ -1,3 +1,4 @@
+import type { ReadOnlyObservableValue } from '../binding/contracts';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
@@ -16,6 +17,12 @@ interface Tab {
 }
 const tabOf = (filter: number): Tab => ({ filter, translateId: titles[filter]! });
 
+interface Bindings {
+  filters$: ReadOnlyObservableValue<readonly number[] | undefined>;
+  filter$: ReadOnlyObservableValue<number>;
+  onFilterSelected(locals: { filter: number }): void;
+}
+
 /** Lets the user show everything, only comments or only changes, if the organization allows several of these. */
 lazyModule('tavrin.dialogs').component('tavrinSelectActivityFilter', {
   template: `<tavrin-ui-tabs tav-if="tabs$.length > 1" tabs="tabs$" selected-tab="selectedTab$" on-tab-selected="onTabSelected(tab)"
@@ -23,11 +30,11 @@ lazyModule('tavrin.dialogs').component('tavrinSelectActivityFilter', {
   controller: inject(
     ['$attrs', '$scope', 'ObservableValue', 'tavgularComponentBindings'],
     ($attrs, $scope, ObservableValue, tavgularComponentBindings) => {
-      const { filters$, filter$, onFilterSelected } = tavgularComponentBindings($scope, $attrs, {
+      const { filters$, filter$, onFilterSelected } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         filters$: '$',
         filter$: '$',
         onFilterSelected: '&',
-      } as const);
+      });
       const selectedTab$ = ObservableValue<Tab>(tabOf(filter$.getValue()));
       onScopeEnd(
         $scope,

@@ -1,4 +1,5 @@
 import { noop } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -23,7 +24,7 @@ module('tavrin.ui').component('tavrinAudioPlayer', {
       { formatDuration },
       tavgularComponentBindings,
     ) {
-      const { blob$ } = tavgularComponentBindings($scope, $attrs, { blob$: '$' });
+      const { blob$ } = tavgularComponentBindings<{ blob$: ReadOnlyObservableValue<Blob | undefined> }>($scope, $attrs, { blob$: '$' });
       const playing$ = ObservableValue(false);
       const seeking$ = ObservableValue(false);
       const duration$ = ObservableValue(0);

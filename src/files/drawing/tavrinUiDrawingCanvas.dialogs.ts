@@ -9,14 +9,19 @@ const smallestSize = 10;
 /** Up to this line width, the system's cursor is used instead of a circle. */
 const widestLineWithoutCursor = 5;
 
+interface Bindings {
+  drawingLogic: DrawingLogic;
+  resizable: boolean;
+}
+
 /** The canvas of a drawing. The user can drag its right and bottom edges to resize it. */
 lazyModule('tavrin.dialogs').component('tavrinUiDrawingCanvas', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-drawing-canvas',
   controller: inject(
     ['$attrs', '$scope', 'ObservableValue', 'TavrinGlobalEventService', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
     ($attrs, $scope, ObservableValue, { clientX$, clientY$ }, tavgularComponentBindings, tavrinIsOnMobile) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, { drawingLogic: '*', resizable: '!' } as const);
-      const drawingLogic: DrawingLogic = bindings.drawingLogic;
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, { drawingLogic: '*', resizable: '!' });
+      const { drawingLogic } = bindings;
       const { activeObject$, canvasHeight$, canvasWidth$, lineWidth$, mode$, modiById } = drawingLogic;
       const scrollContainer$ = ObservableValue<JQLite | null>(null);
       const canvas$ = ObservableValue<JQLite | null>(null);

@@ -1,4 +1,5 @@
 import { noop } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -17,6 +18,12 @@ const tools = [
   'textColorPicker',
   'lineWidthSlider',
 ];
+
+interface Bindings {
+  drawingLogic: DrawingLogic;
+  show$?: ReadOnlyObservableValue<string[] | undefined>;
+  hide$?: ReadOnlyObservableValue<string[] | undefined>;
+}
 
 /** The toolbar of a drawing. `show` or `hide` select its tools. */
 lazyModule('tavrin.dialogs').component('tavrinUiDrawingToolbar', {
@@ -42,8 +49,8 @@ lazyModule('tavrin.dialogs').component('tavrinUiDrawingToolbar', {
       TavrinUiSelectDialog,
       tavgularComponentBindings,
     ) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, { drawingLogic: '*', show$: '?$', hide$: '?$' } as const);
-      const drawingLogic: DrawingLogic = bindings.drawingLogic;
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, { drawingLogic: '*', show$: '?$', hide$: '?$' });
+      const { drawingLogic } = bindings;
       const { activeObject$, brush$, brushOptions, lineWidth$, maxLineWidth, minLineWidth, mode$, modi } = drawingLogic;
 
       const show$ = computed($scope, [bindings.show$, bindings.hide$], (shown?: string[], hidden: string[] = []) =>

@@ -9,15 +9,19 @@ import type { AddMemberResult, PreparedAccessUser } from '../contracts';
 
 const { roles } = TavrinControlsShared;
 
+interface Bindings {
+  users$: ObservableValue<PreparedAccessUser[]>;
+  resource?: string;
+}
+
 /** Selects who will have access to a list or workspace that is being created. */
 module('kelbro.access.management').component('tavrinPrepareAccesses', {
   templateUrl: '/templates/AccessManagement/tavrin-prepare-accesses',
   controller: inject(
     ['$attrs', '$scope', '$translate', 'AuthenticationService', 'tavgularComponentBindings', 'tavrinLazyLoad'],
     ($attrs, $scope, $translate, AuthenticationService, tavgularComponentBindings, tavrinLazyLoad) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, { users$: '=', resource: '@' });
-      const users$ = bindings.users$ as ObservableValue<PreparedAccessUser[]>;
-      const isForList = bindings.resource === 'LIST';
+      const { users$, resource } = tavgularComponentBindings<Bindings>($scope, $attrs, { users$: '=', resource: '@' });
+      const isForList = resource === 'LIST';
       if (!Array.isArray(users$.getValue())) console.error('tavrinPrepareAccesses: Expected users$ to contain an array.');
 
       const { currentUser$ } = AuthenticationService;
@@ -42,7 +46,7 @@ module('kelbro.access.management').component('tavrinPrepareAccesses', {
       expose($scope, {
         users$,
         currentUser$,
-        resource: bindings.resource,
+        resource,
         getUserRole: (user?: Pick<PreparedAccessUser, 'id'> | null) => (user?.id === currentUser$.getValue()?.id ? ownerRole : adminRole),
         removeUser: (user: PreparedAccessUser) => users$.setValue(users$.getValue().filter(({ id }) => id !== user.id)),
         // there is no list yet, and so no members or owner to check against

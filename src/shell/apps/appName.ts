@@ -1,3 +1,4 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -10,7 +11,11 @@ module('tavrin.apps').component('tavrinAppName', {
   controller: inject(
     ['$attrs', '$scope', 'ObservableValue', 'TavrinControlsShared', 'globals', 'tavgularComponentBindings'],
     ($attrs, $scope, ObservableValue, { apps }, globals, tavgularComponentBindings) => {
-      const { appType$ = ObservableValue(globals.appType) } = tavgularComponentBindings($scope, $attrs, { appType$: '?$' });
+      const { appType$ = ObservableValue(globals.appType) } = tavgularComponentBindings<{ appType$?: ReadOnlyObservableValue<AppType> }>(
+        $scope,
+        $attrs,
+        { appType$: '?$' },
+      );
       expose($scope, { app$: computed($scope, [appType$], (appType: AppType) => apps[appType]) });
     },
   ),

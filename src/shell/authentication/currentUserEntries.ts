@@ -1,3 +1,4 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -40,7 +41,9 @@ module('kelbro.authentication')
     controller: inject(
       ['$scope', '$attrs', 'currentUserEntry', 'ObservableValue', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
       ($scope, $attrs, currentUserEntry, ObservableValue, tavgularComponentBindings, tavrinIsOnMobile) => {
-        const { imageWidth$ } = tavgularComponentBindings($scope, $attrs, { imageWidth$: '?$' } as const);
+        const { imageWidth$ } = tavgularComponentBindings<{ imageWidth$?: ReadOnlyObservableValue<number> }>($scope, $attrs, {
+          imageWidth$: '?$',
+        });
         expose($scope, {
           ...currentUserEntry($scope),
           profileWidth$: imageWidth$ ?? ObservableValue(tavrinIsOnMobile ? 28 : 20),

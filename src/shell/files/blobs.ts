@@ -1,3 +1,4 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -31,7 +32,7 @@ module('tavrin.files').directive(
 );
 
 const showsBlob = inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
-  expose($scope, tavgularComponentBindings($scope, $attrs, { blob$: '$' }));
+  expose($scope, tavgularComponentBindings<{ blob$: ReadOnlyObservableValue<Blob | undefined> }>($scope, $attrs, { blob$: '$' }));
 });
 
 module('tavrin.files')

@@ -1,3 +1,4 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
@@ -5,6 +6,11 @@ import { module } from '../../framework/modules';
 import type { CurrentUser, List, View, Workspace } from '../../shared/records';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { DialogName } from '../contracts';
+
+interface PlaceBindings {
+  list$: ReadOnlyObservableValue<List>;
+  workspace$: ReadOnlyObservableValue<Workspace | null | undefined>;
+}
 
 interface Look {
   width: number;
@@ -195,7 +201,7 @@ module('kelbro')
     controller: inject(
       ['$scope', '$attrs', 'ListDialogTabs', 'tavgularComponentBindings', 'tavrinLazyLoad'],
       ($scope, $attrs, ListDialogTabs, tavgularComponentBindings, tavrinLazyLoad) => {
-        const { list$, workspace$ } = tavgularComponentBindings($scope, $attrs, { list$: '<', workspace$: '<' } as const);
+        const { list$, workspace$ } = tavgularComponentBindings<PlaceBindings>($scope, $attrs, { list$: '<', workspace$: '<' });
         const initialTab = ListDialogTabs.automations.id;
         expose($scope, {
           workspace$,

@@ -1,7 +1,14 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { List, ListEntry } from '../../shared/records';
+import type { List, ListEntry, Workspace } from '../../shared/records';
+
+interface Bindings {
+  workspace$: ReadOnlyObservableValue<Workspace | null | undefined>;
+  list$: ReadOnlyObservableValue<List | null | undefined>;
+  listEntry$: ReadOnlyObservableValue<ListEntry | null | undefined>;
+}
 
 /** Shows the location of a search result. */
 lazyModule('tavrin.dialogs').component('tavrinGlobalSearchBreadcrumb', {
@@ -10,7 +17,7 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalSearchBreadcrumb', {
     ['$attrs', '$scope', 'SharedAppLogic', 'tavgularComponentBindings', 'TavrinUrlService'],
     ($attrs, $scope, { getListName, getWorkspaceName, shouldDisplayWorkspaceForList }, tavgularComponentBindings, TavrinUrlService) => {
       expose($scope, {
-        ...tavgularComponentBindings($scope, $attrs, { workspace$: '$', list$: '$', listEntry$: '$' } as const),
+        ...tavgularComponentBindings<Bindings>($scope, $attrs, { workspace$: '$', list$: '$', listEntry$: '$' }),
         shouldDisplayWorkspaceForList,
         getWorkspaceName,
         getListName,

@@ -1,3 +1,4 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -5,6 +6,11 @@ import type { RecentSearchQuery } from '../contracts';
 
 const mostKept = 10;
 const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase();
+
+interface Bindings {
+  query$: ReadOnlyObservableValue<string | undefined>;
+  onSelect(locals: { value: string }): void;
+}
 
 lazyModule('tavrin.dialogs')
   /** Keeps recent searches in the user's settings, so that they are available on all of the user's devices. */
@@ -39,7 +45,7 @@ lazyModule('tavrin.dialogs')
     controller: inject(
       ['$attrs', '$scope', 'RecentGlobalSearchQueriesService', 'tavgularComponentBindings'],
       ($attrs, $scope, RecentGlobalSearchQueriesService, tavgularComponentBindings) => {
-        const { query$, onSelect } = tavgularComponentBindings($scope, $attrs, { query$: '$', onSelect: '&' } as const);
+        const { query$, onSelect } = tavgularComponentBindings<Bindings>($scope, $attrs, { query$: '$', onSelect: '&' });
         expose($scope, {
           // do not suggest the query that is already in the field
           queries$: computed(

@@ -1,3 +1,4 @@
+import type { ObservableValue } from '../../binding/contracts';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
@@ -11,6 +12,13 @@ const tabs = [
   { searchInArchive: false, title: 'GLOBAL_SEARCH.EVERYWHERE', placeholder: 'GLOBAL_SEARCH.SEARCH_ALL_CONTENT_PLACEHOLDER' },
   { searchInArchive: true, title: 'GLOBAL_SEARCH.ARCHIVE', placeholder: 'GLOBAL_SEARCH.SEARCH_ARCHIVE_CONTENT_PLACEHOLDER' },
 ];
+
+interface Bindings {
+  query$: ObservableValue<string>;
+  isActive$?: ObservableValue<boolean>;
+  alwaysActive: boolean;
+  autofocus: boolean;
+}
 
 /** A field that searches lists, workspaces, entries and comments while one types. */
 lazyModule('tavrin.dialogs')
@@ -43,12 +51,12 @@ lazyModule('tavrin.dialogs')
         SharedAppLogic,
         tavgularComponentBindings,
       ) => {
-        const bindings = tavgularComponentBindings($scope, $attrs, {
+        const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
           query$: '=',
           isActive$: '?=',
           alwaysActive: '!',
           autofocus: '!',
-        } as const);
+        });
         const { query$, alwaysActive, autofocus } = bindings;
         const isActive$ = bindings.isActive$ ?? ObservableValue(false);
         const hasFocus$ = ObservableValue(false);

@@ -13,6 +13,11 @@ const shownAtFirst = 5;
 const shownMore = 20;
 const limit = 30;
 
+interface Bindings {
+  query$: ReadOnlyObservableValue<string>;
+  searchInArchive$: ReadOnlyObservableValue<boolean>;
+}
+
 /** Shows the results of a query: lists and workspaces at once, entries and comments when the user stops typing. */
 lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
   templateUrl: '/templates/shared/tavrin-global-resource-search-results',
@@ -51,10 +56,10 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       utils,
       { lists$, listsById$, workspaces$, workspacesById$ },
     ) => {
-      const { query$, searchInArchive$ } = tavgularComponentBindings($scope, $attrs, {
+      const { query$, searchInArchive$ } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         query$: '$',
         searchInArchive$: '$',
-      } as const) as { query$: ReadOnlyObservableValue<string>; searchInArchive$: ReadOnlyObservableValue<boolean> };
+      });
       const queryHere$ = ObservableValue.debounce(query$, quiet.here);
       const queryForStore$ = ObservableValue.debounce(query$, quiet.store);
 

@@ -1,8 +1,15 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { Edition } from '../../../shared/editions';
 import type { List, ListEntry, Workspace } from '../../../shared/records';
+
+interface Bindings {
+  listEntry$: ReadOnlyObservableValue<ListEntry | null | undefined>;
+  list$: ReadOnlyObservableValue<List | null | undefined>;
+  workspace$: ReadOnlyObservableValue<Workspace | null | undefined>;
+}
 
 /** An entry, a list or a workspace in the other editions that the user has: a row for each. */
 module('tavrin.apps').component('tavrinOpenInAppRows', {
@@ -10,16 +17,16 @@ module('tavrin.apps').component('tavrinOpenInAppRows', {
   controller: inject(
     ['$attrs', '$scope', 'AuthenticationService', 'SharedAppLogic', 'TavrinUrlService', 'getOpenInAppOptions', 'tavgularComponentBindings'],
     ($attrs, $scope, { currentUser$ }, { getAppShortName }, TavrinUrlService, getOpenInAppOptions, tavgularComponentBindings) => {
-      const { listEntry$, list$, workspace$ } = tavgularComponentBindings($scope, $attrs, {
+      const { listEntry$, list$, workspace$ } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         listEntry$: '<',
         list$: '<',
         workspace$: '<',
       });
 
       function getLink(): string {
-        const entry: ListEntry | undefined = listEntry$.getValue();
-        const list: List | undefined = list$.getValue();
-        const workspace: Workspace | undefined = workspace$.getValue();
+        const entry = listEntry$.getValue();
+        const list = list$.getValue();
+        const workspace = workspace$.getValue();
         const absolute = true;
         if (entry && list) return TavrinUrlService.getEntryHref({ listShortId: list.shortId, entryAllId: entry.shortId, absolute });
         if (list) return TavrinUrlService.getListHref({ listShortId: list.shortId, absolute });
@@ -38,6 +45,12 @@ module('tavrin.apps').component('tavrinOpenInAppRows', {
   ),
 });
 
+interface Bindings {
+  listEntry$: ReadOnlyObservableValue<ListEntry | null | undefined>;
+  list$: ReadOnlyObservableValue<List | null | undefined>;
+  workspace$: ReadOnlyObservableValue<Workspace | null | undefined>;
+}
+
 /** Opens these rows as a menu. Its content is what the user clicks. */
 module('tavrin.apps').component('tavrinOpenInAppButton', {
   transclude: true,
@@ -45,7 +58,7 @@ module('tavrin.apps').component('tavrinOpenInAppButton', {
   controller: inject(
     ['$attrs', '$scope', 'AuthenticationService', 'getOpenInAppOptions', 'tavgularComponentBindings'],
     ($attrs, $scope, { currentUser$ }, getOpenInAppOptions, tavgularComponentBindings) => {
-      const bound = tavgularComponentBindings($scope, $attrs, { listEntry$: '<', list$: '<', workspace$: '<' });
+      const bound = tavgularComponentBindings<Bindings>($scope, $attrs, { listEntry$: '<', list$: '<', workspace$: '<' });
       expose($scope, {
         ...bound,
         isOffered$: computed(

@@ -18,10 +18,14 @@ module('tavrin.apps').component('tavrinFendraAppSettings', {
       'tavrinLazyLoad',
     ],
     ($attrs, $scope, SharedAppLogic, TavrinProfileTabs, appConfig, tavgularComponentBindings, isOnPhone, { makeDialog }) => {
-      const { initialTabId, dialogContainerKey } = tavgularComponentBindings($scope, $attrs, {
-        initialTabId: '*',
-        dialogContainerKey: '*',
-      });
+      const { initialTabId, dialogContainerKey } = tavgularComponentBindings<{ initialTabId?: string; dialogContainerKey?: string }>(
+        $scope,
+        $attrs,
+        {
+          initialTabId: '*',
+          dialogContainerKey: '*',
+        },
+      );
       const { type } = TavrinControlsShared.apps.fendra;
       const HelpDialog = appConfig.getInContext('HelpDialog');
 

@@ -25,8 +25,8 @@ lazyModule('tavrin.dialogs').component('tavrinBackgroundTiles', {
   controller: inject(
     ['$scope', '$attrs', '$translate', 'BackgroundsService', 'ObservableValue', 'OwnBackgroundsLogic', 'tavgularComponentBindings'],
     ($scope, $attrs, $translate, BackgroundsService, ObservableValue, OwnBackgroundsLogic, tavgularComponentBindings) => {
-      const bound = tavgularComponentBindings($scope, $attrs, { choice: '*' } as const);
-      const { load, selectedId$, group$, ownType, ownHaveThemes, create, select }: BackgroundChoice = bound.choice;
+      const bound = tavgularComponentBindings<{ choice: BackgroundChoice }>($scope, $attrs, { choice: '*' });
+      const { load, selectedId$, group$, ownType, ownHaveThemes, create, select } = bound.choice;
       const { isDarkBackground, isTransparentBackground } = BackgroundsService;
       const backgrounds$ = ObservableValue<Background[]>([]);
       const isLoading$ = ObservableValue<boolean>(true);

@@ -12,7 +12,7 @@ lazyModule('tavrin.dialogs').component('tavrinSelectTheme', {
   controller: inject(
     ['$scope', '$attrs', '$translate', 'BackgroundsService', 'TavrinStore', 'tavgularComponentBindings'],
     ($scope, $attrs, $translate, BackgroundsService, TavrinStore, tavgularComponentBindings) => {
-      const { id: listId, backgroundId }: List = tavgularComponentBindings($scope, $attrs, { list: '*' } as const).list;
+      const { id: listId, backgroundId } = tavgularComponentBindings<{ list: List }>($scope, $attrs, { list: '*' }).list;
       const model = TavrinStore.list({ id: listId });
 
       const choice: BackgroundChoice = {
