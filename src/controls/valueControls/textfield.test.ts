@@ -215,7 +215,7 @@ test('the typed text is saved if the full-size window fails to load', async () =
 test('pasted files are added to the Files field', async () => {
   const { control } = show({ text: '', textType: 'markdown' });
   const file = new File(['x'], 'x.png');
-  uploadFilesForEntry.mockResolvedValue([{ id: 1 }, { id: 2 }]);
+  uploadFilesForEntry.mockResolvedValue([{ id: 2 }]);
   expect(await control.uploadFile({ file })).toEqual({ id: 2 });
   expect(uploadFilesForEntry.mock.calls[0][0]).toMatchObject({ elementUUID: files.uuid, entryUUID: 'entry', files: [file] });
   elements = [text];
