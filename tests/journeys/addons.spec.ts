@@ -260,7 +260,7 @@ test('an edition is uninstalled with the right password only', async ({ page, se
   await button(page, 'Done').click();
   await page.getByPlaceholder('Password').fill('wrong');
   await expectAccessible(page);
-  await button(page, 'Remove this app').click();
+  await page.keyboard.press('Enter');
   await expect(page.getByRole('alert')).toContainText('Incorrect password');
   expect(await installed()).toBe(2);
   await page.getByPlaceholder('Password').fill(password);

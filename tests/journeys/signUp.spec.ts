@@ -100,6 +100,8 @@ test('a forgotten password is replaced by way of a mail', async ({ page, context
   await expect(mails.getByText('The two passwords differ')).toBeVisible();
   await mails.getByLabel('Once more').fill('Harbour-2027y');
   await mails.getByRole('button', { name: 'Save' }).click();
+  await expect(mails.getByText('Password saved')).toBeVisible();
+  await expect(mails.getByRole('button', { name: 'Cancel' })).toHaveCount(0);
   await mails.getByRole('button', { name: 'Done' }).click();
   await expect(mails).toHaveURL(/\/register$/);
 
