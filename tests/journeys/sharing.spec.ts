@@ -138,6 +138,9 @@ test.describe(() => {
     await expect(guest.getByText('The password is wrong.')).toBeVisible();
     await tryPassword('sesame');
     await expect(titles(guest)).toHaveText(['Open day']);
+    await guest.goto('/');
+    await expect(guest.getByText('Shared with me')).toBeVisible();
+    await expect(guest.getByRole('button', { name: 'New workspace' })).toHaveCount(0);
     await guest.context().close();
 
     await row(page, 'Publish the list').click();
