@@ -44,10 +44,11 @@ module('kelbro.activity')
           replyToActivity(message, { created_in, workspaceId, listId, listEntryUUID }) {
             const payload = { message, created_at: now() };
             if (created_in === CREATED_IN.WORKSPACE) return TavrinRest.post(`users/me/workspaces/${workspaceId}/activities`, payload);
-            const identifiers = { uuid: utils.createUUID(), listId };
+            // the others are comments of a list or of an entry
+            const identifiers = { uuid: utils.createUUID(), listId: listId! };
             return TavrinStore.dispatch(
               created_in === CREATED_IN.LIST_ENTRY
-                ? { action: 'CREATE_LIST_ENTRY_COMMENT', identifiers: { ...identifiers, listEntryUuid: listEntryUUID }, payload }
+                ? { action: 'CREATE_LIST_ENTRY_COMMENT', identifiers: { ...identifiers, listEntryUuid: listEntryUUID! }, payload }
                 : { action: 'CREATE_LIST_COMMENT', identifiers, payload },
               { addToUndoStack: false },
             );

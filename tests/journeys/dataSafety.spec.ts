@@ -57,10 +57,10 @@ test('undo works right after the connection was lost, and leaves what somebody e
   service,
 }) => {
   const network = await startNetwork(service.url);
-  const { savedTitle, changeElsewhere } = await openList(page, service, network.url, (listId) =>
+  const { savedTitle, changeElsewhere } = await openList(page, service, network.url, async (listId) => {
     // without a copy on the device only the server knows the present values
-    page.evaluate((id) => (window as unknown as { tavrin: TavrinStore }).tavrin.deactivateListSyncForList({ listId: id }), listId),
-  );
+    await page.evaluate((id) => (window as unknown as { tavrin: TavrinStore }).tavrin.deactivateListSyncForList({ listId: id }), listId);
+  });
   /** One at a time: the next key counts once the last one is done. */
   const press = async (keys: string, expected: string) => {
     await page.keyboard.press(keys);

@@ -76,10 +76,10 @@ lazyModule('tavrin.dialogs').factory(
           const uuid = createUUID();
           const payload = { message, created_at: now(), parentUUID, enrichments: enrichments.map(toPayload) };
           const target = listEntryUuid
-            ? ({ action: 'CREATE_LIST_ENTRY_COMMENT', identifiers: { uuid, listId, listEntryUuid } } as const)
+            ? ({ action: 'CREATE_LIST_ENTRY_COMMENT', identifiers: { uuid, listId: listId!, listEntryUuid } } as const)
             : listId
               ? ({ action: 'CREATE_LIST_COMMENT', identifiers: { uuid, listId } } as const)
-              : ({ action: 'CREATE_WORKSPACE_COMMENT', identifiers: { uuid, workspaceId } } as const);
+              : ({ action: 'CREATE_WORKSPACE_COMMENT', identifiers: { uuid, workspaceId: workspaceId! } } as const);
           // browsers may block the sound
           playSentSound().catch(noop);
           // uploads must not delay the user's other changes

@@ -114,7 +114,7 @@ const makeCreateController = (isFirstParty: boolean) =>
       const { form } = expose($scope, { form: makeClientForm($injector, $scope) });
       const register = ({ name, url, ...rest }: Values) =>
         isFirstParty
-          ? TavrinRestInternal.post('admin/oauth/first-party-clients', { clientName: name, clientUrl: url, ...rest })
+          ? TavrinRestInternal.post<OAuthCredentials>('admin/oauth/first-party-clients', { clientName: name, clientUrl: url, ...rest })
           : TavrinStore.registerOAuthClient({ name, url, ...rest });
 
       $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {

@@ -2,11 +2,14 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, loadResource, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import type { ActionPayload } from '../../sdk/contracts';
 import type { FileRecord, ListEntry } from '../../shared/records';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { QueuedAction } from '../../shell/contracts';
 import type { ChosenFile } from '../../ui/contracts';
 import { getUploadErrorText } from '../uploadErrorText';
+
+type Upload = QueuedAction<ActionPayload<'UPLOAD_FILE_FOR_LIST_ENTRY'>>;
 
 /** Selects one of an entry's files, or uploads a new one. */
 lazyModule('tavrin.dialogs').factory(
@@ -31,7 +34,7 @@ lazyModule('tavrin.dialogs').factory(
               elements.flatMap((element) => getEntryValue(entry, element, 'filesData') ?? []),
             );
 
-            const queuedActions$ = ObservableValue<QueuedAction[]>([]);
+            const queuedActions$ = ObservableValue<Upload[]>([]);
             function readQueue() {
               const uploads = TavrinStore.getQueuedActionsFor({
                 resource: 'LIST_ENTRY',
@@ -66,12 +69,12 @@ lazyModule('tavrin.dialogs').factory(
               getIconForFile: TavrinFileService.getIconForFile,
               getFileInfoString: TavrinFileService.getFileInfoString,
               hasThumbnail: (file: FileRecord) => TavrinFileService.canBeShownAsImage(file) && TavrinFileService.hasThumbnail(file),
-              getUploadStatus({ payload: { file }, error }: QueuedAction) {
+              getUploadStatus({ payload: { file }, error }: Upload) {
                 const status = error ? getUploadErrorText($translate, error) : $translate.instant('FILES.UPLOAD.UPLOADING_FILE');
                 return file.size > 0 ? `${$filter<(size: number) => string>('filesize')(file.size)} · ${status}` : status;
               },
-              retryAction: ({ uuid, error }: QueuedAction) => error && TavrinStore.retryAction({ uuid }),
-              dropAction: ({ uuid }: QueuedAction) => discardAction(uuid),
+              retryAction: ({ uuid, error }: Upload) => error && TavrinStore.retryAction({ uuid }),
+              dropAction: ({ uuid }: Upload) => discardAction(uuid),
 
               async upload(files: readonly ChosenFile[]) {
                 const [element] = fileElements$.getValue();

@@ -28,7 +28,7 @@ export function makeEntryCreation(options: Options) {
     const { listId, uuid } = entry;
     if (!parent) return TavrinStore.dispatch(TavrinStore.entry({ listId, uuid }).create(entry));
     const { entry: parentEntry, element } = parent;
-    return TavrinStore.dispatch(
+    return TavrinStore.dispatch<{ subentry: ListEntry }>(
       TavrinStore.entry({ listId: parentEntry.listId, uuid: parentEntry.uuid }).createSubentry({
         subentry: entry,
         listElementUuid: element.uuid,

@@ -1,18 +1,47 @@
 import type { Unsubscribe } from '../../binding/contracts';
-import type { CommandParameters } from '../../sdk/contracts';
-import type { ConnectionReport, DropOutcome, SdkEventOf, SerializedError, SyncStatus, WorkerError } from '../../sdk/types';
+import type { ActionPayload, CommandParameters } from '../../sdk/contracts';
+import type {
+  ConnectionReport,
+  DropOutcome,
+  ListSynchronization,
+  Identifiers as ResourceIdentifiers,
+  SdkEventOf,
+  SerializedError,
+  SyncStatus,
+  WorkerError,
+  WorkspaceSynchronization,
+} from '../../sdk/types';
 
 export type { WorkerError };
 
-import type { Access, ElementCategory, ListEntry, WorkspaceWithLists } from '../../shared/records';
+import type {
+  Access,
+  Background,
+  CaptchaChallenge,
+  ConnectedApp,
+  CurrentUser,
+  ElementCategory,
+  LinkMetadata,
+  ListEntry,
+  Notification,
+  OAuthClient,
+  OAuthCredentials,
+  OAuthRequest,
+  Organization,
+  Organizations,
+  OrganizationUser,
+  Webhook,
+  WorkspaceWithLists,
+} from '../../shared/records';
 import type { ActionName, CommandName, ResourceKind, tavrinSDKConstants } from '../../shared/sdkConstants';
+import type { Release } from './platform';
 import type { Argument, ResourceModels } from './resourceModels';
 
 /** Identifies one resource of a kind: {id}, {listId, uuid}, or {} for resources of the signed-in user. */
-export type Identifiers = Readonly<Record<string, any>>;
+export type Identifiers = Readonly<ResourceIdentifiers>;
 
 /** A change as a resource model describes it. It does nothing until it is given to `dispatch`. */
-export interface ActionParams<Payload = any> {
+export interface ActionParams<Payload = unknown> {
   action: ActionName;
   identifiers: Identifiers;
   payload: Payload;
@@ -41,11 +70,11 @@ export interface DispatchOptions extends ActionOptions {
 }
 
 /** An action on its way, or waiting in the SDK's queue. */
-export interface ActionObject extends ActionParams, ActionOptions {
+export interface ActionObject<Payload = unknown> extends ActionParams<Payload>, ActionOptions {
   uuid: string;
 }
 
-export interface QueuedAction extends ActionObject {
+export interface QueuedAction<Payload = unknown> extends ActionObject<Payload> {
   resource: ResourceKind;
   /** The action's transaction has been committed, so the action is stored and will be sent. */
   committed?: boolean;
@@ -72,8 +101,39 @@ export interface ActionErrorDetails {
   actionIsAvailableOffline?: boolean;
 }
 
-/** Result types of commands whose results are used. All other commands return the server's response. */
+/** Result types of commands whose results are used. */
 interface CommandResults {
+  authorizeOAuthRequest: { redirectUri: string };
+  changeTimezone: CurrentUser;
+  confirmOrganizationInvite: { email?: string };
+  createThirdPartyWebhook: Webhook;
+  finish2FASetup: { backupCodes: string[] };
+  getActiveListSynchronizations: Record<number, ListSynchronization>;
+  getActiveWorkspaceSynchronizations: Record<number, WorkspaceSynchronization>;
+  getBackground: Background | undefined;
+  getCaptchaChallenge: CaptchaChallenge;
+  getCurrentIP: { ip: string; isBlocked: boolean };
+  getDefaultBackground: Background | undefined;
+  getExternalOembedSnippet: { html: string };
+  getLinkMetadata: { metadata: LinkMetadata };
+  getNotifications: { notifications: Notification[]; thereAreMoreResults: boolean };
+  getOAuthAuthorizationRequestData: OAuthRequest;
+  getOAuthClientsForSelf: OAuthClient[];
+  getOAuthClientsWithAccessToSelf: ConnectedApp[];
+  getOrganizationAcquisition: { organization: Organization };
+  getOrganizationUsers: OrganizationUser[];
+  getOrganizations: Organizations;
+  getReleaseNotes: Release | null;
+  getSyncStatus: SyncStatus;
+  getThirdPartyWebhook: Webhook;
+  getWebhooksForList: Webhook[];
+  loginViaToken: CurrentUser;
+  register: Pick<CurrentUser, 'emails'>;
+  registerOAuthClient: OAuthCredentials;
+  resetOAuthClientSecret: OAuthCredentials;
+  setEmailToPrimary: { needNewsletterConfirmation: boolean };
+  takeLeftChanges: boolean;
+  verifyEmail: { user: CurrentUser; token?: string };
   getActionErrorDetails: ActionErrorDetails;
   getWorkspacesWithListsForMe: WorkspaceWithLists[];
   isListAvailableOffline: boolean;
@@ -89,7 +149,7 @@ interface CommandResults {
 type Commands = {
   [Name in CommandName]: (
     ...parameters: Argument<Name extends keyof CommandParameters ? CommandParameters[Name] : void>
-  ) => angular.IPromise<Name extends keyof CommandResults ? CommandResults[Name] : any>;
+  ) => angular.IPromise<Name extends keyof CommandResults ? CommandResults[Name] : unknown>;
 };
 
 export interface Transaction {
@@ -124,8 +184,12 @@ export interface TavrinStore extends Commands, ResourceModels {
   getQueue(): readonly QueuedAction[];
   onQueueChange(callback: (queue: readonly QueuedAction[]) => void): Unsubscribe;
   isQueueEmpty(): angular.IPromise<boolean>;
-  getQueuedActionsFor(query: { resource: string; identifiers: object; action?: string }): QueuedAction[];
-  isActionQueuedFor(query: { resource: string; identifiers: object; action?: string }): boolean;
+  getQueuedActionsFor<Name extends ActionName>(query: {
+    resource: string;
+    identifiers: object;
+    action?: Name;
+  }): QueuedAction<ActionPayload<Name>>[];
+  isActionQueuedFor(query: { resource: string; identifiers: object; action?: ActionName }): boolean;
   onSyncStatusChanged(callback: (status: SyncStatus) => void): Unsubscribe;
   onListSynchronizationChanged(callback: (change: ListSynchronizationChange) => void): Unsubscribe;
   onWorkspaceSynchronizationChanged(callback: (change: WorkspaceSynchronizationChange) => void): Unsubscribe;
@@ -134,7 +198,7 @@ export interface TavrinStore extends Commands, ResourceModels {
   onBroadcastEvent(callback: (event: BroadcastEvent) => void): Unsubscribe;
 
   /** Resolves once the SDK has accepted the action. Actions that only the server can perform resolve with its response. */
-  dispatch<Result = any>(action: ActionParams, options?: DispatchOptions): angular.IPromise<Result>;
+  dispatch<Result = unknown>(action: ActionParams, options?: DispatchOptions): angular.IPromise<Result>;
   undo(): angular.IPromise<null>;
   /** Returns a function that undoes the change that is the latest one now, even if others have followed. Use it for Undo buttons. */
   prepareUndo(): () => angular.IPromise<null>;
@@ -159,8 +223,8 @@ export interface TavrinStore extends Commands, ResourceModels {
   /** The signed-in user's access that decides there; rejects when there is none. */
   access(where: { organizationId?: number; listId?: number; workspaceId?: number }): { load(): angular.IPromise<Access> };
 
-  activateListSyncForList(list: { listId: number }): angular.IPromise<any>;
-  deactivateListSyncForList(list: { listId: number }): angular.IPromise<any>;
+  activateListSyncForList(list: { listId: number }): angular.IPromise<unknown>;
+  deactivateListSyncForList(list: { listId: number }): angular.IPromise<unknown>;
   readonly whenEcMapReady: angular.IPromise<EcMap>;
   /** Throws until `whenEcMapReady` has resolved. */
   getEcMap(): EcMap;

@@ -157,7 +157,8 @@ export function makeEvents({ $q, globals, onResourceChanged }: Options) {
       if (queue.length === 0) return [];
       actionsByKey ??= groupBy(queue, (queued) => keyOf(queued.resource, queued.identifiers));
       const queued = actionsByKey[keyOf(resource, identifiers)] ?? [];
-      return action ? queued.filter((candidate) => candidate.action === action) : [...queued];
+      // the payload follows from the action
+      return queued.filter((candidate) => !action || candidate.action === action) as QueuedAction<never>[];
     },
     isActionQueuedFor: (query) => members.getQueuedActionsFor(query).length > 0,
     onReconnectSucceeded: reconnectSucceeded.onChange,

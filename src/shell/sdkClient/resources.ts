@@ -47,7 +47,7 @@ const LONGEST_OPENING = 60_000;
 const identifiersKey = (identifiers: Identifiers) =>
   Object.keys(identifiers)
     .sort()
-    .map((key) => identifiers[key])
+    .map((key) => identifiers[key as keyof Identifiers])
     .join('-');
 
 interface Options {

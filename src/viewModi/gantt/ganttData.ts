@@ -298,7 +298,7 @@ export function makeGanttRows(context: GanttContext, fields: GanttFields) {
     },
     /** Resolves with the updated entry. The store reports a failure and reverts the change. */
     updateEntry: ({ uuid }: ListEntry, values: Partial<ListEntry>): PromiseLike<ListEntry | undefined> =>
-      TavrinStore.dispatch(TavrinStore.entry({ listId: list.id, uuid }).update(values)).catch(() => undefined),
+      TavrinStore.dispatch<ListEntry>(TavrinStore.entry({ listId: list.id, uuid }).update(values)).catch(() => undefined),
   };
 }
 export type GanttRows = ReturnType<typeof makeGanttRows>;
