@@ -134,12 +134,14 @@ test('elements have a class while their entry is selected', () => {
   drawn.release();
 });
 
-test('an entry that is archived or restored is deselected in its previous place', () => {
+test('an entry that is archived or restored is deselected in its previous place', async () => {
   select('a');
   select('b');
   $rootScope.$emit('tavrin-collection-listentries-removed', [{ listId: 12, uuid: 'a', deprecated_at: '2026-01-01' }] as any);
+  await null;
   expect(selection.getSelectedListEntryUuids(list)).toEqual(['b']);
   selection.setSelectionOfListEntryByUuid({ ...list, listEntryUuid: 'c', isSelected: true, isDeprecated: true });
   $rootScope.$emit('tavrin-collection-listentries-added', [{ listId: 12, uuid: 'c' }] as any);
+  await null;
   expect(selection.isListEntrySelected({ ...list, listEntryUuid: 'c', isDeprecated: true })).toBe(false);
 });

@@ -86,8 +86,12 @@ module('tavrin.collection').factory(
       }
     }
 
-    /** Deselects entries that leave the list or the archive. Otherwise they would still be counted and included in bulk actions. */
-    function deselect(entries: readonly ListEntry[], deprecatedEntries: boolean) {
+    /**
+     * Deselects entries that leave the list or the archive. Otherwise they would still be counted and included in bulk actions. Waits
+     * until the views have handled the event: a table offers to copy the text that was being typed into a removed row.
+     */
+    async function deselect(entries: readonly ListEntry[], deprecatedEntries: boolean) {
+      await null;
       for (const { listId, uuid } of entries) {
         const state = stateOf({ listId, deprecatedEntries });
         if (!state.selectAll && state.selectedEntryUuids.includes(uuid)) selectEntry(state, uuid, false);
@@ -197,11 +201,11 @@ module('tavrin.collection').factory(
 
     $rootScope.$on('tavrin-collection-listentries-added', (_event, entries: ListEntry[]) => {
       leaveOut(entries, (entry, isArchive) => !isArchive && matchesFilter(entry));
-      deselect(entries, true);
+      void deselect(entries, true);
     });
     $rootScope.$on('tavrin-collection-listentries-removed', (_event, entries: ListEntry[]) => {
       leaveOut(entries, (entry, isArchive) => isArchive && Boolean(entry.deprecated_at));
-      deselect(entries, false);
+      void deselect(entries, false);
     });
 
     CollectionService.onSelectedFilterChanged(() => {
