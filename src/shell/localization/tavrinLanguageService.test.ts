@@ -63,6 +63,17 @@ test('dates, texts, data SDK and page follow the language', async () => {
   expect(moment.localeData().firstDayOfWeek()).toBe(1);
 });
 
+test.each([
+  ['monday', 53, 9],
+  ['sunday', 1, 10],
+  ['saturday', 1, 10],
+])('weeks that start on %s are numbered as people expect them', async (startOfTheWeek, ofNewYear, inMarch) => {
+  const { languages } = open({ settings: { language: 'en', startOfTheWeek } });
+  await languages.isReady();
+  await settle();
+  expect(['2027-01-01', '2027-03-03'].map((date) => moment(date).week())).toEqual([ofNewYear, inMarch]);
+});
+
 test('a language that nobody speaks is English, and failures keep nothing waiting', async () => {
   const { languages } = open({ fails: true });
   expect(await languages.isReady()).toBe(true);

@@ -37,9 +37,12 @@ module('tavrin.localization').factory(
         if (!moment?.locales().includes(momentKey)) return;
         const week = Object.values(startOfTheWeekValues).find(({ id }) => id === AuthenticationService.getUserSettings().startOfTheWeek);
         const { isoWeekday } = week ?? startOfTheWeekValues.MONDAY;
+        const dow = isoWeekday % 7;
+        // weeks from Monday are numbered by ISO 8601; otherwise the week of January 1 is the first
+        const doy = dow === 1 ? 4 : dow + 6;
         moment.locale(momentKey);
         moment.updateLocale(momentKey, {
-          week: { dow: isoWeekday % 7, doy: moment.localeData(momentKey).firstDayOfYear() },
+          week: { dow, doy },
           invalidDate: $translate.instant('DATE_AND_TIME.INVALID_DATE'),
         });
       }
