@@ -77,6 +77,7 @@ export const local = <Resolve, Name extends keyof Resolve & string>(_resolve: Re
 
 type Dependency = keyof Injectables | Local<unknown>;
 /** A misspelt name is one error at the name, not one for each parameter. */
+// biome-ignore lint/suspicious/noExplicitAny: with a real type here, TypeScript would report every parameter
 type Value<Name> = keyof Injectables extends Name ? any : Name extends Local<infer Value> ? Value : Injectables[Name & keyof Injectables];
 type Values<Names extends readonly Dependency[]> = { -readonly [Index in keyof Names]: Value<Names[Index]> };
 

@@ -2,7 +2,7 @@ import { inject } from './injectables';
 import { configBlock } from './runBlocks';
 
 type Collection<Value> = readonly Value[] | Readonly<Record<string, Value>> | null | undefined;
-type Key = any;
+type Key = string | number;
 
 type Call<Value, Result> = (value: Value, key: Key, collection: Collection<Value>) => Result | PromiseLike<Result>;
 

@@ -4,6 +4,7 @@ import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import { runBlock } from '../../framework/runBlocks';
 import type { ListElement } from '../../shared/records';
+import type { ReadOnlyObservableValue } from '../contracts';
 import { expose } from '../screen';
 
 module('kelbro.utils')
@@ -36,7 +37,12 @@ module('kelbro.utils')
       template: '<i tav-class="getIconClassNames(listElement$)"></i>',
       link: {
         pre(scope, _element, attributes) {
-          expose(scope, tavgularComponentBindings(scope, attributes, { listElement$: '<' }));
+          expose(
+            scope,
+            tavgularComponentBindings<{ listElement$: ReadOnlyObservableValue<ListElement | undefined> }>(scope, attributes, {
+              listElement$: '<',
+            }),
+          );
           scope.getIconClassNames = (listElement?: ListElement) =>
             listElement && CollectionService.getIconClassNamesForListElement(listElement);
         },

@@ -4,12 +4,12 @@ interface TypeWords {
   string: string;
   /** Anything but null that is not a plain value: lists and functions too. */
   object: object;
-  array: any[];
-  function: (...values: any[]) => any;
+  array: number[];
+  function: (...values: never[]) => unknown;
   boolean: boolean;
   absent: undefined;
   null: null;
-  any: any;
+  any: unknown;
 }
 
 type TypeWord = keyof TypeWords;
@@ -19,13 +19,13 @@ export interface Description {
   /** Value for a missing parameter. The default may itself be undefined. */
   default?: unknown;
   /** Rejects the value by returning exactly false. The second parameter holds all parameters as the caller passed them. */
-  isValid?(value: any, given: Record<string, unknown>): unknown;
+  isValid?(value: unknown, given: Record<string, unknown>): unknown;
 }
 
 export type Descriptions = Record<string, Description>;
 
 type Word<Type> = Type extends readonly (infer Each)[] ? Each : Type;
-type Value<Each extends Description> = Each extends { type: infer Type } ? TypeWords[Word<Type> & TypeWord] : any;
+type Value<Each extends Description> = Each extends { type: infer Type } ? TypeWords[Word<Type> & TypeWord] : unknown;
 
 /** The parameters that a description lets through. */
 export type Parameters<All extends Descriptions> = { [Name in keyof All]: Value<All[Name]> };
@@ -56,7 +56,10 @@ function requireType(name: string, value: unknown, words: string[]) {
 }
 
 /** A checked copy of the parameters with their defaults. Throws at the first one that does not pass. */
-export function validate<const All extends Descriptions>(given: object | undefined, descriptions: All): Parameters<All> {
+export function validate<const All extends Descriptions, Given extends object>(
+  given: Given | undefined,
+  descriptions: All,
+): Given & Parameters<All> {
   if (!descriptions) throw new Error('paramDescriptions is required');
   const parameters: Record<string, unknown> = { ...given };
 
@@ -82,5 +85,5 @@ export function validate<const All extends Descriptions>(given: object | undefin
     if (words.length > 0) requireType(name, value, words);
     if (description.isValid?.(value, { ...given }) === false) throw new Error(`${name} did not pass custom check`);
   }
-  return parameters as Parameters<All>;
+  return parameters as Given & Parameters<All>;
 }

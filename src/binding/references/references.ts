@@ -2,7 +2,7 @@ import { get } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
-import type { ReadOnlyObservableValue } from '../contracts';
+import type { ObservableValue, ReadOnlyObservableValue } from '../contracts';
 import { onScopeEnd } from '../screen';
 
 const dataKey = 'tavData$';
@@ -25,6 +25,10 @@ Object.assign(jQuery.fn, {
   },
 });
 
+interface Bindings {
+  element$: ObservableValue<JQLite | null>;
+}
+
 module('tavgular')
   .directive(
     'tavData',
@@ -45,7 +49,7 @@ module('tavgular')
     inject(['tavgularBindings'], (tavgularBindings) => ({
       restrict: 'A',
       link(scope, element, attributes) {
-        const { element$ } = tavgularBindings(scope, attributes, { element$: '=tavRef' });
+        const { element$ } = tavgularBindings<Bindings>(scope, attributes, { element$: '=tavRef' });
         element$.setValue(element);
         onScopeEnd(scope, () => element$.setValue(null));
       },

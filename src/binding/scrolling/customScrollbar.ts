@@ -2,6 +2,7 @@ import { clamp } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
+import type { ObservableValue } from '../contracts';
 import { computed, onScopeEnd } from '../screen';
 import type { CustomScrollingController } from './customScrolling';
 
@@ -20,6 +21,13 @@ function measure(viewport: number, canvas: number) {
   return { available, canvas, zoom, handle: Math.max(Math.min(Math.round(available * zoom), available), smallestHandle) };
 }
 
+interface Bindings {
+  axis: string;
+  viewportSize$: ObservableValue<number>;
+  canvasSize$: ObservableValue<number>;
+  scrollOffsetIsReversed: boolean;
+}
+
 /** The bar of a container with `tavrin-custom-scrolling`. Its handle can be dragged; a press beside it goes there. */
 module('kelbro.utils').directive(
   'tavrinCustomScrollbar',
@@ -32,7 +40,7 @@ module('kelbro.utils').directive(
       <div class="tavrin-custom-scrollbar__handle" tav-style="handleStyle$"></div></div>`,
     link: {
       pre(scope, element: JQLite, attributes: angular.IAttributes, scrolling) {
-        const { axis, viewportSize$, canvasSize$, scrollOffsetIsReversed } = tavgularComponentBindings(scope, attributes, {
+        const { axis, viewportSize$, canvasSize$, scrollOffsetIsReversed } = tavgularComponentBindings<Bindings>(scope, attributes, {
           axis: '@',
           viewportSize$: '$',
           canvasSize$: '$',

@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { ObservableValue as Observable } from '../contracts';
+import type { ObservableValue as Observable, ObservableValue } from '../contracts';
 import { onScopeEnd } from '../scopeEnd';
 import { getWheelMovement, wheelEventName } from '../utils/wheel';
 
@@ -22,6 +22,12 @@ interface Movement {
 }
 const alongOneAxis = ({ x, y }: Movement): Movement => (Math.abs(x) > Math.abs(y) ? { x, y: 0 } : { x: 0, y });
 
+interface Bindings {
+  scrollTop$: ObservableValue<number>;
+  scrollLeft$?: ObservableValue<number>;
+  manualScrollingDisabled$?: ObservableValue<boolean>;
+}
+
 /** Wheel and swipes change two offsets, for views that draw only what is visible and move it themselves. */
 module('kelbro.utils').directive(
   'tavrinCustomScrolling',
@@ -34,7 +40,7 @@ module('kelbro.utils').directive(
           scrollTop$,
           scrollLeft$ = ObservableValue(0),
           manualScrollingDisabled$ = ObservableValue(false),
-        } = tavgularBindings($scope, $attrs, { scrollTop$: '=', scrollLeft$: '?=', manualScrollingDisabled$: '?$' });
+        } = tavgularBindings<Bindings>($scope, $attrs, { scrollTop$: '=', scrollLeft$: '?=', manualScrollingDisabled$: '?$' });
         Object.assign(this, { scrollTop$, scrollLeft$ });
         const container: HTMLElement = $element[0];
         const isDisabled = () => Boolean(manualScrollingDisabled$.getValue());

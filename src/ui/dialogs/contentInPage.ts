@@ -1,7 +1,13 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
-import type { DialogOptions } from '../contracts';
+import type { DialogContainerController, DialogOptions } from '../contracts';
+
+interface PageMembers {
+  last$: ReadOnlyObservableValue<boolean>;
+  dialogContainerController: DialogContainerController;
+}
 
 /**
  * A page whose content stands in the template around a toggle: it sees that template's scope and lives as long as the page.
@@ -13,7 +19,7 @@ export function contentInPage(holder: angular.IScope, link: (scope: angular.ISco
     renderedElement: place,
     controller: inject(['$dialog', '$element', '$scope'], ($dialog, $element, $scope) => {
       const scope = holder.$new(false, $scope);
-      const { last$, dialogContainerController } = $scope as any;
+      const { last$, dialogContainerController } = $scope as angular.IScope & PageMembers;
       expose(scope, { $dialog, last$, dialogContainerController });
       $element.append(place);
       link(scope, place);

@@ -10,16 +10,24 @@ type Position = 'top' | 'bottom' | 'left' | 'right';
 /** Pixels that an arrow key moves the edge. */
 const keyStep = 10;
 
+interface Bindings {
+  position: Position;
+  getCurrentSize: () => number;
+  getMinSize: () => number;
+  getMaxSize: () => number;
+  onSizeChanged: (locals: { size: number }) => unknown;
+  onResizeStart: () => unknown;
+  onResizeEnd: () => unknown;
+}
+
 /** An edge that resizes what it belongs to: outwards larger, inwards smaller. */
 module('tavrin.ui').component('tavrinDraggableEdge', {
   controllerAs: 'draggableEdgeController',
   controller: inject(
     ['$attrs', '$element', '$scope', '$translate', 'TavrinGlobalEventService', 'tavgularComponentBindings'],
     ($attrs, $element, $scope, $translate, TavrinGlobalEventService, tavgularComponentBindings) => {
-      const { position, getCurrentSize, getMinSize, getMaxSize, onSizeChanged, onResizeStart, onResizeEnd } = tavgularComponentBindings(
-        $scope,
-        $attrs,
-        {
+      const { position, getCurrentSize, getMinSize, getMaxSize, onSizeChanged, onResizeStart, onResizeEnd } =
+        tavgularComponentBindings<Bindings>($scope, $attrs, {
           position: '*',
           getCurrentSize: '&',
           getMinSize: '&',
@@ -27,8 +35,7 @@ module('tavrin.ui').component('tavrinDraggableEdge', {
           onSizeChanged: '&',
           onResizeStart: '&',
           onResizeEnd: '&',
-        } as const,
-      );
+        });
       const side = position as Position;
       const isVertical = side === 'top' || side === 'bottom';
       const direction = side === 'top' || side === 'left' ? -1 : 1;

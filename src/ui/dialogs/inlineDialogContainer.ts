@@ -3,16 +3,22 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { DialogHandle } from '../contracts';
 
+interface Bindings {
+  getDialog: () => PromiseLike<DialogHandle> | DialogHandle;
+  containerKey: string | undefined;
+  onToggle: (locals: { isOpen: boolean }) => unknown;
+}
+
 /** Shows a dialog in the flow of the page; on phones as a sheet. */
 module('tavrin.ui').component('tavrinUiInlineDialogContainer', {
   controller: inject(
     ['$attrs', '$element', '$scope', 'TavrinControlsShared', 'tavgularComponentBindings', 'tavrinIsOnMobilePhone'],
     ($attrs, $element, $scope, { reasonsToCloseDialog }, tavgularComponentBindings, tavrinIsOnMobilePhone) => {
-      const { getDialog, containerKey, onToggle } = tavgularComponentBindings($scope, $attrs, {
+      const { getDialog, containerKey, onToggle } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         getDialog: '&dialog',
         containerKey: '*',
         onToggle: '&',
-      } as const);
+      });
       $element.addClass('tavrin-ui-inline-dialog-container');
       let isRemoved = false;
       onScopeEnd($scope, () => {

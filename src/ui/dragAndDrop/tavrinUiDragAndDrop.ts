@@ -2,7 +2,7 @@ import { onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { DragAndDropConfiguration, DragEventName, DragOptions, Drake } from '../contracts';
+import type { DragAndDropConfiguration, DragOptions, Drake } from '../contracts';
 import { cancelOnEscape } from './escape';
 import { replaceModel, setOffset } from './models';
 
@@ -94,7 +94,7 @@ module('tavrin.ui').directive(
         if (TavrinMobileHapticFeedbackService.isSupported()) {
           drake.on('shadow', () => TavrinMobileHapticFeedbackService.triggerSelection());
         }
-        for (const [event, listener] of Object.entries(on) as [DragEventName, any][]) dndScope.$on(`${name}.${event}`, listener);
+        for (const [event, listener] of Object.entries(on)) dndScope.$on(`${name}.${event}`, listener);
 
         // not in the middle of the router's work
         const endRouting = $rootScope.$on('$stateChangeSuccess', () => setTimeout(() => drake.cancel(true)));

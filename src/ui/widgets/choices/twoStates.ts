@@ -24,7 +24,9 @@ const controller = (kind: string, { role, plainModel }: Kind) =>
       function findModel(): ObservableValue<unknown> {
         // a radio may start from a plain value
         if (!role) return ObservableValue(owner.$eval($attrs.tavModel));
-        const { model$ } = tavgularComponentBindings($scope, $attrs, { model$: isReadOnly ? '?$tavModel' : '?=tavModel' } as const);
+        const { model$ } = tavgularComponentBindings<{ model$?: ObservableValue<unknown> }>($scope, $attrs, {
+          model$: isReadOnly ? '?$tavModel' : '?=tavModel',
+        });
         return model$ ?? ObservableValue(undefined as unknown);
       }
       const model$ = findModel();

@@ -2,13 +2,19 @@ import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
+interface Bindings {
+  onChange: (locals: { args: { colorHex: string } }) => unknown;
+  initialColor: string | undefined;
+  extendedPicker: boolean;
+}
+
 /** Shows a colour; a click on it chooses another. */
 module('tavrin.ui').component('tavrinUiColorPicker', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-color-picker',
   controller: inject(
     ['$attrs', '$scope', 'ObservableValue', 'TavrinControlsShared', 'TavrinUiColorSelectDialog', 'tavgularComponentBindings'],
     ($attrs, $scope, ObservableValue, { categoryColors }, TavrinUiColorSelectDialog, tavgularComponentBindings) => {
-      const { onChange, initialColor, extendedPicker } = tavgularComponentBindings($scope, $attrs, {
+      const { onChange, initialColor, extendedPicker } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         onChange: '&',
         initialColor: '*',
         extendedPicker: '!',

@@ -1,8 +1,16 @@
+import type { ObservableValue } from '../../../binding/contracts';
 import { inDigest } from '../../../binding/digest';
 import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+
+interface Bindings {
+  onFilesDropped: (locals: object) => unknown;
+  filesDraggedOver$?: ObservableValue<boolean>;
+  addOverlay: boolean;
+  attachToParent: boolean;
+}
 
 /** Takes files that are dropped from outside the browser. */
 module('tavrin.ui').directive(
@@ -13,12 +21,12 @@ module('tavrin.ui').directive(
       restrict: 'A',
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
         if (isMobileApp) return;
-        const { onFilesDropped, addOverlay, attachToParent, ...given } = tavgularBindings(scope, attributes, {
+        const { onFilesDropped, addOverlay, attachToParent, ...given } = tavgularBindings<Bindings>(scope, attributes, {
           onFilesDropped: '&',
           filesDraggedOver$: '?=',
           addOverlay: '!',
           attachToParent: '!',
-        } as const);
+        });
         const isDraggedOver$ = given.filesDraggedOver$ ?? ObservableValue(false);
         const target = attachToParent ? element.parent() : element;
         const names = utils.getNamespaceEventsFn(`tavrinFileDragAndDrop${scope.$id}`);

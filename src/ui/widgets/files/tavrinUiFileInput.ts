@@ -1,7 +1,14 @@
+import type { ObservableValue } from '../../../binding/contracts';
 import { inDigest } from '../../../binding/digest';
 import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+
+interface Bindings {
+  onChange: (locals: { files: File[] }) => unknown;
+  accept?: string;
+  allowMultiple$: ObservableValue<boolean>;
+}
 
 /** The browser's own way of choosing files. It is seen only by the keyboard: put it into a label. */
 module('tavrin.ui')
@@ -10,11 +17,11 @@ module('tavrin.ui')
     controller: inject(
       ['$attrs', '$element', '$scope', 'tavgularComponentBindings'],
       ($attrs, $element, $scope, tavgularComponentBindings) => {
-        const { onChange, ...bindings } = tavgularComponentBindings($scope, $attrs, {
+        const { onChange, ...bindings } = tavgularComponentBindings<Bindings>($scope, $attrs, {
           onChange: '&',
           accept: '?*',
           allowMultiple$: '!$',
-        } as const);
+        });
         expose($scope, bindings);
 
         $element.on('change', 'input', ({ currentTarget }) => {

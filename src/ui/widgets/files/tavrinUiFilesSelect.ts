@@ -1,3 +1,4 @@
+import type { ObservableValue } from '../../../binding/contracts';
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -6,6 +7,18 @@ import { describeAccept, readAccept } from './accept';
 import { type FileSource, getFileSources } from './fileSources';
 
 const mimetypeOf = (file: ChosenFile) => ('fileUrl' in file ? file.mimetype : file.type);
+
+interface Bindings {
+  onFilesSelected: (locals: { files: readonly ChosenFile[] }) => unknown;
+  allowMultiple$: ObservableValue<boolean>;
+  accept?: string;
+  imageOnly: boolean;
+  allowImages?: boolean;
+  allowDrawings?: boolean;
+  allowLinks?: boolean;
+  allowVideos?: boolean;
+  allowAudio?: boolean;
+}
 
 /** The rows of a menu that offers every way of choosing files. What is chosen goes to the caller, who uploads it. */
 module('tavrin.ui').component('tavrinUiFilesSelect', {
@@ -47,7 +60,7 @@ module('tavrin.ui').component('tavrinUiFilesSelect', {
         allowVideos = true,
         allowAudio = true,
         ...given
-      } = tavgularComponentBindings($scope, $attrs, {
+      } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         onFilesSelected: '&',
         allowMultiple$: '!$',
         accept: '?*',
@@ -57,7 +70,7 @@ module('tavrin.ui').component('tavrinUiFilesSelect', {
         allowLinks: '?!*',
         allowVideos: '?!*',
         allowAudio: '?!*',
-      } as const);
+      });
       if (imageOnly && given.accept) console.warn('Passing both imageOnly and accept is not supported. Ignoring accept.');
       const accept: string | undefined = imageOnly ? 'image/*' : given.accept;
       const accepted = readAccept(accept, { images: allowImages, videos: allowVideos, audio: allowAudio, links: allowLinks });

@@ -1,6 +1,12 @@
+import type { ObservableValue } from '../../../binding/contracts';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { TavrinFormController } from '../../contracts';
+
+interface Bindings {
+  isValid$?: ObservableValue<boolean>;
+  showErrors$?: ObservableValue<boolean>;
+}
 
 /** Collects the errors of the fields inside it. The screen decides when they are shown. */
 module('tavrin.ui').directive(
@@ -8,7 +14,7 @@ module('tavrin.ui').directive(
   inject(['ObservableValue', 'tavgularBindings'], (ObservableValue, tavgularBindings) => ({
     restrict: 'EA',
     controller: inject(['$scope', '$attrs'], function (this: angular.IController, $scope, $attrs) {
-      const bindings = tavgularBindings($scope, $attrs, { isValid$: '?=', showErrors$: '?$' } as const);
+      const bindings = tavgularBindings<Bindings>($scope, $attrs, { isValid$: '?=', showErrors$: '?$' });
       const isValid$ = bindings.isValid$ ?? ObservableValue(true);
       const messages = new Map<string, string>();
 

@@ -1,7 +1,12 @@
+import type { ObservableValue } from '../../../binding/contracts';
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { TavrinFormController } from '../../contracts';
+
+interface Bindings {
+  message$: ObservableValue<string | null | undefined>;
+}
 
 /** An error that concerns several fields: the form knows it, and it is shown here. */
 module('tavrin.ui').component('tavrinFormErrorMessage', {
@@ -13,7 +18,7 @@ module('tavrin.ui').component('tavrinFormErrorMessage', {
   controller: inject(
     ['$scope', '$attrs', 'tavgularComponentBindings'],
     function (this: angular.IController, $scope, $attrs, tavgularComponentBindings) {
-      const { message$ } = tavgularComponentBindings($scope, $attrs, { message$: '$' } as const);
+      const { message$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { message$: '$' });
       this.$onInit = () => {
         const form: TavrinFormController = this.form;
         expose($scope, { message$, show$: form.showErrors$ });

@@ -1,5 +1,5 @@
 import { isEmpty } from 'lodash-es';
-import type { ObservableValue as Observable } from '../../../binding/contracts';
+import type { ObservableValue } from '../../../binding/contracts';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -10,6 +10,35 @@ const hasNoValue = (value: unknown) => typeof value !== 'number' && isEmpty(valu
 /** A bound counts only when it is a number; nothing is none. */
 const boundOf = (value: unknown) => (value === null || value === '' || !Number.isFinite(Number(value)) ? undefined : Number(value));
 
+interface Bindings {
+  model$?: ObservableValue<unknown>;
+  placeholder$?: ObservableValue<string | null | undefined>;
+  placeholderActive$?: ObservableValue<string | null | undefined>;
+  accessibleName?: string;
+  type?: string;
+  autocomplete?: string;
+  inputmode?: string;
+  min$?: ObservableValue<number | string | null | undefined>;
+  max$?: ObservableValue<number | string | null | undefined>;
+  icon$?: ObservableValue<string | null | undefined>;
+  showErrors$?: ObservableValue<boolean>;
+  errorMessage$?: ObservableValue<string | null | undefined>;
+  infoText$?: ObservableValue<string | null | undefined>;
+  required$: ObservableValue<boolean>;
+  clearable: boolean;
+  multiline$: ObservableValue<boolean>;
+  materialPlaceholderStyle$?: ObservableValue<boolean>;
+  onFocus?: () => unknown;
+  onBlur?: () => unknown;
+  onEnter?: (locals?: object) => unknown;
+  onEsc?: (locals?: object) => unknown;
+  onChange?: (locals?: object) => unknown;
+  blurOnEnter: boolean;
+  blurOnEsc: boolean;
+  inputSuggestionsDialog?: () => unknown;
+  inputSuggestionsValueKey?: string;
+}
+
 /** A list row with an input, its icon, label and error message. */
 module('tavrin.ui').component('tavrinUiListRowInput', {
   require: { form: '?^^tavrinForm' },
@@ -17,7 +46,7 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
   controller: inject(
     ['$scope', '$element', '$attrs', '$translate', 'ObservableValue', 'tavgularComponentBindings'],
     function (this: angular.IController, $scope, $element, $attrs, $translate, ObservableValue, tavgularComponentBindings) {
-      const bindings = tavgularComponentBindings($scope, $attrs, {
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         model$: '?=tavModel',
         placeholder$: '?$',
         placeholderActive$: '?$',
@@ -46,8 +75,8 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
         blurOnEsc: '!',
         inputSuggestionsDialog: '?&',
         inputSuggestionsValueKey: '?@',
-      } as const);
-      const constant = (value: unknown): Observable<any> => ObservableValue(value);
+      });
+      const constant = <Value>(value: Value) => ObservableValue.withOptions<Value>(value);
 
       const model$ = bindings.model$ ?? constant('');
       const placeholder$ = bindings.placeholder$ ?? constant('');

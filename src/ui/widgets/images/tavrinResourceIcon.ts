@@ -1,3 +1,4 @@
+import type { ObservableValue } from '../../../binding/contracts';
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -24,21 +25,29 @@ const listTints = ['ink', 'brick', 'leaf', 'violet', 'ochre', 'petrol', 'rose', 
 const getDefaultColor = ({ id, workspaceId, iconBackgroundColor }: WithIcon) =>
   id && workspaceId && !iconBackgroundColor ? `var(--palette-${listTints[Math.abs(id) % listTints.length]})` : 'inherit';
 
+interface Bindings {
+  resource$: ObservableValue<WithIcon | null | undefined>;
+  bigIcon: boolean;
+  hideIfUnset: boolean;
+  imageSize?: number;
+  resourceType: string;
+}
+
 /** Shows the icon of a list, a workspace or an organization: an image, an icon of the icon font, or the initials of the name. */
 module('tavrin.ui').component('tavrinResourceIcon', {
   templateUrl: '/templates/tavrinUi/tavrin-resource-icon',
   controller: inject(
     ['$injector', '$scope', '$attrs', 'tavgularComponentBindings'],
     ($injector, $scope, $attrs, tavgularComponentBindings) => {
-      const { resource$, bigIcon, hideIfUnset, imageSize, resourceType } = tavgularComponentBindings($scope, $attrs, {
+      const { resource$, bigIcon, hideIfUnset, imageSize, resourceType } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         resource$: '$',
         bigIcon: '!',
         hideIfUnset: '!',
         imageSize: '?*',
         resourceType: '@',
-      } as const);
+      });
       const isOfOrganization = resourceType === 'organization';
-      const size = Number.isFinite(imageSize) ? imageSize : bigIcon ? 75 : 25;
+      const size = imageSize !== undefined && Number.isFinite(imageSize) ? imageSize : bigIcon ? 75 : 25;
 
       function getDefaultIcon(resource: WithIcon): string {
         if (isOfOrganization) return 'tvi tvi-3members-o';

@@ -1,3 +1,4 @@
+import type { ObservableValue } from '../../../binding/contracts';
 import { computed, expose } from '../../../binding/screen';
 import { getImageUrl } from '../../../binding/utils/imageUrl';
 import { getUserPictureSource, getUserTintClass } from '../../../binding/utils/userPicture';
@@ -7,6 +8,18 @@ import type { User } from '../../../shared/records';
 
 /** The user record that entries, comments and notifications contain. */
 type ShownUser = Partial<User> & { roleId?: string };
+
+interface Bindings {
+  user$: ObservableValue<ShownUser | undefined>;
+  profileSize$?: ObservableValue<number>;
+  dragToAssign$?: ObservableValue<boolean>;
+  showUserInfo: boolean;
+  showUsername: boolean;
+  forceInitials: boolean;
+  forceImage: boolean;
+  hideTitle: boolean;
+  showRole: boolean;
+}
 
 /** Shows a user's profile image or initials, and optionally the name and role. It can be dragged onto anything that accepts users. */
 module('kelbro.authentication').component('tavrinUserProfile', {
@@ -19,7 +32,7 @@ module('kelbro.authentication').component('tavrinUserProfile', {
         profileSize$ = ObservableValue(20),
         dragToAssign$ = ObservableValue(true),
         ...flags
-      } = tavgularComponentBindings($scope, $attrs, {
+      } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         user$: '$',
         profileSize$: '?$imageWidth',
         dragToAssign$: '?$',
@@ -58,7 +71,7 @@ module('kelbro.authentication').component('tavrinUserProfile', {
       const loadingProfileImageFailed$ = ObservableValue(false);
       const profileImageSrc$ = $scope.AsyncComputedObservableValue(
         [user$, profileSize$, showProfileImage$],
-        (user: ShownUser, size: number, isShown: boolean) => (isShown ? getImageSource(user, size) : null),
+        (user, size, isShown) => (user && isShown ? getImageSource(user, size) : null),
         null,
       );
       profileImageSrc$.onChange(() => loadingProfileImageFailed$.setValue(false));

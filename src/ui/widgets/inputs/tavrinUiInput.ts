@@ -10,6 +10,20 @@ export interface InputOwner {
   usesEscape: boolean;
 }
 
+interface Bindings {
+  onChange: (locals: { $event: unknown; value: string }) => unknown;
+  onEnter?: (locals: { $event: unknown; value: string }) => unknown;
+  onEsc?: (locals: { $event: unknown; value: string }) => unknown;
+  onFocus?: (locals: { $event: unknown; value: string }) => unknown;
+  onBlur?: (locals: { $event: unknown; value: string }) => unknown;
+  resetOnEnter: boolean;
+  resetOnEsc: boolean;
+  blurOnEnter: boolean;
+  blurOnEsc: boolean;
+  initialValue: string | number | undefined;
+  requestExclusiveKeyListenerAccess: string | undefined;
+}
+
 /**
  * The keyboard manners of single-line fields. Enter and Escape belong to a focused field only where it does something with
  * them; else they reach the dialog around it.
@@ -23,7 +37,7 @@ module('tavrin.ui.forms').directive(
       scope: {},
       require: '?^^tavrinUiListRowInput',
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes, owner: InputOwner | null) {
-        const bindings = tavgularComponentBindings(scope, attributes, {
+        const bindings = tavgularComponentBindings<Bindings>(scope, attributes, {
           onChange: '&',
           onEnter: '?&',
           onEsc: '?&',
@@ -35,7 +49,7 @@ module('tavrin.ui.forms').directive(
           blurOnEsc: '!',
           initialValue: '*',
           requestExclusiveKeyListenerAccess: '@',
-        } as const);
+        });
         const { onChange, onFocus, onBlur, resetOnEnter, resetOnEsc, blurOnEnter, blurOnEsc, initialValue } = bindings;
         const onEnter = owner?.usesEnter === false ? undefined : bindings.onEnter;
         const onEsc = owner?.usesEscape === false ? undefined : bindings.onEsc;

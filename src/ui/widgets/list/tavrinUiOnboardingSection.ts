@@ -2,6 +2,11 @@ import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
+interface Bindings {
+  settingsKey: string;
+  learnMoreLink: string | undefined;
+}
+
 /** A hint that each user sees until it is dismissed. The setting is false while it is to be shown. */
 module('tavrin.ui').component('tavrinUiOnboardingSection', {
   transclude: true,
@@ -9,7 +14,7 @@ module('tavrin.ui').component('tavrinUiOnboardingSection', {
   controller: inject(
     ['$scope', '$attrs', 'tavgularComponentBindings', 'AuthenticationService'],
     ($scope, $attrs, tavgularComponentBindings, AuthenticationService) => {
-      const { settingsKey, learnMoreLink } = tavgularComponentBindings($scope, $attrs, { settingsKey: '*', learnMoreLink: '*' });
+      const { settingsKey, learnMoreLink } = tavgularComponentBindings<Bindings>($scope, $attrs, { settingsKey: '*', learnMoreLink: '*' });
       const settings = () => AuthenticationService.getUserSettings() as Record<string, unknown>;
 
       expose($scope, {

@@ -1,6 +1,12 @@
+import type { ObservableValue } from '../../../binding/contracts';
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+
+interface Bindings {
+  value$: ObservableValue<unknown>;
+  size$?: ObservableValue<number>;
+}
 
 /** A text as a code for the camera of a phone. */
 module('kelbro.utils').component('tavrinQrCode', {
@@ -8,7 +14,7 @@ module('kelbro.utils').component('tavrinQrCode', {
   controller: inject(
     ['$attrs', '$scope', 'BackgroundsService', 'ObservableValue', 'tavgularComponentBindings', 'tavrinLazyLoad'],
     ($attrs, $scope, BackgroundsService, ObservableValue, tavgularComponentBindings, tavrinLazyLoad) => {
-      const { value$, size$ = ObservableValue(248) } = tavgularComponentBindings($scope, $attrs, { value$: '$', size$: '?$' });
+      const { value$, size$ = ObservableValue(248) } = tavgularComponentBindings<Bindings>($scope, $attrs, { value$: '$', size$: '?$' });
       const canvas$ = ObservableValue<JQuery<HTMLCanvasElement> | null>(null);
       expose($scope, { canvas$, size$ });
 

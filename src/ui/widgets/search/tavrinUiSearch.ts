@@ -1,6 +1,12 @@
+import type { ObservableValue } from '../../../binding/contracts';
 import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+
+interface Bindings {
+  query$: ObservableValue<string>;
+  loading$: ObservableValue<boolean>;
+}
 
 /** A row for filtering the content of a dialog. It binds any input inside it to the query. */
 module('tavrin.ui').component('tavrinUiSearch', {
@@ -9,7 +15,7 @@ module('tavrin.ui').component('tavrinUiSearch', {
   controller: inject(
     ['$scope', '$element', '$attrs', '$timeout', 'attachTavModel', 'tavgularComponentBindings'],
     function (this: angular.IController, $scope, $element, $attrs, $timeout, attachTavModel, tavgularComponentBindings) {
-      const { query$, loading$ } = tavgularComponentBindings($scope, $attrs, { query$: '=tavModel', loading$: '!$' } as const);
+      const { query$, loading$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { query$: '=tavModel', loading$: '!$' });
       expose($scope, { query$, loading$, clear: () => query$.setValue('') });
 
       this.$postLink = () =>

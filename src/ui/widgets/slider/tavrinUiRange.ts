@@ -7,6 +7,15 @@ import { followPointer, valueAt } from './pointer';
 
 type Knob = 'lower' | 'upper';
 
+interface Bindings {
+  readonly: boolean;
+  integer: boolean;
+  lower: number;
+  upper: number;
+  minValue: number | undefined;
+  maxValue: number | undefined;
+}
+
 /** Two knobs on one bar; the lower value never passes the upper one. */
 module('tavrin.ui').component('tavrinUiRange', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-range',
@@ -23,14 +32,14 @@ module('tavrin.ui').component('tavrinUiRange', {
       TavrinGlobalEventService,
       tavgularComponentBindings,
     ) {
-      const { readonly, integer, lower, upper, minValue, maxValue } = tavgularComponentBindings($scope, $attrs, {
+      const { readonly, integer, lower, upper, minValue, maxValue } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         readonly: '!',
         integer: '!',
         lower: '*',
         upper: '*',
         minValue: '*',
         maxValue: '*',
-      } as const);
+      });
       const values: Record<Knob, Observable<number>> = { lower: ObservableValue(lower), upper: ObservableValue(upper) };
       const minValue$ = ObservableValue<number>(minValue || 0);
       const maxValue$ = ObservableValue<number>(maxValue || 100);

@@ -1,4 +1,5 @@
 import { clamp } from 'lodash-es';
+import type { ObservableValue } from '../../../binding/contracts';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -7,6 +8,17 @@ import { followPointer, valueAt } from './pointer';
 
 /** Number of key presses from one end to the other. */
 const keySteps = 20;
+
+interface Bindings {
+  readonly: boolean;
+  integer: boolean;
+  model$?: ObservableValue<number>;
+  minValue$?: ObservableValue<number>;
+  maxValue$?: ObservableValue<number>;
+  active$?: ObservableValue<boolean>;
+  onRelease?: (locals: { value: number }) => unknown;
+  label?: string;
+}
 
 module('tavrin.ui').component('tavrinUiSlider', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-slider',
@@ -22,7 +34,7 @@ module('tavrin.ui').component('tavrinUiSlider', {
       TavrinGlobalEventService,
       tavgularComponentBindings,
     ) {
-      const bindings = tavgularComponentBindings($scope, $attrs, {
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         readonly: '!',
         integer: '!',
         model$: '?=tavModel',
@@ -31,7 +43,7 @@ module('tavrin.ui').component('tavrinUiSlider', {
         active$: '?=',
         onRelease: '?&',
         label: '?*',
-      } as const);
+      });
       const { readonly, integer, onRelease } = bindings;
       const model$ = bindings.model$ ?? ObservableValue(0);
       const minValue$ = bindings.minValue$ ?? ObservableValue(0);

@@ -1,6 +1,16 @@
+import type { ObservableValue } from '../../../binding/contracts';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
+
+interface Bindings {
+  tabs$: ObservableValue<readonly unknown[]>;
+  selectedTab$: ObservableValue<unknown>;
+  onTabSelected: (locals: { tab: unknown }) => unknown;
+  getKeyForTab?: (locals: { tab: unknown }) => unknown;
+  getTitleForTab?: (locals: { tab: unknown }) => unknown;
+  isTabDisabled?: (locals: { tab: unknown }) => unknown;
+}
 
 /** Segments of which one is selected. The tabs may be any values; the owner says how each is called and identified. */
 module('tavrin.ui').component('tavrinUiTabs', {
@@ -8,14 +18,14 @@ module('tavrin.ui').component('tavrinUiTabs', {
   controller: inject(
     ['$scope', '$element', '$attrs', 'tavgularComponentBindings'],
     ($scope, $element, $attrs, tavgularComponentBindings) => {
-      const { tabs$, selectedTab$, onTabSelected, ...of } = tavgularComponentBindings($scope, $attrs, {
+      const { tabs$, selectedTab$, onTabSelected, ...of } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         tabs$: '$',
         selectedTab$: '=',
         onTabSelected: '&',
         getKeyForTab: '?&',
         getTitleForTab: '?&',
         isTabDisabled: '?&',
-      } as const);
+      });
       const getKey = (tab: unknown) => (of.getKeyForTab ? of.getKeyForTab({ tab }) : tab);
       const isDisabled = (tab: unknown) => Boolean(of.isTabDisabled?.({ tab }));
 
@@ -68,7 +78,9 @@ module('tavrin.ui').component('tavrinUiTabsGlider', {
   controller: inject(
     ['$scope', '$element', '$attrs', 'tavgularComponentBindings'],
     ($scope, $element, $attrs, tavgularComponentBindings) => {
-      const { selectedTabKey$ } = tavgularComponentBindings($scope, $attrs, { selectedTabKey$: '$' } as const);
+      const { selectedTabKey$ } = tavgularComponentBindings<{ selectedTabKey$: ObservableValue<unknown> }>($scope, $attrs, {
+        selectedTabKey$: '$',
+      });
       const bar = $element.parent();
       $element.addClass('tavrin-ui-tabs__glider').css('visibility', 'hidden');
 

@@ -1,3 +1,4 @@
+import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { followRight } from '../../../binding/followRight';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
@@ -15,6 +16,15 @@ interface TaskData {
 }
 
 const isDone = (entry?: ListEntry | null, taskData?: TaskData | null) => Boolean(entry && taskData && isTaskDone(entry, taskData));
+
+interface Bindings {
+  listEntry: ListEntry;
+  list$: ReadOnlyObservableValue<List | null | undefined>;
+  taskData$: ReadOnlyObservableValue<TaskData | null | undefined>;
+  mayEdit$?: ReadOnlyObservableValue<boolean>;
+  reorderOnCheck: boolean | undefined;
+  onChange: (locals?: object) => unknown;
+}
 
 /** Shows whether a task is done. A click writes to the store, and the checkbox follows the store's value. */
 module('tavrin.ui').component('tavrinUiTaskCheckbox', {
@@ -45,7 +55,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
       tavgularComponentBindings,
       utils,
     ) => {
-      const { listEntry, list$, taskData$, mayEdit$, reorderOnCheck, onChange } = tavgularComponentBindings($scope, $attrs, {
+      const { listEntry, list$, taskData$, mayEdit$, reorderOnCheck, onChange } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         listEntry: '*',
         list$: '<',
         taskData$: '<',
@@ -56,7 +66,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
       const listEntry$ = ObservableValue<ListEntry>(listEntry);
       const checked$ = computed($scope, [listEntry$, taskData$], isDone);
 
-      const place$ = computed($scope, [list$], (list) => list && { listId: list.id, workspaceId: list.workspaceId });
+      const place$ = computed($scope, [list$], (list) => (list ? { listId: list.id, workspaceId: list.workspaceId } : null));
 
       function getTitle({ taskData, checkboxValue, list }: { taskData?: TaskData | null; checkboxValue: boolean; list?: List | null }) {
         if (!taskData) return '';
@@ -70,7 +80,7 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
         // the store decides what is shown, not the browser
         event.preventDefault();
         const entry = listEntry$.getValue();
-        const taskData: TaskData = taskData$.getValue();
+        const taskData = taskData$.getValue() as TaskData;
         if (TavrinGlobalEventService.didCursorMoveDuringLastClick() || utils.isVirtualOccurrence(entry)) return;
 
         const { id: listId, workspaceId } = list$.getValue() as List;
