@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { testInjector } from '../framework/testing';
 import { ObservableValue } from './observableValue';
 import './scopeObservables';
+import { computed } from './screen';
 import { makeStorage } from './storage';
 
 const injector = testInjector({
@@ -15,8 +16,8 @@ test('computed observables follow their sources until their scope ends', () => {
   const scope = $rootScope.$new(true);
   const a$ = ObservableValue(1);
   const b$ = ObservableValue(2);
-  const sum$ = scope.ComputedObservableValue([a$, b$], (a, b) => a + b);
-  const named$ = scope.ComputedObservableValue({ a: a$, none: null }, ({ a, none }) => `${a} ${none}`);
+  const sum$ = computed(scope, [a$, b$], (a, b) => a + b);
+  const named$ = computed(scope, { a: a$, none: null }, ({ a, none }) => `${a} ${none}`);
   expect([sum$.getValue(), named$.getValue()]).toEqual([3, '1 undefined']);
   a$.setValue(5);
   expect([sum$.getValue(), named$.getValue()]).toEqual([7, '5 undefined']);

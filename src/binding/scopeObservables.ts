@@ -11,7 +11,7 @@ import type {
 import { definePlaceNames } from './directives/place';
 import { ObservableValue } from './observableValue';
 import { closeListenerHoles } from './scopeListeners';
-import { computed, onScopeEnd } from './screen';
+import { onScopeEnd } from './screen';
 
 interface Services {
   $q: angular.IQService;
@@ -31,15 +31,6 @@ function readPersisted(storage: Pick<KeyValueStorage, 'getItem'>, key: string, d
 
 function makeScopeObservables(services: Services): ScopeObservables {
   return {
-    ComputedObservableValue(
-      this: angular.IScope,
-      dependencies: Observables,
-      compute: (...values: unknown[]) => unknown,
-      options?: ObservableValueOptions<unknown>,
-    ) {
-      return computed(this, dependencies, compute, options);
-    },
-
     AsyncComputedObservableValue(
       this: angular.IScope,
       dependencies: Observables,

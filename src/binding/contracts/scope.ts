@@ -9,20 +9,6 @@ import type {
 } from './observables';
 import type { KeyValueStorage } from './storage';
 
-/** Computed at once and again, synchronously, on every change of what it depends on. */
-interface MakeComputed {
-  <const Several extends Observables, Result>(
-    dependencies: Several,
-    compute: (...values: ValuesOf<Several>) => Result,
-    options?: ObservableValueOptions<Result>,
-  ): ReadOnlyObservableValue<Result>;
-  <Several extends NamedObservables, Result>(
-    dependencies: Several,
-    compute: (values: NamedValuesOf<Several>) => Result,
-    options?: ObservableValueOptions<Result>,
-  ): ReadOnlyObservableValue<Result>;
-}
-
 /** Holds the default until the first result arrives; a rejection is logged and keeps the value. */
 interface MakeAsyncComputed {
   <const Several extends Observables, Result, Default = undefined>(
@@ -43,7 +29,6 @@ type CleanUp = () => void;
 
 /** Observables that stop following their sources when the scope is destroyed. Services make theirs on the root scope. */
 export interface ScopeObservables {
-  ComputedObservableValue: MakeComputed;
   AsyncComputedObservableValue: MakeAsyncComputed;
   /** The setup fills the observable and returns what ends its subscriptions. */
   setupObservableValue<Value>(setup: (observable: ObservableValue<Value>) => CleanUp | readonly CleanUp[]): ReadOnlyObservableValue<Value>;

@@ -1,7 +1,7 @@
 import { keyBy } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeLoadFailure } from '../../binding/failedLoad';
-import { onScopeEnd } from '../../binding/scopeEnd';
+import { computed, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { FilterTree, List } from '../../shared/records';
@@ -76,11 +76,10 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       });
       $element.addClass('tavrin-grouped-list-entries');
       let isDestroyed = false;
-      const computed = $scope.ComputedObservableValue.bind($scope) as angular.IScope['ComputedObservableValue'];
       const follow = (end: () => void) => onScopeEnd($scope, end);
 
-      const lists$ = computed([bound.lists$], (lists: List[] | null) => (lists ?? []).filter((list) => !list.deprecated_at));
-      const listsById$: ReadOnlyObservableValue<Record<number, List>> = computed([lists$], (lists) => keyBy(lists, 'id'));
+      const lists$ = computed($scope, [bound.lists$], (lists: List[] | null) => (lists ?? []).filter((list) => !list.deprecated_at));
+      const listsById$: ReadOnlyObservableValue<Record<number, List>> = computed($scope, [lists$], (lists) => keyBy(lists, 'id'));
       const facts = followListFacts($scope, $injector, { listsById$, onFailed: reportLoadingFailed });
       const { listElementsPerList$, createPermissions$, updatePermissions$ } = facts;
 
@@ -145,6 +144,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
 
       const listEntries$ = loaded.entries$;
       const groups$: ReadOnlyObservableValue<EntryGroupDescription[]> = computed(
+        $scope,
         [listEntries$, listElementsPerList$, listsById$, bound.groupByDependencies$],
         (listEntries, listElementsPerList, listsById) => {
           if (listEntries.length === 0) return [];
@@ -157,10 +157,10 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
           });
         },
       );
-      const rows$ = computed([groups$], (groups) => buildRows(groups, loaded.getSkipped()));
+      const rows$ = computed($scope, [groups$], (groups) => buildRows(groups, loaded.getSkipped()));
       /** Among the loaded entries, only those with a group have a row. */
-      const rowCount$ = computed([loaded.total$, rows$], (total, rows) => total - listEntries$.getValue().length + rows.length);
-      const sortedListEntriesAfterGrouping$ = computed([rows$], (rows) => rows.flatMap(({ listEntry }) => listEntry ?? []));
+      const rowCount$ = computed($scope, [loaded.total$, rows$], (total, rows) => total - listEntries$.getValue().length + rows.length);
+      const sortedListEntriesAfterGrouping$ = computed($scope, [rows$], (rows) => rows.flatMap(({ listEntry }) => listEntry ?? []));
       if (bound.onListEntriesChanged) {
         follow(
           sortedListEntriesAfterGrouping$.stream((listEntries) =>
@@ -174,11 +174,13 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       loading.loadWhatComesIntoView({ ...rendered, rows$, rowCount$ });
 
       const readyToRender$ = computed(
+        $scope,
         [initialLoadInProgress$, MobileStateTransitionService.inProgress$],
         (isLoading, isMoving) => !isLoading && !isMoving,
       );
       // The list may still have entries if loading has failed, or if only entries without a group have been loaded so far.
       const showPlaceholder$ = computed(
+        $scope,
         [bound.showPlaceholder$, groups$, loading.hasLoadingFailed$, rowCount$],
         (isWanted, groups, hasFailed, rowCount) => (isWanted ?? true) && groups.length === 0 && !hasFailed && rowCount === 0,
       );
@@ -249,6 +251,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         ...addLine,
         swipeMenuEnabled$: bound.swipeMenuEnabled$ ?? ObservableValue(true),
         placeholderText$: computed(
+          $scope,
           [bound.placeholderText$, lists$],
           (text, lists) =>
             text ??
@@ -256,13 +259,14 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         ),
         /** Whether the placeholder invites the user to type in the row above. On touch devices, that row has a button instead. */
         invitesToWrite$: computed(
+          $scope,
           [addLine.addItemControlConfig$, bound.placeholderText$],
           (config, text) => config !== null && text === undefined && !tavrinIsOnMobile,
         ),
         hasPlaceholder: ($transclude as any).isSlotFilled('placeholder'),
         hasGroupTitle: ($transclude as any).isSlotFilled('groupTitle'),
         ...keyboard,
-        label$: computed([lists$], (lists) => lists.map(({ name }) => name).join(', ')),
+        label$: computed($scope, [lists$], (lists) => lists.map(({ name }) => name).join(', ')),
         loadMoreListEntries,
         loadAllListEntries,
         forceRerender,

@@ -1,4 +1,5 @@
 import { noop } from 'lodash-es';
+import { computed } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -56,8 +57,8 @@ module('kelbro.authentication').factory(
       const currentUser$ = ObservableValue<CurrentUser | null>(null);
       /** Undefined until the data SDK has returned the token. */
       const token$ = ObservableValue<string | null>();
-      const isAuthenticated$ = $rootScope.ComputedObservableValue([token$], Boolean);
-      const isRegistered$ = $rootScope.ComputedObservableValue([currentUser$], Boolean);
+      const isAuthenticated$ = computed($rootScope, [token$], Boolean);
+      const isRegistered$ = computed($rootScope, [currentUser$], Boolean);
       const initialSync = $q.defer<unknown>();
       const tokens = makeTokenCheck($injector);
       const wayAfterLogin = makeWayAfterLogin($injector);

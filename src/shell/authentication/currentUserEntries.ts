@@ -19,12 +19,10 @@ module('kelbro.authentication')
     inject(
       ['$translate', 'AuthenticationService', 'TavrinLanguageService'],
       ($translate, AuthenticationService, TavrinLanguageService) => (scope) => ({
-        profileUser$: (scope as angular.IRootScopeService).ComputedObservableValue(
-          [AuthenticationService.currentUser$, TavrinLanguageService.isReady$],
-          (user) =>
-            user
-              ? { ...user, fullname: AuthenticationService.getFullname(user), initials: AuthenticationService.getInitials(user) }
-              : { fullname: $translate.instant('ORGANIZATION_GUEST'), initials: 'GU' },
+        profileUser$: computed(scope, [AuthenticationService.currentUser$, TavrinLanguageService.isReady$], (user) =>
+          user
+            ? { ...user, fullname: AuthenticationService.getFullname(user), initials: AuthenticationService.getInitials(user) }
+            : { fullname: $translate.instant('ORGANIZATION_GUEST'), initials: 'GU' },
         ),
         openProfileDialog() {
           if (AuthenticationService.isAuthenticated()) AuthenticationService.openProfileDialog();

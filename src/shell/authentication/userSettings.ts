@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { computed } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { CurrentUser, UserSettings } from '../../shared/records';
 import { getLocalizedUserSettings } from '../../shared/utils/regionalSettings';
@@ -28,7 +29,8 @@ export function makeUserSettings($injector: Injector, { currentUser$, isGuest, t
   /** On their way to the data SDK. The next choice builds on them: many settings are records of which a screen changes one member. */
   const sent$ = $injector.get('ObservableValue')<readonly Partial<UserSettings>[]>([]);
 
-  const userSettings$: ReadOnlyObservableValue<UserSettings> = $rootScope.ComputedObservableValue(
+  const userSettings$: ReadOnlyObservableValue<UserSettings> = computed(
+    $rootScope,
     [currentUser$, guestSettings$, language$, sent$],
     (user, guestSettings, language, sent) =>
       utils.getUserSettingsForAppWithDefaults({

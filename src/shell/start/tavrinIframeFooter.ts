@@ -1,4 +1,4 @@
-import { expose } from '../../binding/screen';
+import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 
@@ -13,7 +13,8 @@ module('kelbro').component('tavrinIframeFooter', {
         return;
       }
       expose($scope, {
-        isVisible$: ($scope as angular.IRootScopeService).ComputedObservableValue(
+        isVisible$: computed(
+          $scope,
           [TavrinUrlService.state$],
           // the tab of the team chat has a frame of its own
           ({ params }) => params.iframesource !== 'msteams',

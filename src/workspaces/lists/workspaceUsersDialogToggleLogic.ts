@@ -1,4 +1,5 @@
 import { noop } from 'lodash-es';
+import { computed } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { User } from '../../shared/records';
@@ -6,11 +7,10 @@ import type { User } from '../../shared/records';
 module('tavrin.workspaces').factory(
   'WorkspaceUsersDialogToggleLogic',
   inject(['$translate', 'tavrinLazyLoad', 'TavrinStore'], ($translate, tavrinLazyLoad, TavrinStore) => (scope, workspace$) => {
-    const observables = scope as angular.IRootScopeService;
     const makeDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'WorkspaceAccessDialog');
-    const workspaceId$ = observables.ComputedObservableValue([workspace$], (workspace) => workspace?.id);
+    const workspaceId$ = computed(scope, [workspace$], (workspace) => workspace?.id);
 
-    const workspaceUsers$ = observables.setupObservableValue<User[]>((users$) => {
+    const workspaceUsers$ = (scope as angular.IRootScopeService).setupObservableValue<User[]>((users$) => {
       let endPrevious = noop;
       const endFollowing = workspaceId$.stream((workspaceId) => {
         endPrevious();
@@ -33,7 +33,7 @@ module('tavrin.workspaces').factory(
     return {
       getWorkspaceUsersDialog: () => makeDialog({ workspace: workspace$.getValue()! }),
       workspaceUsers$,
-      dropdownToggleText$: observables.ComputedObservableValue([workspaceUsers$], (users) =>
+      dropdownToggleText$: computed(scope, [workspaceUsers$], (users) =>
         users?.length > 1 ? $translate.instant('USER_COUNT', { users: users.length }) : $translate.instant('USER_DROPDOWN.SHARE'),
       ),
     };
