@@ -5,7 +5,7 @@ import { module } from '../framework/modules';
 
 /** Both values come from the URL, so they are only shown as text. */
 const describeError = ($scope: angular.IScope, { name, description }: StateParams) =>
-  Object.assign($scope, { errorName: name, errorDescription: description });
+  expose($scope, { errorName: name, errorDescription: description });
 
 module('kelbro.authentication')
   .controller(

@@ -1,3 +1,4 @@
+import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
@@ -9,7 +10,7 @@ module('tavrin.collection.entry').directive(
     replace: true,
     templateUrl: '/templates/entries/tavrin-selected-entries-action-sheet',
     controller: inject(['$scope', '$attrs'], ($scope, $attrs) => {
-      Object.assign($scope, { appConfig }, tavgularComponentBindings($scope, $attrs, { selectedEntriesLogic: '*' }));
+      expose($scope, { appConfig, ...tavgularComponentBindings($scope, $attrs, { selectedEntriesLogic: '*' }) });
     }),
   })),
 );

@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../binding/ignoreCancel';
+import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 
@@ -50,6 +51,6 @@ module('tavrin.workspaces')
       <tavrin-resource-icon resource="workspace$" resource-type="workspace" big-icon></tavrin-resource-icon>
     </div>`,
     controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
-      Object.assign($scope, tavgularComponentBindings($scope, $attrs, { workspace$: '$' }));
+      expose($scope, tavgularComponentBindings($scope, $attrs, { workspace$: '$' }));
     }),
   });

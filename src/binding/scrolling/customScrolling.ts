@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { ObservableValue as Observable, ObservableValue } from '../contracts';
+import type { ObservableValue as Observable } from '../contracts';
 import { onScopeEnd } from '../scopeEnd';
 import { getWheelMovement, wheelEventName } from '../utils/wheel';
 
@@ -23,9 +23,9 @@ interface Movement {
 const alongOneAxis = ({ x, y }: Movement): Movement => (Math.abs(x) > Math.abs(y) ? { x, y: 0 } : { x: 0, y });
 
 interface Bindings {
-  scrollTop$: ObservableValue<number>;
-  scrollLeft$?: ObservableValue<number>;
-  manualScrollingDisabled$?: ObservableValue<boolean>;
+  scrollTop$: Observable<number>;
+  scrollLeft$?: Observable<number>;
+  manualScrollingDisabled$?: Observable<boolean>;
 }
 
 /** Wheel and swipes change two offsets, for views that draw only what is visible and move it themselves. */

@@ -1,7 +1,7 @@
 import { keyBy } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeLoadFailure } from '../../binding/failedLoad';
-import { computed, onScopeEnd } from '../../binding/screen';
+import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { FilterTree, List } from '../../shared/records';
@@ -232,7 +232,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         isDestroyed: () => isDestroyed,
       });
 
-      Object.assign($scope, {
+      expose($scope, {
         listsById$,
         listElementsPerList$,
         listEntries$,

@@ -1,4 +1,5 @@
 import type { Ng1StateDeclaration, Transition } from '@uirouter/angularjs';
+import { expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
 import { TavrinControlsShared } from '../../shared/constants';
@@ -40,7 +41,7 @@ export const guardSignInOnPublicHost = (declaration: Ng1StateDeclaration, host =
             title: 'Login Not Supported',
             templateUrl: '/templates/AccessManagement/login-not-supported-for-host',
             controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
-              Object.assign($scope, { loginAddress: serviceSettings.loginAddress });
+              expose($scope, { loginAddress: serviceSettings.loginAddress });
               $dialog.setCloseHandler(({ reasonToClose, reject }) => {
                 if (reasonToClose === reasonsToCloseDialog.stateChange) reject();
               });
@@ -198,7 +199,7 @@ const singleSignOn = inject(
   ($dialog, $scope, $translate, ObservableValue, TavrinOrganizationService) => {
     const emailOrUsername$ = ObservableValue('');
     const errorMessage$ = ObservableValue<string | null>(null);
-    Object.assign($scope, { emailOrUsername$, errorMessage$ });
+    expose($scope, { emailOrUsername$, errorMessage$ });
 
     $dialog.setCloseHandler(async ({ reasonToClose, isSubmit, reject }) => {
       if (reasonToClose === reasonsToCloseDialog.stateChange) return reject(reasonToClose);

@@ -131,7 +131,7 @@ lazyModule('tavrin.dialogs')
           template: `<tavrin-ui-dialog-content class="tavrin-ui-list-container--gaps-around-rows">
             <tavrin-ui-list><tavrin-global-resource-search query="query$" always-active autofocus></tavrin-global-resource-search></tavrin-ui-list>
           </tavrin-ui-dialog-content>`,
-          controller: inject(['$scope'], ($scope) => void Object.assign($scope, { query$: ObservableValue('') })),
+          controller: inject(['$scope'], ($scope) => void expose($scope, { query$: ObservableValue('') })),
         }),
     ),
   );

@@ -1,4 +1,4 @@
-import type { ObservableValue as Observable, ObservableValue } from '../../../binding/contracts';
+import type { ObservableValue as Observable } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
 import { isAttributeTruthy } from '../../../binding/utils/attributes';
 import { inject } from '../../../framework/injectables';
@@ -14,7 +14,7 @@ interface Bindings {
   onEnter?: Handler;
   onEnterDesktop?: Handler;
   onEsc?: Handler;
-  model$?: ObservableValue<string>;
+  model$?: Observable<string>;
   initialValue?: string;
   storageKey?: string;
 }

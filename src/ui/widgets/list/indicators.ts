@@ -1,5 +1,5 @@
 import type { ObservableValue } from '../../../binding/contracts';
-import { onScopeEnd } from '../../../binding/screen';
+import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { ListRowController } from './tavrinUiListRow';
@@ -41,7 +41,7 @@ module('tavrin.ui').component('tavrinUiMultiSelectIndicator', {
   controller: inject(
     ['$scope', '$attrs', 'tavgularComponentBindings'],
     function (this: angular.IController, $scope, $attrs, tavgularComponentBindings) {
-      const { selected$ } = Object.assign($scope, tavgularComponentBindings<Bindings>($scope, $attrs, { selected$: '$' }));
+      const { selected$ } = expose($scope, tavgularComponentBindings<Bindings>($scope, $attrs, { selected$: '$' }));
       this.$onInit = () => (this.row as ListRowController | null)?.takeState('checkbox', selected$, $scope);
     },
   ),
