@@ -1,4 +1,5 @@
 /** Converts the text of a cell into the values of an entry, and these into the text of the preview. */
+
 import { uniq } from 'lodash-es';
 import { isSafeLink } from '../../shared/addresses';
 import { dateFormats, decimalFormats, decimalPatterns, timeFormats } from '../../shared/constants/formats';
@@ -6,6 +7,7 @@ import { type Moment, moment } from '../../shared/dateTime';
 import type { ElementCategoryName, ListElement, UserSettings } from '../../shared/records';
 import { unescapeFormula } from '../../shared/utils/csvFormulas';
 import { getDateDisplayString, toDayString } from '../../shared/utils/dates/dates';
+import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
 
 export type EntryRecord = Record<string, string | number | boolean | null>;
@@ -55,10 +57,10 @@ type Parser = (cell: { element: CellElement; value: string; settings: Settings }
 
 /** Returns null for a text that cannot be parsed. */
 export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategoryName, Parser>> = {
-  Textfield: ({ element, value }) => ({ [`${element.uuid}_text`]: unescapeFormula(value) }),
+  Textfield: ({ element, value }) => ({ [entryValueKey(element, 'text')]: unescapeFormula(value) }),
   Number({ element, value, settings }) {
     const number = parseNumber(value, element, settings);
-    return Number.isFinite(number) ? { [`${element.uuid}_number`]: number } : null;
+    return Number.isFinite(number) ? { [entryValueKey(element, 'number')]: number } : null;
   },
   Date({ element: { uuid }, value, settings }) {
     const range = splitInTwo(value, ' - ');
@@ -77,7 +79,7 @@ export const VALUE_PARSER_BY_ELEMENTCATEGORY_NAME: Partial<Record<ElementCategor
   },
   Link({ element, value }) {
     const link = URL.canParse(value) && new URL(value).href;
-    return link && isSafeLink(link) ? { [`${element.uuid}_link`]: link } : null;
+    return link && isSafeLink(link) ? { [entryValueKey(element, 'link')]: link } : null;
   },
 };
 

@@ -1,5 +1,6 @@
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { Uuid } from '../../../shared/records';
+import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { EntryIdentifiers, MarkResourceAsUpdated, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
@@ -118,7 +119,7 @@ export function makeCreateDeprecateRestore({
 
     if (removeEntriesFromReferences) {
       for (const referenceElement of getElementsOfCategory(data, listId, 'References')) {
-        const key = `${referenceElement.uuid}_references`;
+        const key = entryValueKey(referenceElement, 'references');
         const removedReferences: Uuid[] = held[key] ?? [];
         if (!removedReferences.length) continue;
         Object.assign(changes, { [key]: [], [`${key}_sort`]: [] });

@@ -1,7 +1,7 @@
 import { pick, sortBy } from 'lodash-es';
 import type { ElementCategory, ElementCategoryName, ListElement, ReferencedEntry, Uuid } from '../../../shared/records';
 import { getEntryDefaultsForElement } from '../../../shared/utils/entries/entryDefaults';
-import { getEntryValue } from '../../../shared/utils/entries/entryValue';
+import { entryValueKey, getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { toPlainText } from '../../../shared/utils/plainText';
 import { validateParameters } from '../../../shared/utils/validateParameters';
 import { isFinal } from '../../runtime/state/workingCopy';
@@ -104,8 +104,8 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
     switch (name) {
       case 'Textfield': {
         if (suffix !== 'text') return {};
-        const text = value && toPlainText(value, known(`${element.uuid}_textType`));
-        return { [`${element.uuid}_searchText`]: text, ...(element.isPrimary && { displayString: text }) };
+        const text = value && toPlainText(value, known(entryValueKey(element, 'textType')));
+        return { [entryValueKey(element, 'searchText')]: text, ...(element.isPrimary && { displayString: text }) };
       }
       case 'Persons':
         return { [`${key}_sort`]: values.map(toPerson(data)) };
@@ -116,7 +116,7 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
       case 'Files': {
         if (suffix !== 'files' || !Array.isArray(value)) return {};
         const files = getEntryValue(LIST_ENTRY.get(data, { listId, uuid }), element, 'filesData') ?? [];
-        return { [`${element.uuid}_filesData`]: values.flatMap((fileId) => files.find(({ id }) => id === fileId) ?? []) };
+        return { [entryValueKey(element, 'filesData')]: values.flatMap((fileId) => files.find(({ id }) => id === fileId) ?? []) };
       }
       case 'References':
       case 'Subentries':
@@ -126,7 +126,7 @@ export function makeDerivedKeys({ resourceHandlers }: Pick<FamilyTools, 'resourc
         if (!childListId) throw new Error(`The field ${element.uuid} points to no list.`);
         const derived: Entry = { [`${key}_sort`]: values.map(toReference(data, childListId)) };
         if (name === 'Dependencies') {
-          const tagsKey = `${element.uuid}_tags`;
+          const tagsKey = entryValueKey(element, 'tags');
           derived[tagsKey] = pick(known(tagsKey) ?? {}, values);
         }
         return derived;

@@ -1,5 +1,6 @@
 import { sortBy, without } from 'lodash-es';
 import type { ListElement, Uuid } from '../../../shared/records';
+import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import type { MarkResourceAsUpdated, StateTree } from '../../types';
 import type { FamilyTools } from '../actionHandler';
 import { type DerivedKeys, type Entry, getMinimalEntryForReferencesSort } from './derivedKeys';
@@ -65,8 +66,8 @@ export function makeMirrorReferences({
       const mirror = mirrorOf(element);
       if (!mirror || getCategoryOfElement(data, element).name !== 'References') continue;
       const record = getMinimalEntryForReferencesSort(updatedListEntry);
-      const former: Uuid[] = oldListEntry?.[`${element.uuid}_references`] ?? [];
-      const present: Uuid[] = updatedListEntry[`${element.uuid}_references`] ?? [];
+      const former: Uuid[] = oldListEntry?.[entryValueKey(element, 'references')] ?? [];
+      const present: Uuid[] = updatedListEntry[entryValueKey(element, 'references')] ?? [];
       const [key, sortKey] = [`${mirror.elementUuid}_references`, `${mirror.elementUuid}_references_sort`];
 
       for (const uuid of present) {

@@ -1,6 +1,7 @@
 import { omit, pick, pickBy, sortBy, uniq } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import type { ElementCategory, FilterTree, List, ListElement, ListEntry, Uuid } from '../../../shared/records';
+import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { putParentsFirst } from '../../../shared/utils/entries/subentries';
 import { getPrimaryKey } from '../../../shared/utils/filters/entryMatchers';
 import { getListEntryNameForList } from '../../../shared/utils/text';
@@ -80,9 +81,9 @@ export default (tools: FamilyTools) => {
       listElementsOf(data, listId).find(({ id, shortId, uuid }) => [id, shortId, uuid].includes(allId as string)),
     );
     if (!dependencies || !date) return {};
-    const keys = [`${date.uuid}_date`, `${date.uuid}_endDate`];
+    const keys = [entryValueKey(date, 'date'), entryValueKey(date, 'endDate')];
     const dependent = Object.values(entriesOf(data, listId)).filter(
-      (entry) => entry[keys[0]] && entry[`${dependencies.uuid}_references`]?.length,
+      (entry) => entry[keys[0]] && entry[entryValueKey(dependencies, 'references')]?.length,
     );
     return Object.fromEntries(dependent.map((entry) => [entry.uuid, pickBy(pick(entry, keys), Boolean)]));
   }
@@ -323,8 +324,8 @@ export default (tools: FamilyTools) => {
         const childrenOf = (entry: Entry): Entry =>
           Object.fromEntries(
             trees.slice(0, treesThere.length).flatMap((tree, index) => {
-              const children = (entry[`${tree.uuid}_references`] ?? []).flatMap((uuid: Uuid) => newUuids[uuid] ?? []);
-              return children.length ? [[`${treesThere[index].uuid}_references`, children]] : [];
+              const children = (entry[entryValueKey(tree, 'references')] ?? []).flatMap((uuid: Uuid) => newUuids[uuid] ?? []);
+              return children.length ? [[entryValueKey(treesThere[index], 'references'), children]] : [];
             }),
           );
 
@@ -335,7 +336,8 @@ export default (tools: FamilyTools) => {
           created.sortOrder = start + index * listEntryReorderConfig.step;
           for (const [source, target] of pairs) {
             // the records of files are known from the entry alone
-            if (`${source.uuid}_filesData` in entry) created[`${target.uuid}_filesData`] = entry[`${source.uuid}_filesData`];
+            if (entryValueKey(source, 'filesData') in entry)
+              created[entryValueKey(target, 'filesData')] = entry[entryValueKey(source, 'filesData')];
           }
           routines._markListEntryAsUpdated(data, created, 'ADDED', markResourceAsUpdated);
           routines.updateMirrorReferencesForEntry({ data, listElements: targets, updatedListEntry: created, markResourceAsUpdated });

@@ -1,6 +1,7 @@
 import { omit, pick } from 'lodash-es';
 import { activityTypes, enrichmentTypes } from '../../../shared/constants/activities';
 import type { Activity, Enrichment, ListElement, User } from '../../../shared/records';
+import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { parseMentionUsernames } from '../../../shared/utils/names';
 import { now } from '../../../shared/utils/now';
 import type {
@@ -250,14 +251,18 @@ export default (tools: FamilyTools) => {
     const values: Entry = {};
     const primary = listElementsOf(data, listId).find(({ isPrimary }) => isPrimary);
     if (message && primary) {
-      Object.assign(values, { displayString: message, [`${primary.uuid}_text`]: message, [`${primary.uuid}_searchText`]: message });
+      Object.assign(values, {
+        displayString: message,
+        [entryValueKey(primary, 'text')]: message,
+        [entryValueKey(primary, 'searchText')]: message,
+      });
     }
 
     const [filesElement]: (ListElement | undefined)[] = getElementsOfCategory(data, listId, 'Files');
     const files = filesElement ? (enrichments ?? []).filter(({ type }) => type === enrichmentTypes.FILE) : [];
     if (filesElement && files.length) {
-      values[`${filesElement.uuid}_files`] = files.map(({ fileId }) => fileId);
-      values[`${filesElement.uuid}_filesData`] = files.map(({ file }) => file);
+      values[entryValueKey(filesElement, 'files')] = files.map(({ fileId }) => fileId);
+      values[entryValueKey(filesElement, 'filesData')] = files.map(({ file }) => file);
     }
 
     const [personsElement]: (ListElement | undefined)[] = getElementsOfCategory(data, listId, 'Persons');
@@ -265,8 +270,8 @@ export default (tools: FamilyTools) => {
     if (personsElement && names.length) {
       const users: User[] = USERS.get(data, {}) ?? [];
       const named = names.flatMap((name) => users.find(({ username }) => username === name) ?? []);
-      values[`${personsElement.uuid}_persons`] = named.map(({ id }) => id);
-      values[`${personsElement.uuid}_persons_sort`] = named;
+      values[entryValueKey(personsElement, 'persons')] = named.map(({ id }) => id);
+      values[entryValueKey(personsElement, 'persons_sort')] = named;
     }
     return { values, files };
   }

@@ -2,6 +2,7 @@ import { uniq, uniqBy } from 'lodash-es';
 import { listEntryReorderConfig } from '../../../shared/constants/lists';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
+import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { errorOf } from '../../../shared/utils/errorOf';
 import { getPlaceRange } from '../../runtime/state/entryIndex';
 import type { ActionDefinition, ActionDefinitions, EntryIdentifiers, MarkResourceAsUpdated, StateTree } from '../../types';
@@ -90,7 +91,7 @@ export default (tools: FamilyTools) => {
   const titleOf = (data: StateTree, listId: number, entry: Entry): string => {
     const primary = listElementsOf(data, listId).find(({ isPrimary }) => isPrimary);
     // of a list that was taken away, the fields are gone
-    return (primary ? entry[`${primary.uuid}_text`] : entry.displayString) ?? '';
+    return (primary ? entry[entryValueKey(primary, 'text')] : entry.displayString) ?? '';
   };
 
   const undoByRemoving = (listId: number, uuid: Uuid) => ({
