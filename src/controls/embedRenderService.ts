@@ -120,10 +120,10 @@ module('kelbro.ui.controls').factory(
 
         getEmbedContentForUrl({ url, scope }) {
           const matches = localEmbedProviders
-            .map((provider) => ({ provider, parsedUrl: provider.urlParser(url) }))
-            .filter(({ parsedUrl }) => parsedUrl);
+            .map(({ urlParser, contentCreator }) => ({ contentCreator, parsedUrl: urlParser(url) }))
+            .flatMap(({ contentCreator, parsedUrl }) => (parsedUrl ? [() => contentCreator({ parsedUrl, scope })] : []));
           if (matches.length > 1) throw new Error(`TavrinInlineEmbed: More than one local provider matched for url: ${url}: `);
-          if (matches.length) return $q.when(matches[0].provider.contentCreator({ parsedUrl: matches[0].parsedUrl, scope }));
+          if (matches.length) return $q.when(matches[0]());
           return cannotShowFrames() ? $q.reject(new Error(noFrames)) : service.getEmbedContentUsingProxy(url);
         },
 

@@ -168,8 +168,8 @@ export interface FilterDialogService {
   createFilter(filter: ListFilter): angular.IPromise<ListFilter>;
   updateFilter(filter: ListFilter): angular.IPromise<ListFilter>;
   /** Asks for confirmation first. */
-  deprecateFilter(filter: ListFilter): angular.IPromise<any>;
-  loadSavedFilters(): angular.IPromise<any>;
+  deprecateFilter(filter: ListFilter): angular.IPromise<unknown>;
+  loadSavedFilters(): angular.IPromise<unknown>;
   hasOwnerRightsForFilter(filter: ListFilter): boolean;
 }
 

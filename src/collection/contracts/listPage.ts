@@ -81,8 +81,8 @@ export interface CollectionService {
   createEntryForList(
     parameters: { list: List; listElements: readonly ListElement[] },
     initialValues?: Partial<NewEntry>,
-  ): angular.IPromise<any>;
-  createEntry(append?: boolean, initialValues?: Partial<NewEntry>): angular.IPromise<any>;
+  ): angular.IPromise<unknown>;
+  createEntry(append?: boolean, initialValues?: Partial<NewEntry>): angular.IPromise<unknown>;
 }
 
 type OfList = { listId: number | string; deprecatedEntries?: boolean };

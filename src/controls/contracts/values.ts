@@ -103,13 +103,16 @@ export interface TavrinEmbedRenderService {
   readonly localResourcesLinkFns: Record<'listBadge' | 'entryBadge' | 'fileBadge', (scope: angular.IScope) => JQLite>;
   readonly localEmbedProviders: readonly {
     name: string;
-    urlParser: (url: string) => any;
-    contentCreator: (parameters: { parsedUrl: any; scope: angular.IScope }) => any;
+    urlParser: (url: string) => Record<string, string> | null | undefined;
+    contentCreator: (parameters: {
+      parsedUrl: Record<string, string>;
+      scope: angular.IScope;
+    }) => string | JQLite | PromiseLike<string | JQLite>;
   }[];
   findEmbedIdentifier(url: string): string | null;
   /** The text is inserted into the markup as it is, so it must be escaped already. */
   buildTavrinInlineAnchorHTML(parameters: { url: string; text?: string | null }): string;
-  getEmbedContentForUrl(parameters: { url: string; scope: angular.IScope }): angular.IPromise<any>;
+  getEmbedContentForUrl(parameters: { url: string; scope: angular.IScope }): angular.IPromise<string | JQLite>;
   getEmbedContentUsingProxy(url: string): angular.IPromise<string>;
   /** Replaces inline links by cards. */
   renderHtmlContent(parameters: { element: JQLite; scope: angular.IScope }): void;

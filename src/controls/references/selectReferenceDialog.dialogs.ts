@@ -149,7 +149,7 @@ const makeController = (parameters: SelectReferenceParameters) =>
       }
       $dialog.setCloseHandler(({ isSubmit, resolve, reject }) => (isSubmit && chosen ? resolve(chosen) : reject()));
 
-      async function createEntry(text: string): Promise<ListEntry> {
+      async function createEntry(text: string): Promise<ListEntry | undefined> {
         const listElements = await loadElements();
         let listEntryPrototype = $injector.get('CollectionService').getListEntryUpdateOrCreateParams({ text, list, listElements });
         if (filter) {
@@ -191,7 +191,10 @@ const makeController = (parameters: SelectReferenceParameters) =>
         async create() {
           if (isCreating$.getValue()) return;
           isCreating$.setValue(true);
-          await createEntry(getQuery()).then(choose, (error) => isCancel(error) || showError(error));
+          await createEntry(getQuery()).then(
+            (created) => created && choose(created),
+            (error) => isCancel(error) || showError(error),
+          );
           isCreating$.setValue(false);
         },
       });

@@ -1,5 +1,6 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import type { VirtualElement } from '../../collection/contracts';
+import type { Moment } from '../../shared/dateTime';
 import type { FilterTree, List, ListElement, ListEntry, Occurrence, RecurrenceRule, Uuid, WorkspaceWithLists } from '../../shared/records';
 import type { DialogHandle, Drake } from '../../ui/contracts';
 
@@ -27,7 +28,7 @@ export interface EntryService {
     replyToActivity?: object | null;
     /** Starts with the cursor in the title if the title is empty. */
     editTitle?: boolean;
-  }): angular.IPromise<any>;
+  }): angular.IPromise<unknown>;
   /** Resolves to true if archived entries are to be removed from the references to them. */
   openDeprecationConfirmationForEntriesContainingReferences(parameters: {
     list: List;
@@ -37,7 +38,7 @@ export interface EntryService {
   shouldCloseEntryDetailsOnClickOutsideInInlineMode(parameters: { event: JQuery.TriggeredEvent | Event }): boolean;
   useDialogForCreationOfEntriesInList(parameters: { list: List }): boolean;
   getCreateEntryDialogForList(parameters: CreateEntryDialogParameters): angular.IPromise<DialogHandle>;
-  openCreateEntryDialogForList(parameters: CreateEntryDialogParameters): angular.IPromise<any>;
+  openCreateEntryDialogForList(parameters: CreateEntryDialogParameters): angular.IPromise<ListEntry | undefined>;
 }
 
 export interface GlobalAddEntryService {
@@ -49,8 +50,8 @@ export interface GlobalAddEntryService {
     closeOnEscape?: boolean;
     closeOnStateChange?: boolean;
     openCreatedEntry?: boolean;
-  }): angular.IPromise<any>;
-  openCreatedEntry(entry: ListEntry): angular.IPromise<any>;
+  }): angular.IPromise<unknown>;
+  openCreatedEntry(entry: ListEntry): angular.IPromise<unknown>;
 }
 
 export interface RecentListEntry {
@@ -60,9 +61,9 @@ export interface RecentListEntry {
 
 export interface TavrinRecentListEntriesService {
   recentListEntries$: Observable<ListEntry[]>;
-  setMostRecentListEntry(parameters: { listEntry: Pick<ListEntry, 'listId' | 'uuid'> }): angular.IPromise<any>;
-  deleteRecentListEntryByUuid(parameters: RecentListEntry): angular.IPromise<any>;
-  clearRecentListEntries(): angular.IPromise<any>;
+  setMostRecentListEntry(parameters: { listEntry: Pick<ListEntry, 'listId' | 'uuid'> }): angular.IPromise<unknown>;
+  deleteRecentListEntryByUuid(parameters: RecentListEntry): angular.IPromise<unknown>;
+  clearRecentListEntries(): angular.IPromise<unknown>;
 }
 
 /** Actions on the selected entries of the list page. Created by `SelectedEntriesLogic`. */
@@ -77,11 +78,11 @@ export interface SelectedEntries {
   getMoveEntriesDialog(parameters?: { copyEntries?: boolean }): angular.IPromise<DialogHandle>;
   resetSelectedListEntries(): void;
   reverseSelectedListEntries(): void;
-  copySelectedListEntries(): angular.IPromise<any>;
-  openBulkActionModalForSelectedEntries(listElement?: ListElement): angular.IPromise<any>;
+  copySelectedListEntries(): angular.IPromise<unknown>;
+  openBulkActionModalForSelectedEntries(listElement?: ListElement): angular.IPromise<unknown>;
   getPrintEntriesDialog(): angular.IPromise<DialogHandle>;
   getPrintEntriesAsTableDialog(): angular.IPromise<DialogHandle>;
-  deprecateSelectedListEntries(): angular.IPromise<any>;
+  deprecateSelectedListEntries(): angular.IPromise<unknown>;
   destroy(): void;
 }
 
@@ -103,15 +104,18 @@ export interface RecurrenceService {
     elementId: number;
     entryId: number;
     rule: Partial<RecurrenceRule>;
-  }): angular.IPromise<any>;
-  deleteRecurrenceRule(parameters: OfRule & { deprecateEntries?: boolean }): angular.IPromise<any>;
+  }): angular.IPromise<unknown>;
+  deleteRecurrenceRule(parameters: OfRule & { deprecateEntries?: boolean }): angular.IPromise<unknown>;
   createOccurrenceForSequence(parameters: OfRule & { sequence: number }): angular.IPromise<ListEntry>;
-  deleteOccurrence(parameters: OfRule & { occurrenceId: number }): angular.IPromise<any>;
+  deleteOccurrence(parameters: OfRule & { occurrenceId: number }): angular.IPromise<unknown>;
   /** The misspelled name is kept because all callers use it. */
   stringifyRecurreceRule(rule: RecurrenceRule): string;
-  getNextOccurrenceMoment(rule: RecurrenceRule, from: any, included: boolean): angular.IPromise<any>;
+  getNextOccurrenceMoment(rule: RecurrenceRule, from: Moment, included: boolean): angular.IPromise<Moment>;
   getRecurrenceDialog(parameters: { list: List; rule: RecurrenceRule; entry: ListEntry }): angular.IPromise<DialogHandle>;
 }
+
+/** A click that a control around the recurrence may have handled already. */
+type ClickEvent = { defaultPrevented?: boolean; isDefaultPrevented?(): boolean; preventDefault(): void };
 
 /** The recurrence of one entry. Created by `ListEntryRecurrenceLogic`. */
 export interface ListEntryRecurrence {
@@ -120,9 +124,9 @@ export interface ListEntryRecurrence {
   ruleAsText$: Observable<string | null>;
   errorMessage$: Observable<string | null>;
   getCreateRuleDialog(parameters?: { dateElement?: ListElement }): angular.IPromise<DialogHandle | undefined>;
-  getRecurrenceDialog(parameters?: { event?: any; [more: string]: unknown }): angular.IPromise<DialogHandle> | undefined;
-  deleteRecurrenceRule(parameters?: { event?: any; deprecateEntries?: boolean }): angular.IPromise<any>;
-  deleteOccurrence(parameters?: { event?: any; occurrence?: Occurrence }): angular.IPromise<any> | undefined;
+  getRecurrenceDialog(parameters?: { event?: ClickEvent; [more: string]: unknown }): angular.IPromise<DialogHandle> | undefined;
+  deleteRecurrenceRule(parameters?: { event?: ClickEvent; deprecateEntries?: boolean }): angular.IPromise<unknown>;
+  deleteOccurrence(parameters?: { event?: ClickEvent; occurrence?: Occurrence }): angular.IPromise<unknown> | undefined;
   isOccurrenceDone(occurrence: Occurrence | null | undefined): boolean;
   destroy(): void;
 }

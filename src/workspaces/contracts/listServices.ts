@@ -110,7 +110,7 @@ export interface BulkOperationService {
     valueToSet: any;
     valueToReplace?: any;
     useSelection?: boolean;
-  }): angular.IPromise<any>;
+  }): angular.IPromise<unknown>;
   openModalAndSetValues(parameters: {
     filter: FilterOrTree;
     listEntriesFilteredTotal: number;
@@ -119,31 +119,31 @@ export interface BulkOperationService {
     list: List;
     elementcategories: readonly ElementCategory[];
     useSelection?: boolean;
-  }): angular.IPromise<any>;
+  }): angular.IPromise<unknown>;
   /** Applies to the selection of the list page. */
-  openBulkActionModalForSelectedEntries(listElement?: ListElement): angular.IPromise<any>;
-  deprecateSelectedListEntries(): angular.IPromise<any>;
+  openBulkActionModalForSelectedEntries(listElement?: ListElement): angular.IPromise<unknown>;
+  deprecateSelectedListEntries(): angular.IPromise<unknown>;
   deprecateListEntriesViaFilter(parameters: {
     list: List;
     listElements: readonly ListElement[];
     listEntryUuids: readonly Uuid[];
     shouldDeleteAll: boolean;
     filter: FilterOrTree;
-  }): angular.IPromise<any>;
+  }): angular.IPromise<unknown>;
   deleteListEntriesViaFilter(parameters: {
     list: List;
     listEntryUuids: readonly Uuid[];
     shouldDeleteAll: boolean;
     filter: FilterOrTree;
     count: number;
-  }): angular.IPromise<any>;
+  }): angular.IPromise<unknown>;
   restoreListEntriesViaFilter(parameters: {
     list: List;
     listEntryUuids: readonly Uuid[];
     shouldRestoreAll: boolean;
     filter: FilterOrTree;
     count: number;
-  }): angular.IPromise<any>;
+  }): angular.IPromise<unknown>;
 }
 
 export interface ListPdfOptions {

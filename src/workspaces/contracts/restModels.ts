@@ -11,6 +11,7 @@ import type {
   Reminder,
   ReminderTemplate,
   Subscription,
+  User,
   Uuid,
   Workspace,
   WorkspaceWithLists,
@@ -58,25 +59,25 @@ type ImportOptions = Record<string, unknown>;
 /** Requests about lists that are not part of the data store. */
 export interface ListModelService {
   getList(listAllId: AllId): angular.IPromise<List>;
-  getCollapsedListPermission(list: Pick<List, 'id'>): angular.IPromise<any>;
+  getCollapsedListPermission(list: Pick<List, 'id'>): angular.IPromise<unknown>;
   getInvitesForList(listAllId: AllId): angular.IPromise<Invitation[]>;
-  createInviteForList(listAllId: AllId, invite: Invite): angular.IPromise<any>;
-  importTrello(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<any>;
+  createInviteForList(listAllId: AllId, invite: Invite): angular.IPromise<User>;
+  importTrello(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<unknown>;
   importWunderlistLists(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<List[]>;
   importWunderlistFolders(options: ImportOptions): angular.IPromise<Workspace[]>;
-  importAsana(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<any>;
-  importMSTodoFolders(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<any>;
-  importMSTodoGroups(options: ImportOptions): angular.IPromise<any>;
-  importCsv(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<any>;
+  importAsana(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<unknown>;
+  importMSTodoFolders(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<List[]>;
+  importMSTodoGroups(options: ImportOptions): angular.IPromise<Workspace[]>;
+  importCsv(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<{ list: List }>;
   previewCsv(workspaceAllId: AllId, options: ImportOptions): angular.IPromise<CsvPreview>;
   updateList(listAllId: AllId, changes: Partial<List>): angular.IPromise<List>;
-  changeVisibility(listAllId: AllId, visibility: List['visibility']): angular.IPromise<any>;
-  cloneListTemplate(parameters: { listAllId: AllId; workspaceAllId: AllId; payload: object }): angular.IPromise<any>;
+  changeVisibility(listAllId: AllId, visibility: List['visibility']): angular.IPromise<unknown>;
+  cloneListTemplate(parameters: { listAllId: AllId; workspaceAllId: AllId; payload: object }): angular.IPromise<unknown>;
   /** Returns the list to which the user last moved or copied entries of this one. */
-  getLastTargetList(parameters: { listAllId: AllId }): angular.IPromise<any>;
+  getLastTargetList(parameters: { listAllId: AllId }): angular.IPromise<Pick<List, 'id'> | null>;
   getListElementMapSuggestions(parameters: { sourceListAllId: AllId; targetListAllId: AllId }): angular.IPromise<ElementMapping>;
-  exportList(parameters: ListExportRequest): angular.IPromise<any>;
-  exportListSimple(parameters: SimpleListExportRequest): angular.IPromise<any>;
+  exportList(parameters: ListExportRequest): angular.IPromise<{ string: string }>;
+  exportListSimple(parameters: SimpleListExportRequest): angular.IPromise<string | ArrayBuffer>;
   getDeprecatedLists(): angular.IPromise<List[]>;
 }
 
@@ -85,14 +86,14 @@ export interface WorkspaceModelService {
   getWorkspacesWithListsForMe(): angular.IPromise<WorkspaceWithLists[]>;
   getWorkspace(workspaceAllId: AllId): angular.IPromise<Workspace>;
   getListsForWorkspace(workspaceAllId: AllId): angular.IPromise<List[]>;
-  createInviteForWorkspace(workspaceAllId: AllId, invite: Invite): angular.IPromise<any>;
-  removeUserFromWorkspace(workspaceAllId: AllId, userAllId: AllId): angular.IPromise<any>;
+  createInviteForWorkspace(workspaceAllId: AllId, invite: Invite): angular.IPromise<User>;
+  removeUserFromWorkspace(workspaceAllId: AllId, userAllId: AllId): angular.IPromise<unknown>;
   createWorkspaceForMe(workspace: Pick<Workspace, 'name'> & Partial<Workspace>): angular.IPromise<Workspace>;
   cloneAllListsOfWorkspaceToExistingWorkspace(parameters: {
     sourceWorkspaceAllId: AllId;
     targetWorkspaceAllId: AllId;
     cloneEntries?: boolean;
-  }): angular.IPromise<any>;
+  }): angular.IPromise<unknown>;
   getDeprecatedListsForWorkspace(workspaceAllId: AllId): angular.IPromise<List[]>;
   exportWorkspace(parameters: {
     workspaceId: AllId;
@@ -100,7 +101,7 @@ export interface WorkspaceModelService {
     includeDeprecatedEntries?: boolean;
     includeComments?: boolean;
     [option: string]: unknown;
-  }): angular.IPromise<any>;
+  }): angular.IPromise<unknown>;
 }
 
 /** Requests about the signed-in user that are not part of the data store. */
@@ -114,12 +115,12 @@ export interface UserModelService {
     newPasswordConfirmation: string;
   }): angular.IPromise<{ token: string } & Record<string, unknown>>;
   /** Rejects if this is not the user's password. */
-  verifyPasswordForMe(password: string): angular.IPromise<any>;
-  isEmailAvailable(query: string): angular.IPromise<any>;
-  resendVerificationEmail(emailAllId: AllId): angular.IPromise<any>;
-  updateNewsletterStatusForMe(newNewsletterStatus: boolean): angular.IPromise<any>;
+  verifyPasswordForMe(password: string): angular.IPromise<unknown>;
+  isEmailAvailable(query: string): angular.IPromise<unknown>;
+  resendVerificationEmail(emailAllId: AllId): angular.IPromise<unknown>;
+  updateNewsletterStatusForMe(newNewsletterStatus: boolean): angular.IPromise<unknown>;
   /** Sends the user the email address of the list. Emails to that address become entries. */
-  emailMeThisListAddress(listId: AllId, hash: string): angular.IPromise<any>;
+  emailMeThisListAddress(listId: AllId, hash: string): angular.IPromise<unknown>;
 }
 
 export interface WunderlistService {
@@ -131,14 +132,14 @@ export interface WunderlistService {
 export interface SubscriptionModelService {
   getSubscriptionsForMe(): angular.IPromise<Subscription[]>;
   getListSubscriptionForMe(listAllId: AllId): angular.IPromise<Subscription | null>;
-  createListSubscriptionForMe(listAllId: AllId): angular.IPromise<any>;
-  deleteListSubscriptionForMe(listAllId: AllId): angular.IPromise<any>;
+  createListSubscriptionForMe(listAllId: AllId): angular.IPromise<unknown>;
+  deleteListSubscriptionForMe(listAllId: AllId): angular.IPromise<unknown>;
   getFilterSubscriptionForMe(listAllId: AllId, filterAllId: AllId): angular.IPromise<Subscription | null>;
-  createFilterSubscriptionForMe(listAllId: AllId, filterAllId: AllId): angular.IPromise<any>;
-  deleteFilterSubscriptionForMe(listAllId: AllId, filterAllId: AllId): angular.IPromise<any>;
+  createFilterSubscriptionForMe(listAllId: AllId, filterAllId: AllId): angular.IPromise<unknown>;
+  deleteFilterSubscriptionForMe(listAllId: AllId, filterAllId: AllId): angular.IPromise<unknown>;
   getEntrySubscriptionForMe(listAllId: AllId, entryAllId: AllId): angular.IPromise<Subscription | null>;
-  createEntrySubscriptionForMe(listAllId: AllId, entryAllId: AllId): angular.IPromise<any>;
-  deleteEntrySubscriptionForMe(listAllId: AllId, entryAllId: AllId): angular.IPromise<any>;
+  createEntrySubscriptionForMe(listAllId: AllId, entryAllId: AllId): angular.IPromise<unknown>;
+  deleteEntrySubscriptionForMe(listAllId: AllId, entryAllId: AllId): angular.IPromise<unknown>;
 }
 
 type ReminderOptions = { skip?: number; limit?: number; overdue?: boolean; elementId?: number };
@@ -147,15 +148,15 @@ type NewReminderTemplate = Partial<ReminderTemplate> & { uuid: Uuid; offset?: Du
 
 export interface ReminderModelService {
   /** Returns all reminders of the user. With `overdue`, returns one page of them and the number of the remaining ones. */
-  getRemindersForMe(options?: ReminderOptions): angular.IPromise<any>;
+  getRemindersForMe(options?: ReminderOptions): angular.IPromise<Reminder[]>;
   getOverdueReminders(options?: ReminderOptions): angular.IPromise<{ reminders: Reminder[]; remainingReminderCount: number }>;
   getReminder(uuid: Uuid): angular.IPromise<Reminder>;
-  deleteRemindersForMe(options: ReminderOptions): angular.IPromise<any>;
-  markRemindersAsDoneForMe(): angular.IPromise<any>;
+  deleteRemindersForMe(options: ReminderOptions): angular.IPromise<unknown>;
+  markRemindersAsDoneForMe(): angular.IPromise<unknown>;
   getReminderTemplatesForMe(options?: ReminderOptions): angular.IPromise<ReminderTemplate[]>;
-  addReminderTemplateForMe(template: NewReminderTemplate, options?: { createReminderForExisting?: boolean }): angular.IPromise<any>;
-  updateReminderTemplate(template: NewReminderTemplate): angular.IPromise<any>;
-  removeReminderTemplate(uuid: Uuid): angular.IPromise<any>;
+  addReminderTemplateForMe(template: NewReminderTemplate, options?: { createReminderForExisting?: boolean }): angular.IPromise<unknown>;
+  updateReminderTemplate(template: NewReminderTemplate): angular.IPromise<unknown>;
+  removeReminderTemplate(uuid: Uuid): angular.IPromise<unknown>;
 }
 
 declare module '../../framework/injectables' {
