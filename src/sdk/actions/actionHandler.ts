@@ -167,7 +167,7 @@ export function tellFormerValues(formerValues: Record<string, unknown> | undefin
 }
 
 /** The message of every action that sends the `file` of its payload. */
-export const getErrorMessageForFileUpload = (_data: StateTree, _identifiers: Identifiers, payload: any) => ({
+export const getErrorMessageForFileUpload = (_data: StateTree, _identifiers: Identifiers, payload: { file?: File } | undefined) => ({
   translateId: 'STORE.ERROR_MESSAGES.UPLOAD_FILE_FAILED',
   translateValues: { file: payload?.file?.name },
 });
@@ -211,11 +211,11 @@ export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTool
      * Uploads one file. `uuid` is chosen by the client, so that the server recognises a repeated attempt. The response to a
      * repetition is the record of the file; pass `readStored` for uploads that return something else.
      */
-    async uploadFile(
+    async uploadFile<Answer = unknown>(
       url: string,
-      { file, uuid, readStored }: { file: File; uuid?: string; readStored?: () => Promise<unknown> },
+      { file, uuid, readStored }: { file: File; uuid?: string; readStored?: () => Promise<Answer> },
       options?: FetchOptions,
-    ): Promise<any> {
+    ): Promise<Answer> {
       const body = new FormData();
       if (uuid) body.append('uuid', uuid);
       body.append('file', file, file.name);

@@ -72,7 +72,7 @@ export default (tools: LoaderTools): Loaders => {
   const entriesUtils = makeEntriesUtils(tools);
 
   const addressIn = (listId: number, path: string) => tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { listAllId: listId });
-  const post = (listId: number, path: string, body: object): Promise<any> => tavrinFetch.post(addressIn(listId, path), body);
+  const post = <Answer>(listId: number, path: string, body: object): Promise<Answer> => tavrinFetch.post(addressIn(listId, path), body);
 
   const keep = (listId: number) => (listEntries: ListEntry[]) =>
     optimisticState.onListEntriesArrived({ listId, listEntries, publishChanges: false });
@@ -121,7 +121,7 @@ export default (tools: LoaderTools): Loaders => {
         const { loadFromCache, ...question } = validateParameters(params, parameters.load);
         const isHeld = () => !question.onlyDeprecated && isAvailableOffline(listId);
         const entriesOf = question.limit < LONG_PAGE ? [listId] : [];
-        const ask = () => post(listId, 'entries/filter', question);
+        const ask = () => post<ListEntry[]>(listId, 'entries/filter', question);
         const allowsQueuedValues = isFilterEmpty(question.filter) && isEmpty(question.orderBy);
         return rules.offlineWhenAvailable<ListEntry[]>(
           { loadFromCache, isAvailableOffline: isHeld, atOnce: true, entriesOf, allowsQueuedValues },

@@ -1,6 +1,9 @@
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import type { SocketMessage } from '../types';
 
+/** What the socket receives. Without a `messagetype` it could not be read. */
+type Incoming = Partial<SocketMessage> | { messagetype: 'heartbeat' } | { messagetype: 'connection'; id: string };
+
 interface Options {
   url: string;
   WebSocket: typeof globalThis.WebSocket;
@@ -20,7 +23,7 @@ export function makeSocketClient({ url, WebSocket }: Options) {
   const opened = ChangeCallbackMixin();
   const reconnectScheduled = ChangeCallbackMixin<{ attempt: number; retries: number }>();
   const ended = ChangeCallbackMixin();
-  const received = ChangeCallbackMixin<SocketMessage>();
+  const received = ChangeCallbackMixin<Partial<SocketMessage>>();
 
   /** Null between two attempts, too. */
   let socket: WebSocket | null = null;
@@ -64,7 +67,7 @@ export function makeSocketClient({ url, WebSocket }: Options) {
 
   function receive(text: string) {
     noteLife();
-    let message: any;
+    let message: Incoming;
     try {
       message = JSON.parse(text);
     } catch {

@@ -97,7 +97,7 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
     }
   }
 
-  function read(message: SocketMessage) {
+  function read(message: Partial<SocketMessage>) {
     const { messagetype, modelName, data } = message ?? {};
     if (!messagetype) {
       console.error('SocketService :: Socket message was malformed and could not be read!', message);

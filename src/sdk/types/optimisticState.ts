@@ -61,7 +61,7 @@ export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, Merge
   getActionErrorDetails(params: { uuid: Uuid }): Promise<ActionErrorDetails>;
   onQueueChange(observer: (queue: ActionObject[]) => void): Unsubscribe;
   getData(): StateTree;
-  dispatch(action: NewAction): Promise<any>;
+  dispatch(action: NewAction): Promise<unknown>;
   /** With `keptFor`, the changes are kept for the next sign-in of that user. */
   clearQueue(options?: { keptFor?: number }): Promise<void>;
   /** Goes on with the changes that were left behind: by tabs that are gone, and by the ended session of who signs in. */
@@ -75,7 +75,7 @@ export interface OptimisticState extends Pick<InMemoryDb, ForwardedState>, Merge
   retryAction(params: { uuid: Uuid }): Promise<void>;
   dropAction(params: { uuid: Uuid }): Promise<DropOutcome>;
   beginTransaction(): { transactionId: string };
-  commitTransaction(params: { transactionId: string; waitForServerResponse?: boolean }): Promise<any>;
+  commitTransaction(params: { transactionId: string; waitForServerResponse?: boolean }): Promise<unknown>;
   rollbackTransaction(params: { transactionId: string }): Promise<void>;
 }
 

@@ -72,7 +72,7 @@ type GivenParameters<Descriptions> =
 /** The type of the validated parameters, with defaults filled in. */
 export type ValidatedParameters<Descriptions> = Present<Descriptions> & { [Name in keyof Descriptions]?: TypeOf<Descriptions[Name]> };
 
-const tests: Record<string, ((value: any) => boolean) | undefined> & Record<ParameterTypeName, (value: any) => boolean> = {
+const tests: Record<string, ((value: unknown) => boolean) | undefined> & Record<ParameterTypeName, (value: unknown) => boolean> = {
   number: (value) => Number.isFinite(value),
   NaN: (value) => Number.isNaN(value),
   string: (value) => typeof value === 'string',
@@ -87,7 +87,7 @@ const tests: Record<string, ((value: any) => boolean) | undefined> & Record<Para
 };
 
 const secrets = new Set(['password', 'token', 'accessToken']);
-const isPlain = (value: any) => Array.isArray(value) || [Object.prototype, null].includes(Object.getPrototypeOf(value));
+const isPlain = (value: unknown) => Array.isArray(value) || [Object.prototype, null].includes(Object.getPrototypeOf(value));
 
 /** The value as a message or a log line may show it: without secrets, also inside records. */
 function shown(name: string, value: any, seen = new Map<object, unknown>()): unknown {
@@ -110,7 +110,7 @@ function asText(name: string, value: unknown): string {
 function findTypeProblem(name: string, value: unknown, types: readonly string[]): string | undefined {
   let problem: string | undefined;
   for (const type of types) {
-    const passes: ((value: any) => boolean) | undefined = tests[type];
+    const passes: ((value: unknown) => boolean) | undefined = tests[type];
     if (passes?.(value)) return undefined;
     if (passes) continue;
     problem = `Unsupported type: ${type}`;

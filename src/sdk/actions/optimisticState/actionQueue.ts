@@ -312,7 +312,7 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     /** Lets callers detect that the queue was cleared: anything saved before that belongs to a user who has signed out. */
     getTimesCleared: () => timesCleared,
 
-    waitForActionResponse(uuid: Uuid): Promise<any> {
+    waitForActionResponse(uuid: Uuid): Promise<unknown> {
       const answer = new Promise((resolve, rejectAnswer) => waiters.set(uuid, { resolve, reject: rejectAnswer }));
       // callers that wait get the error; a dispatch that has failed by then does not wait
       answer.catch(() => {});

@@ -93,7 +93,7 @@ export function makeFlush(dependencies: Dependencies) {
    * Must be called while the action is still queued. The returned function notifies the pages if the response differs from what
    * they show.
    */
-  function preparePublication(action: ActionObject, response: any) {
+  function preparePublication(action: ActionObject, response: unknown) {
     const actionHandler = getActionHandler(action.action);
     const kind: ResourceHandler = resourceHandlers[actionHandler.resource];
     const identifiers = completeIdentifiers(action.identifiers, response, kind);
@@ -125,7 +125,7 @@ export function makeFlush(dependencies: Dependencies) {
   }
 
   /** Merges the responses to one action, or to several that were sent together. */
-  async function mergeResponses(actions: readonly ActionObject[], responses: readonly any[], wasCleared: () => boolean) {
+  async function mergeResponses(actions: readonly ActionObject[], responses: readonly unknown[], wasCleared: () => boolean) {
     const [action] = actions;
     const actionHandler = getActionHandler(action.action);
     const { payload } = queue.find(action.uuid) ?? action;

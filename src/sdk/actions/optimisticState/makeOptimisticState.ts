@@ -220,12 +220,12 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     return action;
   }
 
-  async function enqueue(request: NewAction, { wasDispatchedBefore = false } = {}): Promise<any> {
+  async function enqueue(request: NewAction, { wasDispatchedBefore = false } = {}): Promise<unknown> {
     const given = validateParameters(request, requestDescription) as NewAction;
     const { actionHandler } = getHandlers(given.action);
     const { identifierValidation, payloadValidation, optimisticServerResponse } = actionHandler;
-    const identifiers: Identifiers = validateParameters(given.identifiers, identifierValidation as any);
-    const payload = payloadValidation && !wasDispatchedBefore ? validateParameters(given.payload, payloadValidation as any) : given.payload;
+    const identifiers: Identifiers = validateParameters(given.identifiers, identifierValidation);
+    const payload = payloadValidation && !wasDispatchedBefore ? validateParameters(given.payload, payloadValidation) : given.payload;
     assertTransactionIsInProgress(given);
 
     const action = {
@@ -257,7 +257,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
   /** The changes that are on their way into the queue. */
   const arriving = new Set<Uuid>();
 
-  async function dispatch(action: NewAction): Promise<any> {
+  async function dispatch(action: NewAction): Promise<unknown> {
     const { uuid } = action;
     if (uuid) arriving.add(uuid);
     try {

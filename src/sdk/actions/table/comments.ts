@@ -1,6 +1,6 @@
 import { omit, pick } from 'lodash-es';
 import { activityTypes, enrichmentTypes } from '../../../shared/constants/activities';
-import type { Activity, Enrichment, ListElement, User } from '../../../shared/records';
+import type { Activity, Enrichment, FileRecord, ListElement, User } from '../../../shared/records';
 import { entryValueKey } from '../../../shared/utils/entries/entryValue';
 import { parseMentionUsernames } from '../../../shared/utils/names';
 import { now } from '../../../shared/utils/now';
@@ -103,7 +103,9 @@ export default (tools: FamilyTools) => {
 
   async function upload(url: string, key: string, { uuid, type, created_at, fileBlob, fileUUID }: NewEnrichment): Promise<NewEnrichment> {
     if (!fileBlob) throw new Error('Invalid file enrichment, either a fileId or fileBlob must be passed.');
-    const [file] = [await uploadFile(url, { file: fileBlob, uuid: fileUUID }, { headers: { 'idempotency-key': key } })].flat();
+    const [file] = [
+      await uploadFile<FileRecord | FileRecord[]>(url, { file: fileBlob, uuid: fileUUID }, { headers: { 'idempotency-key': key } }),
+    ].flat();
     return { uuid, type, created_at, fileId: file.id, file };
   }
 

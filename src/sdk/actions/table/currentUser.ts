@@ -1,7 +1,7 @@
 import { pick } from 'lodash-es';
 import { hintsShownAgain } from '../../../shared/changes';
-import type { CurrentUser, DeviceBackground } from '../../../shared/records';
-import type { ActionDefinition, ActionDefinitions } from '../../types';
+import type { CurrentUser, DeviceBackground, Stamp, UserSettings } from '../../../shared/records';
+import type { ActionDefinition, ActionDefinitions, Identifiers } from '../../types';
 import { action, type FamilyTools, heldRecord } from '../actionHandler';
 import { presentValuesOf } from '../changes';
 
@@ -19,7 +19,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
   const failing = (translateId: string) => ({ getErrorMessage: () => ({ translateId }) });
 
   /** Shown at once whenever the user is known. */
-  const changing = (change: (user: CurrentUser, payload: any) => object) =>
+  const changing = <Payload>(change: (user: CurrentUser, payload: Payload) => object) =>
     ({
       ...ofUser,
       isOptimisticUpdatePossible: isCurrentUserCached,
@@ -27,7 +27,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
         const user = heldRecord(CURRENT_USER, data, {});
         return CURRENT_USER.set(data, {}, { ...user, ...change(user, payload) });
       },
-    }) satisfies Partial<ActionDefinition>;
+    }) satisfies Partial<ActionDefinition<Identifiers, Payload>>;
 
   return {
     INSTALL_APP: action({
@@ -43,7 +43,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
     }),
 
     UPDATE_CURRENT_USER: action({
-      ...changing((_user, payload) => payload),
+      ...changing((_user, payload: Partial<CurrentUser>) => payload),
       async save(_data, _identifiers, payload) {
         const answer = await tavrinFetchPreventSockets.put<{ user: CurrentUser } | null>(
           'users/me/changeProfile',
@@ -55,7 +55,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
     }),
 
     UPDATE_CURRENT_USER_BACKGROUND: action({
-      ...changing(({ settings }, { deviceType, ...background }) => {
+      ...changing(({ settings }, { deviceType, ...background }: DeviceBackground & { deviceType: string }) => {
         const key = `${deviceType}Background`;
         return { settings: { ...settings, [key]: { ...(settings?.[key] as DeviceBackground | undefined), ...background } } };
       }),
@@ -86,7 +86,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
     }),
 
     UPDATE_USER_SETTINGS: action({
-      ...changing(({ settings }, payload) => ({ settings: { ...settings, ...payload } })),
+      ...changing(({ settings }, payload: Partial<UserSettings>) => ({ settings: { ...settings, ...payload } })),
       save: (_data, _identifiers, payload) => tavrinFetchPreventSockets.put('users/me/settings', payload),
       getUndoAction(data, identifiers, payload) {
         const user = CURRENT_USER.get(data, {}) ?? null;
@@ -103,14 +103,14 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
     }),
 
     ACCEPT_PRIVACY_POLICY: action({
-      ...changing((_user, payload) => payload),
+      ...changing((_user, payload: { privacy_policy_accepted_at: Date | Stamp }) => payload),
       payloadValidation: { privacy_policy_accepted_at: { type: 'date' } },
       save: (_data, _identifiers, payload) => tavrinFetchPreventSockets.put('users/me/accept-privacy-policy', payload),
       ...failing('STORE.ERROR_MESSAGES.ACCEPT_PRIVACY_POLICY_FAILED'),
     }),
 
     CREATE_EMAIL: action({
-      ...changing(({ emails }, { email }) => ({ emails: [...emails, { email, isVerified: false, isPrimary: false }] })),
+      ...changing(({ emails }, { email }: { email: string }) => ({ emails: [...emails, { email, isVerified: false, isPrimary: false }] })),
       payloadValidation: { email: text, password: text },
       save: (_data, _identifiers, payload) => tavrinFetch.post('users/me/emails', payload),
       getErrorMessage: (_data, _identifiers, { email }) => ({
@@ -120,7 +120,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
     }),
 
     DEPRECATE_EMAIL: action({
-      ...changing(({ emails }, { emailId }) => ({ emails: emails.filter(({ id }) => id !== emailId) })),
+      ...changing(({ emails }, { emailId }: { emailId: number }) => ({ emails: emails.filter(({ id }) => id !== emailId) })),
       save: (_data, _identifiers, { emailId }) => tavrinFetch.delete(buildUrl('emails/:emailAllId', { emailAllId: emailId })),
       ...failing('PROFILE.SETTINGS.EMAIL.DELETE_ERROR'),
     }),

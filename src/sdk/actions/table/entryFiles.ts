@@ -1,4 +1,5 @@
 import { difference, union, unionBy, without } from 'lodash-es';
+import type { Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
 import { action, type FamilyTools, getErrorMessageForFileUpload, tellFormerValues } from '../actionHandler';
@@ -106,7 +107,7 @@ export default (tools: FamilyTools) => {
           elementAllId: payload.elementUUID,
           entryAllId: identifiers.uuid,
         });
-        const answer = await uploadFile(url, payload);
+        const answer = await uploadFile<{ uuid: Uuid } | null>(url, payload);
         // if an earlier attempt has stored the file, the response is its record
         return answer?.uuid === identifiers.uuid ? answer : tavrinFetch.get(urlOf(identifiers));
       },

@@ -26,7 +26,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
     const group = GROUP.get(data, identifiers);
     return group?.isAllUsers ? undefined : group;
   };
-  const changesGroup = (change: (group: OrganizationGroup, payload: any) => Partial<OrganizationGroup>) =>
+  const changesGroup = <Payload>(change: (group: OrganizationGroup, payload: Payload) => Partial<OrganizationGroup>) =>
     ({
       resource: 'GROUP',
       publishType: 'CHANGED',
@@ -36,7 +36,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
         const group = heldRecord(GROUP, data, identifiers);
         return GROUP.set(data, identifiers, { ...group, ...change(group, payload) });
       },
-    }) satisfies Partial<ActionDefinition<IdentifiersOf<'GROUP'>>>;
+    }) satisfies Partial<ActionDefinition<IdentifiersOf<'GROUP'>, Payload>>;
 
   const accessAnswers = makeAccessAnswers(resourceHandlers, 'ACCESSES_PER_ORGANIZATION');
   const heldAccesses = (data: StateTree, identifiers: OfOrganization): Access[] => ACCESSES_PER_ORGANIZATION.get(data, identifiers) ?? [];
@@ -54,7 +54,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
     }),
 
     ADD_GROUP_USER: action({
-      ...changesGroup(({ userIds }, { userId }) => ({ userIds: [...userIds, userId] })),
+      ...changesGroup<{ userId: number }>(({ userIds }, { userId }) => ({ userIds: [...userIds, userId] })),
       payloadValidation: { userId: number },
       isOptimisticUpdatePossible(data, identifiers, { userId }) {
         const group = changeableGroup(data, identifiers);
@@ -64,13 +64,13 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
     }),
 
     REMOVE_GROUP_USER: action({
-      ...changesGroup(({ userIds }, { userId }) => ({ userIds: without(userIds, userId) })),
+      ...changesGroup<{ userId: number }>(({ userIds }, { userId }) => ({ userIds: without(userIds, userId) })),
       payloadValidation: { userId: number },
       save: (_data, identifiers, payload) => tavrinFetch.delete(urlOfGroup('/users/:userId', identifiers, payload)),
     }),
 
     ADD_GROUP_SUBGROUP: action({
-      ...changesGroup(({ subgroupIds }, { subgroupId }) => ({ subgroupIds: [...subgroupIds, subgroupId] })),
+      ...changesGroup<{ subgroupId: number }>(({ subgroupIds }, { subgroupId }) => ({ subgroupIds: [...subgroupIds, subgroupId] })),
       payloadValidation: { subgroupId: number },
       isOptimisticUpdatePossible(data, identifiers, { subgroupId }) {
         const group = changeableGroup(data, identifiers);
@@ -80,7 +80,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
     }),
 
     REMOVE_GROUP_SUBGROUP: action({
-      ...changesGroup(({ subgroupIds }, { subgroupId }) => ({ subgroupIds: without(subgroupIds, subgroupId) })),
+      ...changesGroup<{ subgroupId: number }>(({ subgroupIds }, { subgroupId }) => ({ subgroupIds: without(subgroupIds, subgroupId) })),
       payloadValidation: { subgroupId: number },
       save: (_data, identifiers, payload) => tavrinFetch.delete(urlOfGroup('/subgroups/:subgroupId', identifiers, payload)),
     }),
@@ -106,7 +106,10 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
     }),
 
     UPDATE_GROUP: action({
-      ...changesGroup((group, { name, description = group.description }) => ({ name: name || group.name, description })),
+      ...changesGroup<Partial<Pick<OrganizationGroup, 'name' | 'description'>>>((group, { name, description = group.description }) => ({
+        name: name || group.name,
+        description,
+      })),
       payloadValidation: { name: { type: ['string', 'undefined'] }, description: clearableText },
       save: (_data, identifiers, payload) => tavrinFetch.put(urlOfGroup('', identifiers), payload),
     }),

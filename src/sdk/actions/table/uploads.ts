@@ -6,14 +6,15 @@ const optionalText = { type: ['string', 'undefined'] } as const;
 const number = { type: 'number' } as const;
 
 /** Some uploads return an array with one item. */
-const firstOf = (answer: any) => [answer].flat()[0];
+const firstOf = (answer: unknown) => [answer].flat()[0];
 
 /** Files that belong to no entry yet, and the pictures of people, organizations, workspaces and lists. */
 export default ({ tavrinFetch, uploadFile }: FamilyTools) => {
   const { buildUrl } = tavrinFetch;
 
   /** Returns the record that the picture belongs to. If an earlier attempt succeeded, a push delivers it instead. */
-  const uploadPicture = (url: string, payload: any) => uploadFile(url, { ...payload, readStored: async () => null });
+  const uploadPicture = (url: string, payload: { file: File; uuid?: string }) =>
+    uploadFile<unknown>(url, { ...payload, readStored: async () => null });
 
   /** Builds the actions that upload and remove a picture at one URL. */
   function makePictureActions(resource: 'CURRENT_USER' | 'ORGANIZATION' | 'WORKSPACE' | 'LIST', path: string) {

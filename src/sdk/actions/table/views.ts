@@ -54,7 +54,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
 
   const viewsOf = (kind: ViewKind): ResourceHandler<Identifiers, View> => resourceHandlers[kind];
 
-  const failedToCreate = (_data: unknown, _identifiers: unknown, payload: any) => ({
+  const failedToCreate = (_data: unknown, _identifiers: unknown, payload: { name?: string }) => ({
     translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_VIEW_FAILED',
     translateValues: { name: payload.name },
   });

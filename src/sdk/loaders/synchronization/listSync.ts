@@ -5,12 +5,14 @@ import {
   type Activity,
   ELEMENT_CATEGORIES,
   type ListEntry,
+  type ListFilter,
   type ListTimestamps,
   type NewPaths,
   type OrganizationGroup,
   type Stamp,
   type User,
   type Uuid,
+  type View,
 } from '../../../shared/records';
 import { evaluateSubentryPathsForElement } from '../../../shared/utils/entries/subentries';
 import { now } from '../../../shared/utils/now';
@@ -267,7 +269,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     (listId, categorySortOrders) => optimisticState.onCategorySortOrdersArrived({ listId, categorySortOrders, forcePersist: true }),
   );
   /** Pages show what was changed while there was no connection, for which no push has come. */
-  async function storeAndTell(kind: 'VIEWS' | 'LIST_FILTERS', listId: number, answer: any) {
+  async function storeAndTell(kind: 'VIEWS' | 'LIST_FILTERS', listId: number, answer: readonly View[] | readonly ListFilter[]) {
     const identifiers = { listId };
     const { get: read, publish }: ResourceHandler = resourceHandlers[kind];
     const readShown = () => read(optimisticState.getData(), identifiers) as Record<Uuid, object> | undefined;

@@ -33,11 +33,11 @@ export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, re
     });
 
   const whole =
-    (
+    <Answer>(
       kind: 'ACCESSES_PER_WORKSPACE' | 'WORKSPACE_VIEWS',
       mark: keyof WorkspaceSynchronization,
       template: string,
-      store: (workspaceId: number, answer: any) => Promise<unknown>,
+      store: (workspaceId: number, answer: Answer) => Promise<unknown>,
     ) =>
     (download: WorkspaceDownload, updatedAt: Stamp | null | undefined) => {
       const workspaceId = download.id;
@@ -46,7 +46,7 @@ export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, re
         mark,
         updatedAt,
         getHeld: () => resourceHandlers[kind].get(inMemoryDb.getData(), { workspaceId }),
-        read: () => tavrinFetch.get(tavrinFetch.buildUrl(template, { workspaceAllId: workspaceId })),
+        read: () => tavrinFetch.get<Answer>(tavrinFetch.buildUrl(template, { workspaceAllId: workspaceId })),
         store: (answer) => store(workspaceId, answer),
       });
     };

@@ -138,7 +138,7 @@ export function makeFilterTreeBuilder(parameters: {
     },
 
     dateTerm(termOptions) {
-      const valid = validateParameters(termOptions, dateParameters) as any;
+      const valid = validateParameters(termOptions, dateParameters) as FilterTerm;
       return {
         elementId: valid.elementId,
         modus: null,
