@@ -7,7 +7,7 @@ import { entryValueKey, getEntryValue } from '../shared/utils/entries/entryValue
 import { getDisplayStringForHierarchyValue } from '../shared/utils/entries/subentryPaths';
 import type { ControlService } from './contracts';
 
-type Values = Readonly<Record<string, any>>;
+type Values = Readonly<Record<string, unknown>>;
 type DirtyTest = (field: { uuid: string; primaryKey: string }, before: Values, after: Values) => boolean;
 
 const differsUnder =
@@ -22,9 +22,10 @@ const differsIn =
     before[property] !== after[property];
 
 const hasDateValueChanged: DirtyTest = ({ uuid }, before, after) =>
-  [entryValueKey({ uuid }, 'date'), entryValueKey({ uuid }, 'endDate')].some(
-    (key) => before[key] !== after[key] && hasDateChanged(before[key], after[key]),
-  ) ||
+  (['date', 'endDate'] as const).some((part) => {
+    const [former, present] = [getEntryValue(before, { uuid }, part), getEntryValue(after, { uuid }, part)];
+    return former !== present && hasDateChanged(former, present);
+  }) ||
   Boolean(getEntryValue(before, { uuid }, 'hasTime')) !== Boolean(getEntryValue(after, { uuid }, 'hasTime')) ||
   getEntryValue(before, { uuid }, 'duration') !== getEntryValue(after, { uuid }, 'duration');
 

@@ -2,13 +2,13 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { dateFormats } from '../shared/constants/formats';
 import { taskStatus } from '../shared/constants/lists';
-import { moment } from '../shared/dateTime';
+import { type Moment, type MomentInput, moment } from '../shared/dateTime';
 import type { ListEntry } from '../shared/records';
 import { getDateDisplayString, getDateFormat, getEndDate, isAllDay } from '../shared/utils/dates/dates';
 import { getPartOfDurationString, splitDurationString } from '../shared/utils/dates/durations';
 import { toISODateString } from '../shared/utils/entries/entryDefaults';
 import { getTaskStatusForEntry } from '../shared/utils/entries/tasks';
-import type { DateControlService, DurationUnit, DurationUnitRecord } from './contracts';
+import type { DateControlService, DateFormat, DurationUnit, DurationUnitRecord } from './contracts';
 
 const unit = (value: DurationUnit): DurationUnitRecord => ({
   value,
@@ -70,11 +70,25 @@ module('kelbro.ui.controls').factory(
       return $translate.instant(pair[0] < 0 ? laterId : inAdvanceId, { number, unit: translateUnit(pair[1], number) });
     }
 
+    function formatDate(value: Moment | Date, type: DateFormat): Moment;
+    function formatDate(value: MomentInput, type: DateFormat): MomentInput;
+    function formatDate(value: MomentInput, type: DateFormat): MomentInput {
+      let date: Moment;
+      if (value instanceof Date) date = moment(value);
+      else if (typeof value === 'string') date = moment(value, moment.ISO_8601, true);
+      else if (moment.isMoment(value)) date = value;
+      else return value || null;
+      if (typeof value === 'string' && !date.isValid()) return value;
+
+      if (type === 'date') return date.clone().startOf('day');
+      return type === 'time' ? date.clone().startOf('minute') : date;
+    }
+
     return {
       DURATION_UNITS,
-      isAllDay: isAllDay as DateControlService['isAllDay'],
-      getEndDate: getEndDate as DateControlService['getEndDate'],
-      getPartOfDurationString: getPartOfDurationString as DateControlService['getPartOfDurationString'],
+      isAllDay,
+      getEndDate,
+      getPartOfDurationString,
       getMomentParsePattern: (format) => PARSE_PATTERNS[format],
       getPattern: (dateFormat) => inputPatterns[dateFormat ?? getFormat('date')],
       getFormat,
@@ -104,16 +118,7 @@ module('kelbro.ui.controls').factory(
         });
       },
 
-      formatDate(value, type) {
-        let date = value;
-        if (value instanceof Date) date = moment(value);
-        else if (typeof value === 'string') date = moment(value, moment.ISO_8601, true);
-        else if (!moment.isMoment(value)) return value || null;
-        if (typeof value === 'string' && !date.isValid()) return value;
-
-        if (type === 'date') return date.clone().startOf('day');
-        return type === 'time' ? date.clone().startOf('minute') : date;
-      },
+      formatDate,
 
       getDateControlClassNames({ entry, element, now = moment(), taskData }) {
         if (element.elementData?.highlightOverdue !== true) return [];

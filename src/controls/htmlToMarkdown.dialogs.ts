@@ -17,7 +17,7 @@ lazyModule('tavrin.dialogs').factory(
   'convertHtmlToMarkdown',
   inject(['$injector'], ($injector) => {
     const converter = new TurndownService({
-      defaultReplacement: (content, node: any) => {
+      defaultReplacement: (content, node: HTMLElement & { isBlock?: boolean }) => {
         if (partsOfTables.test(node.nodeName)) return wrap(content, node);
         if (node.isBlock) return `\n\n${content}\n\n`;
         return groups.test(node.nodeName) ? content : wrap(content, node);

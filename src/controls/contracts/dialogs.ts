@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import type { ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
+import type { MomentInput } from '../../shared/dateTime';
 import type { Duration, ElementCategory, FileRecord, FilterTree, List, ListElement, ListEntry, TextType, Uuid } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -7,9 +8,9 @@ import type { DateEditResult } from './values';
 
 export interface DateEditParameters {
   title: string;
-  date?: any;
-  minDate?: any;
-  endDate?: any;
+  date?: MomentInput;
+  minDate?: MomentInput;
+  endDate?: MomentInput;
   duration?: Duration | null;
   /** Defaults to true. */
   hasTime?: boolean | null;
@@ -27,7 +28,7 @@ export interface RichTextParameters {
   textType?: TextType;
   defaultTextType: TextType;
   allowSwitchingTextType?: boolean;
-  uploadFile?: (parameters: { file: File }) => PromiseLike<any>;
+  uploadFile?: (parameters: { file: File }) => PromiseLike<Partial<FileRecord> | undefined>;
   /** Adds Markdown that arrives after the dialog has returned its text, such as images that took longer to upload. */
   addText?: (markdown: string) => void;
   /** Whether to show the formatting buttons. Defaults to true. */

@@ -1,11 +1,25 @@
 import type { MarkdownIt } from 'markdown-it';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
-import type { DateFilterModus, Duration, FileRecord, ListElement, ListEntry, Reminder, TextType, Uuid } from '../../shared/records';
+import type { Moment, MomentInput } from '../../shared/dateTime';
+import type {
+  DateFilterModus,
+  Duration,
+  FileRecord,
+  ListElement,
+  ListEntry,
+  Reminder,
+  ReminderTemplate,
+  TextType,
+  Uuid,
+} from '../../shared/records';
+import type { getEndDate, isAllDay } from '../../shared/utils/dates/dates';
+import type { getPartOfDurationString } from '../../shared/utils/dates/durations';
+import type { DoneCriterion } from '../../shared/utils/entries/tasks';
 
 /** Knows the keys under which the values of fields are stored in an entry. */
 export interface ControlService {
   /** Compiled views by field id and mode. */
-  readonly controlCache: Record<number, Record<string, any>>;
+  readonly controlCache: Record<number, Record<string, unknown>>;
   /** Clears the cache of the given fields. */
   init(listElements: readonly ListElement[]): void;
   getElementKeys(listEntry: Partial<ListEntry>, listElement: ListElement): string[];
@@ -24,44 +38,46 @@ export interface DurationUnitRecord {
 }
 
 export interface DateValue {
-  startDate?: any;
-  endDate?: any;
+  startDate?: MomentInput;
+  endDate?: MomentInput;
   duration?: Duration | null;
   hasTime?: boolean | null;
 }
 
 /** The result of the date dialog as date objects, or null for all values if the date was cleared. */
 export interface DateEditResult {
-  date: any;
+  date: Moment | null;
   hasTime: boolean | null;
-  endDate: any;
+  endDate: Moment | null;
   duration: Duration | null;
   reminder: { offset: Duration } | null;
 }
 
-type DateFormat = 'date' | 'time' | 'full';
-/** A reminder with additional properties for the page. */
-type ReminderOnPage = Partial<Reminder> & Record<string, any>;
+export type DateFormat = 'date' | 'time' | 'full';
+/** What is shown of a reminder. */
+type ShownReminder = Partial<Pick<Reminder, 'offset' | 'alarmDate' | 'isPostponement' | 'checked_at'>>;
 
 export interface DateControlService {
   readonly DURATION_UNITS: { readonly [Unit in Uppercase<DurationUnit>]: DurationUnitRecord };
-  isAllDay(...values: any[]): boolean;
-  getEndDate(...values: any[]): any;
-  getPartOfDurationString(...values: any[]): any;
+  isAllDay: typeof isAllDay;
+  getEndDate: typeof getEndDate;
+  getPartOfDurationString: typeof getPartOfDurationString;
   getMomentParsePattern(format: DateFormat): string[];
-  getPattern(dateFormat?: string): any;
+  getPattern(dateFormat?: string): RegExp;
   /** Returns the user's own date or time format. */
   getFormat(type: DateFormat): string;
   /** Returns undefined without a start date. */
   getDisplayString(value: DateValue & { timeOnly?: boolean; timezone?: string; locale?: string }): string | undefined;
   buildDurationString(number: number, unit: string): Duration;
   getDurationDisplayString(duration: Duration | null | undefined): string;
-  getReminderDisplayString(reminder: ReminderOnPage): string;
-  getReminderTooltip(reminder: ReminderOnPage): string;
-  getReminderTemplateString(reminderTemplate: any): string;
-  formatDate(value: any, type: DateFormat): any;
-  getDateControlClassNames(parameters: { entry: ListEntry; element: ListElement; now?: any; taskData?: any }): string[];
-  getReminderClassNames(parameters: { reminder: ReminderOnPage; now: any }): string[];
+  getReminderDisplayString(reminder: ShownReminder): string;
+  getReminderTooltip(reminder: ShownReminder): string;
+  getReminderTemplateString(reminderTemplate: Pick<ReminderTemplate, 'offset'>): string;
+  formatDate(value: Moment | Date, type: DateFormat): Moment;
+  /** Returns texts that are not a date unchanged. */
+  formatDate(value: MomentInput, type: DateFormat): MomentInput;
+  getDateControlClassNames(parameters: { entry: ListEntry; element: ListElement; now?: Moment; taskData?: DoneCriterion | null }): string[];
+  getReminderClassNames(parameters: { reminder: ShownReminder | null | undefined; now?: Moment }): string[];
   convertDateEditDialogResultToEntryUpdates(parameters: { result: DateEditResult; listElementUUID: Uuid }): Partial<ListEntry>;
 }
 

@@ -90,7 +90,7 @@ test('either an end date or a duration can be set, not both', async () => {
   expect([dialog.field('endDate'), dialog.field('duration').value]).toEqual([undefined, '1']);
   dialog.type('duration', '3');
   const { result } = await dialog.close();
-  expect([result?.date.format(), result?.hasTime, result?.endDate, result?.duration]).toEqual([
+  expect([result?.date?.format(), result?.hasTime, result?.endDate, result?.duration]).toEqual([
     moment('2024-05-10').format(),
     false,
     null,
@@ -107,13 +107,13 @@ test('dates can be typed or selected, and an end before the start is moved or ke
   expect([dialog.field('startTime').value, dialog.field('endTime').getAttribute('aria-invalid')]).toEqual(['09:00', 'true']);
   dialog.pick('11');
   const { result } = await dialog.close();
-  expect([result?.date.format('LLL'), result?.endDate.format('LLL')]).toEqual(['June 1, 2024 9:00 AM', 'June 1, 2024 11:00 AM']);
+  expect([result?.date?.format('LLL'), result?.endDate?.format('LLL')]).toEqual(['June 1, 2024 9:00 AM', 'June 1, 2024 11:00 AM']);
 
   const other = await open({ hasTime: true });
   other.pick('May 20, 2024');
   expect(other.field('startDate').value).toBe('20.05.2024');
   other.click(withTime);
-  expect((await other.close()).result?.date.format()).toBe(moment('2024-05-20').format());
+  expect((await other.close()).result?.date?.format()).toBe(moment('2024-05-20').format());
 });
 
 test('for the end, only times after the start are offered, and on later days all times', async () => {
@@ -154,7 +154,7 @@ test('a click on another entry keeps the input, but leaving the page otherwise d
     click();
     return dialog.close(stateChange);
   };
-  expect((await change(() => document.body.click())).result?.date.format()).toBe(moment('2024-06-01').format());
+  expect((await change(() => document.body.click())).result?.date?.format()).toBe(moment('2024-06-01').format());
   expect(await change(() => {})).toEqual({ reason: stateChange });
 });
 
@@ -167,8 +167,8 @@ test('"Today" sets the date that was focused last', async () => {
   kit.digest();
   dialog.click('DATE_FILTER_OPERATORS.TODAY');
   const { result } = await dialog.close();
-  expect(result?.date.isSame(moment().subtract(3, 'days'), 'day')).toBe(true);
-  expect(result?.endDate.format()).toBe(moment().startOf('day').hour(12).minute(15).format());
+  expect(result?.date?.isSame(moment().subtract(3, 'days'), 'day')).toBe(true);
+  expect(result?.endDate?.format()).toBe(moment().startOf('day').hour(12).minute(15).format());
 });
 
 test('a reminder in the past is rejected before it is sent', async () => {

@@ -99,7 +99,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
             else {
               TavrinGlobalEventService.requestExclusiveKeyListenerAccess(
                 keyListener,
-                (event: any) => ShortcutService.isUndo(event) || ShortcutService.isRedo(event),
+                (event) => ShortcutService.isUndo(event) || ShortcutService.isRedo(event),
               );
             }
           }),

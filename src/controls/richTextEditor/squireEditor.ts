@@ -115,10 +115,11 @@ export function makeSquireEditor(root: HTMLElement, { html, sanitize, onChange, 
   });
 
   // images that are copied from a web page are also in the clipboard as files, but their markup can be inserted right away
-  editor.addEventListener('pasteImage', ({ detail }: any) => {
-    const markup: string = detail.clipboardData.getData('text/html');
+  editor.addEventListener('pasteImage', (event) => {
+    const { clipboardData } = (event as CustomEvent<{ clipboardData: DataTransfer }>).detail;
+    const markup = clipboardData.getData('text/html');
     if (markup) editor.insertHTML(markup, true);
-    else for (const file of detail.clipboardData.files) void insertPicture(file);
+    else for (const file of clipboardData.files) void insertPicture(file);
   });
 
   /** Inserts the image at the caret's position, even if the user continues typing during the upload. */

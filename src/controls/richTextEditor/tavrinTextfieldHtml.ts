@@ -42,7 +42,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         '<div class="tavrin-html-editor__area tavrin-rich-text" role="textbox" aria-multiline="true" dir="auto"></div>' +
         '<textarea class="tavrin-html-editor__source" spellcheck="false" hidden></textarea>' +
         '</div>',
-      link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+      link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
         const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile, onLateText } =
           tavgularComponentBindings(scope, attributes, {
             placeholder$: '<',

@@ -56,7 +56,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
       restrict: 'E',
       scope: {},
       template: '<div class="tavrin-markdown-editor"></div>',
-      link(scope: angular.IScope, element: JQuery<any>, attributes: angular.IAttributes) {
+      link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
         const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile, onLateText } =
           tavgularComponentBindings(scope, attributes, {
             placeholder$: '<',

@@ -5,8 +5,9 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { moment } from '../../shared/dateTime';
-import type { ListElement } from '../../shared/records';
+import { type Moment, moment } from '../../shared/dateTime';
+import type { ListElement, ReminderTemplate } from '../../shared/records';
+import type { ActionParams } from '../../shell/contracts';
 import type { DateEditParameters, DateEditResult } from '../contracts';
 import { controlDirective } from './valueControl';
 
@@ -67,7 +68,7 @@ lazyModule('tavrin.controls.values').directive(
           read();
           return ReminderService.onChange(read);
         });
-        const reminderTemplate$ = control.setupObservableValue<any>((current$) => {
+        const reminderTemplate$ = control.setupObservableValue<ReminderTemplate | undefined>((current$) => {
           const read = () => {
             const { id: elementId, listId } = listElement$.getValue();
             const template = ReminderTemplateService.getReminderTemplate({ listId, elementId });
@@ -80,7 +81,7 @@ lazyModule('tavrin.controls.values').directive(
         const deletingReminder$ = ObservableValue<boolean>(false);
 
         /** Shows the reminder as pending until the change has been saved. The store reports failures. */
-        function dispatchReminder(action: any, isRunning$: typeof updatingReminder$) {
+        function dispatchReminder(action: ActionParams, isRunning$: typeof updatingReminder$) {
           isRunning$.setValue(true);
           return TavrinStore.dispatch(action)
             .catch(() => {})
@@ -183,11 +184,12 @@ lazyModule('tavrin.controls.values').directive(
 
           getReminderText: (reminder: ReminderOnPage | null) => (reminder ? DateControlService.getReminderDisplayString(reminder) : ''),
           getReminderTooltip: (reminder: ReminderOnPage | null) => (reminder ? DateControlService.getReminderTooltip(reminder) : ''),
-          getReminderClassNames: (reminder: ReminderOnPage | null, now: typeof moment) =>
+          getReminderClassNames: (reminder: ReminderOnPage | null, now: Moment) =>
             reminder ? DateControlService.getReminderClassNames({ reminder, now }) : [],
           getReminderDate: (reminder: ReminderOnPage | null) =>
             reminder?.alarmDate ? DateControlService.getDisplayString({ startDate: reminder.alarmDate, hasTime: true }) : '',
-          getReminderTemplateText: (template: any) => (template ? DateControlService.getReminderTemplateString(template) : ''),
+          getReminderTemplateText: (template: ReminderTemplate | undefined) =>
+            template ? DateControlService.getReminderTemplateString(template) : '',
         });
       }),
   ),

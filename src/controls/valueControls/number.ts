@@ -20,12 +20,16 @@ lazyModule('tavrin.controls.values').directive(
         const { listElement$, listEntry$, getStored, save, ControlModi } = control;
         const { userSettings$ } = AuthenticationService;
 
-        const hasNumber$ = computed(control, [listElement$, listEntry$], () => !Number.isNaN(Number.parseFloat(getStored('number'))));
+        const hasNumber$ = computed(
+          control,
+          [listElement$, listEntry$],
+          () => !Number.isNaN(Number.parseFloat(String(getStored('number')))),
+        );
         const numberText$ = computed(
           control,
           [listElement$, listEntry$, userSettings$],
           (listElement, _entry, { decimalFormat = decimalFormats.DECIMAL_POINT }) => {
-            const stored = Number.parseFloat(getStored('number'));
+            const stored = Number.parseFloat(String(getStored('number')));
             if (Number.isNaN(stored))
               return control.showElementName ? listElement.name : $translate.instant('CONTROLS.NUMBER.ENTER_A_NUMBER');
             const number = listElement.elementData.format?.name === 'integer' ? Math.trunc(stored) : stored;

@@ -44,7 +44,7 @@ lazyModule('tavrin.controls.values').directive(
         persons$.setValue(isMultiple() ? uniqBy([...persons$.getValue(), user], 'id') : [user]);
         return update();
       }
-      place.element.on('tavrin-assign-user', (_event: unknown, user: any) => {
+      place.element.on('tavrin-assign-user', (_event: unknown, user: User) => {
         // users with read access can drag people too, but cannot drop them here
         if (control.canEdit$.getValue()) control.$applyAsync(() => void addUser(user));
       });

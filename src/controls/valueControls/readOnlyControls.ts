@@ -31,7 +31,7 @@ lazyModule('tavrin.controls.values')
             control,
             [listElement$, listEntry$, AuthenticationService.userSettings$],
             (listElement, _entry, { decimalFormat = decimalFormats.DECIMAL_POINT }) => {
-              const number = Number.parseFloat(getStored('value'));
+              const number = Number.parseFloat(String(getStored('value')));
               return Number.isNaN(number)
                 ? null
                 : getFormattedNumberText({ decimalFormat: Number(decimalFormat), number, listElement }) || null;

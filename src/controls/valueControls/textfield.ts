@@ -8,6 +8,7 @@ import { lazyModule } from '../../framework/modules';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord, ListEntry, TextType } from '../../shared/records';
+import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryValue';
 import type { RichTextParameters } from '../contracts';
 import type { RichTextButtonApi } from '../richTextEditor/buttonApi';
 import type { RichTextApi } from '../richTextEditor/richTextEditor';
@@ -107,9 +108,10 @@ lazyModule('tavrin.controls.values').directive(
         const listEntryEdit$ = ObservableValue<ListEntry | null>(null);
         const listEntryBeforeEdit$ = ObservableValue<ListEntry | null>(null);
         const buttonApi$ = ObservableValue<RichTextButtonApi | null>(null);
-        const keyOf = (suffix: string) => `${listElement$.getValue().uuid}_${suffix}`;
-        const getEdited = (suffix: string) => (listEntryEdit$.getValue() as any)?.[keyOf(suffix)];
-        const setEdited = (suffix: string) => (value: unknown) =>
+        const keyOf = (suffix: 'text' | 'textType') => entryValueKey(listElement$.getValue(), suffix);
+        const getEdited = <Part extends 'text' | 'textType'>(part: Part) =>
+          getEntryValue(listEntryEdit$.getValue(), listElement$.getValue(), part);
+        const setEdited = (suffix: 'text' | 'textType') => (value: unknown) =>
           listEntryEdit$.setValue({ ...listEntryEdit$.getValue()!, [keyOf(suffix)]: value });
         const takeStoredEntry = () => {
           const entry = TavrinStore.withOwnChanges(listEntry$.getValue());
@@ -128,9 +130,9 @@ lazyModule('tavrin.controls.values').directive(
         async function append(markdown: string) {
           const { listId, uuid } = listEntry$.getValue();
           const model = TavrinStore.entry({ listId, uuid });
-          const entry: Record<string, any> = await model.load();
-          const text: string = entry[keyOf('text')] ?? '';
-          const type: TextType = entry[keyOf('textType')] ?? textTypes.PLAIN;
+          const entry = await model.load();
+          const text = getEntryValue(entry, listElement$.getValue(), 'text') ?? '';
+          const type = getEntryValue(entry, listElement$.getValue(), 'textType') ?? textTypes.PLAIN;
           await TextfieldControlService.loadMarkdown(markdown);
           const added = TextfieldControlService.convertRichText(markdown, textTypes.MARKDOWN, type);
           const separator = type === textTypes.HTML || !text || text.endsWith('\n') ? '' : '\n';

@@ -4,6 +4,7 @@ import type { ControlOptions, ValueControlScope } from '../../entries/contracts'
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry } from '../../shared/records';
+import { getEntryValue, type ValueOfPart, type ValuePart } from '../../shared/utils/entries/entryValue';
 
 /** The scope that all controls in the entry details have in common. */
 export interface ValueControl extends ValueControlScope {
@@ -14,7 +15,7 @@ export interface ValueControl extends ValueControlScope {
   /** True if the user may edit entries of the list, and this one is not archived. */
   canEdit$: ReadOnlyObservableValue<boolean>;
   /** Returns the field's value for a suffix, including the user's own unsent changes. Null if there is none. */
-  getStored(suffix: string): any;
+  getStored<Part extends ValuePart>(suffix: Part): ValueOfPart<Part> | null;
   /** Saves values by suffix. */
   save(values: Record<string, unknown>): angular.IPromise<unknown>;
 }
@@ -52,8 +53,8 @@ lazyModule('tavrin.controls.values').factory(
             [isPermitted$, control.listEntry$],
             (isPermitted, { deprecated_at }) => Boolean(isPermitted) && !deprecated_at,
           ),
-          getStored: (suffix: string) =>
-            (TavrinStore.withOwnChanges(control.listEntry$.getValue()) as any)[`${control.listElement$.getValue().uuid}_${suffix}`] ?? null,
+          getStored: <Part extends ValuePart>(suffix: Part) =>
+            getEntryValue(TavrinStore.withOwnChanges(control.listEntry$.getValue()), control.listElement$.getValue(), suffix) ?? null,
           save(values: Record<string, unknown>) {
             const { uuid } = control.listElement$.getValue();
             const entry = control.listEntry$.getValue();

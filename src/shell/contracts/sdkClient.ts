@@ -108,6 +108,7 @@ interface CommandResults {
   confirmOrganizationInvite: { email?: string };
   createThirdPartyWebhook: Webhook;
   finish2FASetup: { backupCodes: string[] };
+  getListSynchronization: ListSynchronization | undefined;
   getActiveListSynchronizations: Record<number, ListSynchronization>;
   getActiveWorkspaceSynchronizations: Record<number, WorkspaceSynchronization>;
   getBackground: Background | undefined;

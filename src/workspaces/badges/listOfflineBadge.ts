@@ -2,6 +2,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List } from '../../shared/records';
+import type { ListSynchronizationChange } from '../../shell/contracts';
 
 /** Shows how far the list is available offline on this device. */
 module('kelbro.list').component('tavrinListOfflineBadge', {
@@ -9,7 +10,7 @@ module('kelbro.list').component('tavrinListOfflineBadge', {
   controllerAs: 'offlineBadgeController',
   controller: inject(
     ['$attrs', '$scope', '$state', '$translate', 'ObservableValue', 'TavrinStore', 'TavrinUiDialogService'],
-    function (this: any, $attrs, $scope, $state, $translate, ObservableValue, TavrinStore, TavrinUiDialogService) {
+    function (this: object, $attrs, $scope, $state, $translate, ObservableValue, TavrinStore, TavrinUiDialogService) {
       const list: List = $scope.$parent.$eval($attrs.list);
       const listId = list.id;
       const listSyncIsEnabled$ = ObservableValue<boolean>(false);
@@ -19,7 +20,7 @@ module('kelbro.list').component('tavrinListOfflineBadge', {
       const errorMessage$ = ObservableValue<string | null>(null);
       const deactivatingInProgress$ = ObservableValue<boolean>(false);
 
-      function apply(synchronization: any) {
+      function apply(synchronization: ListSynchronizationChange['synchronization']) {
         listSyncIsEnabled$.setValue(Boolean(synchronization));
         listIsAvailableOffline$.setValue(Boolean(synchronization?.wasSynchronizedAtLeastOnce));
         syncLastCompletedAt$.setValue(synchronization?.last_completed_at ?? null);
@@ -31,7 +32,9 @@ module('kelbro.list').component('tavrinListOfflineBadge', {
         TavrinStore.onListSynchronizationChanged((change) => {
           if (change.listId === listId) apply(change.synchronization);
         }),
-        TavrinStore.onSyncStatusChanged(({ current }) => syncInProgress$.setValue(current.some((item: any) => item.listId === listId))),
+        TavrinStore.onSyncStatusChanged(({ current }) =>
+          syncInProgress$.setValue(current.some((item) => 'listId' in item && item.listId === listId)),
+        ),
       ]) {
         onScopeEnd($scope, end);
       }

@@ -88,8 +88,8 @@ export type FilterOrTree = FilterTree | { buildFilterCriteria(): FilterTree };
 export interface SetValueResult {
   listElement: ListElement;
   mode: BulkOperationMode;
-  value: any;
-  replaceWith?: any;
+  value: unknown;
+  replaceWith?: unknown;
 }
 
 /** Changes many entries at once: the given ones, or with the "all" flag all entries that match the filter except the given ones. */
@@ -107,8 +107,8 @@ export interface BulkOperationService {
     bulkOperationMode: BulkOperationMode;
     list: List;
     listElement: ListElement;
-    valueToSet: any;
-    valueToReplace?: any;
+    valueToSet: unknown;
+    valueToReplace?: unknown;
     useSelection?: boolean;
   }): angular.IPromise<unknown>;
   openModalAndSetValues(parameters: {

@@ -5,7 +5,8 @@ import { moment } from '../../shared/dateTime';
 import { CODES, type FilterTree, type List } from '../../shared/records';
 import { now } from '../../shared/utils/now';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { BulkOperationModi, BulkOperationService } from '../contracts';
+import type { ActionParams } from '../../shell/contracts';
+import type { BulkOperationModi, BulkOperationService, FilterOrTree } from '../contracts';
 
 /** The categories for which the dialog has a text field. */
 const typedCategories: readonly (string | undefined)[] = ['Textfield', 'Number', 'Link'];
@@ -48,7 +49,7 @@ const archiveParameters = { list: object, listElements: array, listEntryUuids: a
 const deleteParameters = { list: object, listEntryUuids: array, shouldDeleteAll: boolean, filter: object, count: number };
 const restoreParameters = { list: object, listEntryUuids: array, shouldRestoreAll: boolean, filter: object, count: number };
 
-const treeOf = (filter: any): FilterTree => (typeof filter.buildFilterCriteria === 'function' ? filter.buildFilterCriteria() : filter);
+const treeOf = (filter: FilterOrTree): FilterTree => ('buildFilterCriteria' in filter ? filter.buildFilterCriteria() : filter);
 
 /** Converts dates, because the objects of the date library cannot be sent to the data SDK. */
 const toPlainDate = (value: unknown) => (moment.isMoment(value) ? value.toDate() : value);
@@ -86,7 +87,7 @@ module('kelbro.list')
         const pluralOf = (list: List) => utils.getListEntryNameForList({ list, plural: true });
 
         /** Sends one request for all entries. The toast stays until the request has settled. */
-        function send(action: any, title: string) {
+        function send(action: ActionParams, title: string) {
           const sending = $q.resolve(TavrinStore.dispatch(action));
           // the toast only shows the progress; the caller handles a failure
           ToastService.createSpinner(sending, { title }).catch(() => {});
@@ -101,7 +102,7 @@ module('kelbro.list')
                 tavrinLazyLoad.makeDialog(
                   'tavrin.dialogs',
                   'SetValueDialog',
-                )({ ...valid, selectedListElement: valid.selectedListElement ?? valid.listElements[0] } as any),
+                )({ ...valid, selectedListElement: valid.selectedListElement ?? valid.listElements[0] }),
               )
               .then((dialog) => dialog.open());
           },
