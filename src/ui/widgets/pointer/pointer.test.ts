@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector } from '../../testing/kit';
 import './later';
+import './tavrinUiDragScrollable.dialogs';
 
 const offset = (side: 'scrollTop' | 'scrollLeft') => (element: JQLite, value?: number) => {
   if (value !== undefined) element[0][side] = value;

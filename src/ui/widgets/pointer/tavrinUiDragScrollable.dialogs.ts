@@ -3,7 +3,7 @@ import type { ObservableValue } from '../../../binding/contracts';
 import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 
 interface CustomScrolling {
   scrollTop$: ObservableValue<number>;
@@ -11,7 +11,7 @@ interface CustomScrolling {
 }
 
 /** Scrolls a wide area by dragging its background with the mouse. */
-module('tavrin.ui').directive(
+lazyModule('tavrin.dialogs').directive(
   'tavrinUiDragScrollable',
   inject(
     ['TavrinGlobalEventService', 'VirtualScroller', 'tavrinIsOnMobile', 'utils'],
