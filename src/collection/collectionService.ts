@@ -14,7 +14,7 @@ import { getValuesOfTitle } from './valuesOfTitle';
 type Followed = { onChange(callback: () => void): () => void };
 
 /** Returns whether a value is empty. 0 and false are not. */
-const isEmpty = (value: any) =>
+const isEmpty = (value: unknown) =>
   value === null ||
   value === undefined ||
   value === '' ||
@@ -130,7 +130,7 @@ module('tavrin.collection').factory(
       onVisibleEntriesChanged: visibleEntryChanges.onChange,
 
       getNonEmptyElements(candidates, entry, { requireTimeForDate = false, checkReferencesForSubentries = true } = {}) {
-        const values = entry as Record<string, any>;
+        const values = entry as Record<string, unknown>;
         return candidates.filter((element) => {
           const { uuid, elementData } = element;
           const name = categoryNameOf(element);

@@ -1,5 +1,5 @@
 import { isEqual } from 'lodash-es';
-import type { ElementCategory, ListElement, ListEntry } from '../shared/records';
+import type { ElementCategory, ListElement, ListEntry, PredefinedCategory, ValuesByKey } from '../shared/records';
 import { entryValueKey } from '../shared/utils/entries/entryValue';
 
 interface Options {
@@ -25,18 +25,18 @@ function withoutTag(title: string, tag: string): string {
 
 /** Returns the values for a typed title: its text, and the categories that it mentions with "#". */
 export function getValuesOfTitle({ text, elements, entry, elementcategories, now }: Options): Partial<ListEntry> {
-  const values: Record<string, any> = {};
+  const values: ValuesByKey & Pick<Partial<ListEntry>, 'created_at' | 'updated_at'> = {};
   let title = text.trim();
 
   const fields = elements.filter(({ elementcategory }) => elementcategories[elementcategory]?.name === 'Categories');
   for (const tag of title.match(/#\S+/g) ?? []) {
     for (const { uuid, elementData } of fields) {
-      const options: any[] = elementData?.predefinedCategories ?? [];
+      const options: PredefinedCategory[] = elementData?.predefinedCategories ?? [];
       const category = options.find(({ name, deprecated_at }) => !deprecated_at && withoutBlanks(name) === tag.slice(1).toLowerCase());
       if (!category) continue;
 
       const key = entryValueKey({ uuid }, 'categories');
-      const chosen: number[] = values[key] ?? (entry as any)?.[key] ?? [];
+      const chosen: number[] = values[key] ?? (entry as ValuesByKey | null | undefined)?.[key] ?? [];
       const changed = elementData.multiple ? [...new Set([...chosen, category.id])] : [category.id];
       if (!isEqual(changed, chosen)) values[key] = changed;
       title = withoutTag(title, tag);

@@ -78,7 +78,7 @@ module('tavrin.collection.entry').factory(
 
         openDeprecationConfirmationForEntriesContainingReferences(parameters) {
           const { list, listEntriesTotal, referencesTotal } = validateParameters(parameters, confirmationParameters);
-          const entryName = utils.getListEntryNameForList({ list: list as any, amount: listEntriesTotal });
+          const entryName = utils.getListEntryNameForList({ list, amount: listEntriesTotal });
           return TavrinConfirmService.confirm({
             title: $translate.instant(idOf('TITLE')),
             text: $translate.instant(getQuestionId(listEntriesTotal, referencesTotal), {

@@ -7,10 +7,12 @@ import type { SourceFilter, VirtualElement } from './userViews';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
+type SelectableElement = Pick<ListElement, 'uuid' | 'shortId' | 'name' | 'elementcategory'>;
+
 interface SelectOrCreateElementParameters {
   list: List;
   /** Can also contain other records with the properties of fields. */
-  elements: readonly any[];
+  elements: readonly SelectableElement[];
   /** The first one is preselected for new fields. */
   validElementcategories: readonly ElementCategory[];
   selectedElementUUID?: Uuid | null;

@@ -11,6 +11,7 @@ import type {
   ShortId,
   Uuid,
 } from '../../shared/records';
+import type { VirtualElement } from './userViews';
 
 export interface ListFilterOperator {
   readonly serverName: 'AND' | 'OR';
@@ -109,7 +110,7 @@ export interface ListFilter {
   isPublic: boolean;
   termCount: number;
   termTree: ListFilterTermTreeNode;
-  onChange(callback: (...values: any[]) => void): Unsubscribe;
+  onChange(callback: (...values: unknown[]) => void): Unsubscribe;
   triggerChange(): void;
   findTerms(element?: Pick<ListElement, 'id'>): ListFilterTerm[];
   /** Does not notify subscribers. */
@@ -191,7 +192,7 @@ declare module '../../framework/injectables' {
     /** Describes a filter in words. */
     stringifyFilterTree: (parameters: {
       filterTree: FilterTree | null | undefined;
-      elements: readonly any[];
+      elements: readonly (ListElement | VirtualElement)[];
       list?: List | null;
     }) => angular.IPromise<string>;
   }

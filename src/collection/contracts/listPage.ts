@@ -132,7 +132,7 @@ export interface ListViewMode {
   isSupported: boolean;
   description?: string;
   showFilter?: boolean;
-  [key: string]: any;
+  [key: string]: unknown;
 }
 
 /** An AngularJS filter that returns the fields of a view in display order. */

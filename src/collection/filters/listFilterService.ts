@@ -46,7 +46,9 @@ module('tavrin.collection').factory(
         },
         getModiForElementcategory: ({ name }) => (modiByCategory[name] ?? ['CONTAINS']).map((modus) => MODI[modus]),
         getFilterableProperties: (object, { filterKeys }) =>
-          Object.fromEntries(filterKeys.filter((key) => Object.hasOwn(object, key)).map((key) => [key, (object as any)[key]])),
+          Object.fromEntries(
+            filterKeys.filter((key) => Object.hasOwn(object, key)).map((key) => [key, (object as Record<string, unknown>)[key]]),
+          ),
         getTermStringsForTerm: ({ text }) => (text ? [text as string] : []),
         getActiveTermStringsForTermTreeNode: (node, element) =>
           node

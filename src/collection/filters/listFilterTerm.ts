@@ -1,7 +1,7 @@
 import { cloneDeep, isArray, isPlainObject, isString, pick, uniqueId } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { ElementCategory, FilterTerm, ListElement } from '../../shared/records';
+import type { ElementCategory, FilterNode, FilterTerm, ListElement } from '../../shared/records';
 import type {
   AnyElement,
   ListFilterOperator,
@@ -15,8 +15,8 @@ import type {
 /** Properties that are added to a loaded term for its editor. */
 const displayKeys = ['filterPersonsObjects', 'filterReferencesObjects', 'ancestor'];
 
-const restricts = (value: any) =>
-  typeof value === 'number' || ((isString(value) || isArray(value) || isPlainObject(value)) && Object.keys(value).length > 0);
+const restricts = (value: unknown) =>
+  typeof value === 'number' || ((isString(value) || isArray(value) || isPlainObject(value)) && Object.keys(value as object).length > 0);
 
 const equalOrBothMissing = <Value extends { equals(other: unknown): boolean }>(one: Value | null, other: Value | null) =>
   one && other ? one.equals(other) : !one && !other;
@@ -100,7 +100,7 @@ module('tavrin.collection')
   .factory(
     'ListFilterTermTreeNode',
     inject(['ListFilterOperators', 'ListFilterTerm'], (ListFilterOperators, ListFilterTerm) => {
-      type Parameters = { nodeAsJSON: any; listElements: readonly ListElement[] };
+      type Parameters = { nodeAsJSON: FilterNode; listElements: readonly ListElement[] };
       const operators = Object.values(ListFilterOperators);
 
       class ListFilterTermTreeNode {
@@ -113,11 +113,11 @@ module('tavrin.collection')
         ) {}
 
         static deserializeFromJSON({ nodeAsJSON, listElements }: Parameters): ListFilterTermTreeNode {
-          const operatorIn = (node: any) => operators.find(({ serverName }) => node?.[serverName]);
+          const operatorIn = (node?: FilterNode) => operators.find(({ serverName }) => node?.[serverName]);
           const operator = operatorIn(nodeAsJSON);
           if (!operator) return new ListFilterTermTreeNode();
 
-          const body = nodeAsJSON[operator.serverName];
+          const body = nodeAsJSON[operator.serverName]!;
           const terms = ((body.TERMS ?? []) as (FilterTerm | null)[])
             .filter((term) => term !== null && term !== undefined)
             .map((termAsJSON) => ListFilterTerm.deserializeFromJSON({ termAsJSON, listElements }))

@@ -1,17 +1,18 @@
+import type { ObservableValueFactory } from '../../binding/contracts';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListFilter } from '../contracts';
 
 /** Returns observables for the properties of a filter. User input is written to the filter immediately. */
-export function observeFilter($scope: angular.IScope, filter: ListFilter, ObservableValue: any) {
+export function observeFilter($scope: angular.IScope, filter: ListFilter, ObservableValue: ObservableValueFactory) {
   const name$ = ObservableValue(filter.name);
   const isPublic$ = ObservableValue(filter.isPublic);
   const ends = [
-    name$.onChange((name: string) => {
+    name$.onChange((name) => {
       filter.name = name;
     }),
-    isPublic$.onChange((isPublic: boolean) => {
+    isPublic$.onChange((isPublic) => {
       filter.isPublic = isPublic;
     }),
   ];

@@ -2,9 +2,10 @@ import { keyBy } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { startOfTheWeekValues } from '../../shared/constants/formats';
-import { CODES, type FilterNode, type FilterTerm, type User } from '../../shared/records';
+import { CODES, type FilterNode, type FilterTerm, type ListElement, type PredefinedCategory, type User } from '../../shared/records';
 import { buildDateRange } from '../../shared/utils/dates/dateRanges';
 import { getAllFilterTerms, isFilterEmpty } from '../../shared/utils/filters/filterTrees';
+import type { VirtualCategory, VirtualElement } from '../contracts';
 
 const { CUSTOM } = CODES.dateTimeFilterModi;
 const isSet = (bound: unknown) => bound !== null && bound !== undefined && bound !== '';
@@ -58,7 +59,12 @@ lazyModule('tavrin.dialogs').factory(
         return join([level, connection || ''], ', ');
       }
 
-      function describeValue(term: FilterTerm, element: any, categoryName: string, users: Record<number, User>): string {
+      function describeValue(
+        term: FilterTerm,
+        element: ListElement | VirtualElement,
+        categoryName: string,
+        users: Record<number, User>,
+      ): string {
         if (term.modus === CODES.filterTermModi.EMPTY) return '';
         switch (categoryName) {
           case 'Textfield':
@@ -70,7 +76,7 @@ lazyModule('tavrin.dialogs').factory(
             return text(term.checked === 'selected' ? 'CONTROLS.CHECKBOX.FILTER_CHECKED' : 'CONTROLS.CHECKBOX.FILTER_UNCHECKED');
           case 'Categories': {
             const options = keyBy(
-              element.elementData?.predefinedCategories as any[],
+              element.elementData?.predefinedCategories as (PredefinedCategory | VirtualCategory)[],
               VirtualElementsService.isVirtualElement(element) ? 'key' : 'id',
             );
             return join(

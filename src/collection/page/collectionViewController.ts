@@ -62,11 +62,11 @@ module('tavrin.collection').controller(
       isOnMobilePhone,
       tavrinLazyLoad,
     ) => {
-      const members = $scope as angular.IScope & Record<string, any>;
+      const members = $scope as angular.IScope & Record<string, unknown>;
       const follow = followSource($scope);
 
       const list$ = ObservableValue(initialList);
-      const workspace$ = ObservableValue<any>(initialWorkspace);
+      const workspace$ = ObservableValue(initialWorkspace);
       onScopeEnd(
         $scope,
         // include changes since the page has loaded its list

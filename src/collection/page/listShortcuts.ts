@@ -39,7 +39,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
   }
 
   /** Actions return false to leave the key to the browser. */
-  const actions: Record<string, () => boolean | Promise<unknown>> = {
+  const actions: Record<string, () => boolean | angular.IPromise<unknown>> = {
     SELECT_ALL() {
       SelectedEntries.setSelectAllFlag({ ...ofList(), selectAll: true, resetSelection: true });
       return true;
@@ -65,7 +65,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
       });
       // keep key presses in the meantime for the title or the dialog; once open, the dialog holds them itself
       holdKeysDuring(() => permitted.catch(() => false));
-      return outcome as any;
+      return outcome;
     },
     OPEN_DETAILS_VIEW() {
       const uuid = findOnlyUuid();
@@ -83,7 +83,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
       const isNothingSelected =
         !SelectedEntries.getSelectAllFlag(ofList()) && SelectedEntries.getSelectedListEntryUuids(ofList()).length === 0;
       if (isNothingSelected) return false;
-      return mayArchive().then(() => $injector.get('BulkOperationService').deprecateSelectedListEntries()) as any;
+      return mayArchive().then(() => $injector.get('BulkOperationService').deprecateSelectedListEntries());
     },
     PRINT_LIST() {
       const list = getList();
@@ -94,7 +94,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
           'tavrin.dialogs',
           'ListExportDialog',
         )({ list, mode: 'PDF', filter })
-        .then((dialog) => dialog.open()) as any;
+        .then((dialog) => dialog.open());
     },
   };
 
@@ -115,7 +115,7 @@ export function followListShortcuts(scope: angular.IScope, $injector: Injector, 
   );
   matcher.requestExclusiveKeyAccess();
   const $document = $injector.get('$document');
-  $document.on('keydown.globalListScope', matcher.handleKey as any);
+  $document.on('keydown.globalListScope', matcher.handleKey);
   onScopeEnd(scope, () => {
     $document.off('keydown.globalListScope');
     matcher.releaseExclusiveKeyAccess();

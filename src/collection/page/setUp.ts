@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import type { Workspace } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
 import { normalizeStringForLink } from '../../shared/utils/text';
 import type { ViewModel } from '../../workspaces/contracts';
@@ -7,7 +8,7 @@ import type { ListPage, ListPageContent } from './listPage';
 
 /** Shows the list and the view in the header of the page. */
 export function showInHead({ list, workspace, $injector }: ListPage, view: ViewModel) {
-  $injector.get('NavigationBarParameterService').setParams({ title: list.name, selectedList: list, workspace: workspace as any, view });
+  $injector.get('NavigationBarParameterService').setParams({ title: list.name, selectedList: list, workspace, view });
 }
 
 /** Publishes the state of the page to the rest of the client. */
@@ -17,7 +18,7 @@ export function publishPage(page: ListPage, { view, elements, filter }: ListPage
 
   showInHead(page, view);
   $injector.get('TavrinTitleService').setTitle(list.name);
-  $injector.get('SelectedOrganizationService').setSelectedOrganizationIdIfNeeded((workspace as any).organizationId);
+  $injector.get('SelectedOrganizationService').setSelectedOrganizationIdIfNeeded((workspace as Partial<Workspace>).organizationId);
 
   CollectionService.setList(list);
   CollectionService.setView(view);
@@ -68,7 +69,7 @@ export async function completeUrl({ list, transition, $injector, awaitNavigation
   await awaitNavigation();
   // if the URL selects another view, its page is about to load
   if (hasEnded() || $state.params.v !== transition.params().v) return;
-  const params: Record<string, any> = { v: view.shortId, listName: normalizeStringForLink(list.name) };
+  const params: Record<string, string> = { v: view.shortId, listName: normalizeStringForLink(list.name) };
 
   const isFirstPage = !transition.from().name;
   if (!isFirstPage && (TavrinUrlService.isPublicSubdomain() || $injector.get('tavrinIsInsideAnIframe'))) {

@@ -16,8 +16,9 @@ lazyModule('tavrin.dialogs').factory(
     ($translate, CollectionService, TavrinStore, TavrinUiDialogService, appConfig, tavrinLazyLoad) => (parameters) => {
       const { list, elements, validElementcategories, selectedElementUUID, dialogTitleTranslateId, dialogTitle } = parameters;
       const nullable = parameters.nullable === true;
-      const categoryOf = ({ elementcategory }: ListElement) => validElementcategories.find(({ id }) => id === elementcategory);
-      const candidates: ListElement[] = elements.filter(categoryOf);
+      const categoryOf = ({ elementcategory }: Pick<ListElement, 'elementcategory'>) =>
+        validElementcategories.find(({ id }) => id === elementcategory);
+      const candidates = elements.filter(categoryOf) as ListElement[];
       const [staticElements, ownElements] = partition(candidates, (element) => categoryOf(element)?.isStatic);
 
       const initialElement = candidates.find(({ uuid }) => uuid === selectedElementUUID) ?? null;
@@ -29,7 +30,7 @@ lazyModule('tavrin.dialogs').factory(
           'CreateListElementDialog',
         )({
           list,
-          elements,
+          elements: elements as readonly ListElement[],
           selectableElementcategories: validElementcategories,
           initialElementcategoryName: validElementcategories[0]?.name,
         });

@@ -53,6 +53,9 @@ export interface DateEditResult {
   reminder: { offset: Duration } | null;
 }
 
+/** Like the result of the dialog, but the dates can have any form that Moment.js reads. */
+type EnteredDate = Omit<DateEditResult, 'date' | 'endDate'> & { date: MomentInput; endDate: MomentInput };
+
 export type DateFormat = 'date' | 'time' | 'full';
 /** What is shown of a reminder. */
 type ShownReminder = Partial<Pick<Reminder, 'offset' | 'alarmDate' | 'isPostponement' | 'checked_at'>>;
@@ -78,7 +81,7 @@ export interface DateControlService {
   formatDate(value: MomentInput, type: DateFormat): MomentInput;
   getDateControlClassNames(parameters: { entry: ListEntry; element: ListElement; now?: Moment; taskData?: DoneCriterion | null }): string[];
   getReminderClassNames(parameters: { reminder: ShownReminder | null | undefined; now?: Moment }): string[];
-  convertDateEditDialogResultToEntryUpdates(parameters: { result: DateEditResult; listElementUUID: Uuid }): Partial<ListEntry>;
+  convertDateEditDialogResultToEntryUpdates(parameters: { result: EnteredDate; listElementUUID: Uuid }): Partial<ListEntry>;
 }
 
 export interface DateFilterOption {

@@ -43,7 +43,7 @@ export function makeCardContent($injector: Injector) {
         isInEdition?.({ list, listElement, listEntry }) !== false &&
         (!isForHost || isForHost(card.$parent, { args: { listElement, listEntry } })),
     );
-    const maximum = Number.parseInt(card.getLooks()[0], 10);
+    const maximum = Number.parseInt(card.getLooks()[0] as string, 10);
     const count = Number.isNaN(maximum) ? listElements.length : Math.min(maximum, listElements.length);
     return CollectionService.getNonEmptyElements(candidates.slice(0, Math.max(0, count - 1)), listEntry, {
       requireTimeForDate: ['', 'true'].includes(showOnlyTime),
@@ -206,7 +206,7 @@ export function makeCardContent($injector: Injector) {
     timers.set(card, setTimeout(emitRendered, renderedDelay, card));
   }
   function invalidate(card: CardScope, isContentOld: boolean) {
-    if ((card as any).$$destroyed) return;
+    if (card.$$destroyed) return;
     const known = waiting.get(card);
     waiting.set(card, isContentOld || known === true);
     if (known === undefined) card.$evalAsync(() => draw(card));

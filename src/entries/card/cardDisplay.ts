@@ -11,6 +11,9 @@ import type {
   ListEntry,
   PredefinedCategory,
   ReferencedEntry,
+  Reminder,
+  ValueOfPart,
+  ValuePart,
 } from '../../shared/records';
 import { getLabelColors } from '../../shared/utils/colors';
 import { isDayDate } from '../../shared/utils/dates/dates';
@@ -20,7 +23,6 @@ import { unescapeHtml } from '../../shared/utils/html';
 import type { QueuedAction } from '../../shell/contracts';
 import { getNoteTitle } from './noteTitle';
 
-type ReminderOnCard = Record<string, any>;
 type ImageState = 'none' | 'loading' | 'loaded' | 'failed';
 type Value = { listElement: ListElement; listEntry: ListEntry };
 type Progress = { checked: number; total: number };
@@ -75,10 +77,10 @@ interface CardDisplay {
   getStylesForChecklistsProgress(progress: Progress): { width: string };
   getBadgeImageStyles(parameters: { badgeImageSrc: string | null; badgeImageState: ImageState }): { backgroundImage?: string };
   getClassNamesForSynchronizationIndicator(queuedActions: readonly QueuedAction[]): string;
-  getReminderClassNames(reminder: ReminderOnCard, now: Moment): string[];
-  getReminderTitleForAbsoluteReminder(parameters: { reminder: ReminderOnCard }): string;
-  getReminderForDateElement(parameters: { listElement: ListElement; reminders: readonly ReminderOnCard[] }): ReminderOnCard | undefined;
-  getReminderTitleForDateElement(parameters: { listElement: ListElement; reminders: readonly ReminderOnCard[] }): string;
+  getReminderClassNames(reminder: Reminder, now: Moment): string[];
+  getReminderTitleForAbsoluteReminder(parameters: { reminder: Reminder }): string;
+  getReminderForDateElement(parameters: { listElement: ListElement; reminders: readonly Reminder[] }): Reminder | undefined;
+  getReminderTitleForDateElement(parameters: { listElement: ListElement; reminders: readonly Reminder[] }): string;
 }
 
 declare module '../../framework/injectables' {
@@ -102,8 +104,10 @@ const categoriesOnTint = new Set<ElementCategoryName>([
 ]);
 
 /** Returns the entry's value for the field and suffix. */
-export const valueOf = ({ listElement, listEntry }: { listElement: ListElement; listEntry: ListEntry }, suffix: string): any =>
-  (listEntry as Record<string, any>)[`${listElement.uuid}_${suffix}`];
+export const valueOf = <Part extends ValuePart>(
+  { listElement, listEntry }: { listElement: ListElement; listEntry: object },
+  suffix: Part,
+) => (listEntry as Record<string, ValueOfPart<Part> | null | undefined>)[`${listElement.uuid}_${suffix}`];
 
 const findCategory = (element: ListElement, categoryId: number): PredefinedCategory | undefined =>
   element.elementData?.predefinedCategories?.find(({ id }) => id === categoryId);
@@ -232,7 +236,7 @@ module('tavrin.ui').factory(
         getFormulaDisplayString: (value) => valueOf(value, 'valueErrorMessage') || formatNumber(value.listElement, valueOf(value, 'value')),
 
         getDateDisplayString({ showOnlyTime = false, ...value }) {
-          const [date, endDate, duration] = ['date', 'endDate', 'duration'].map((suffix) => valueOf(value, suffix));
+          const [date, endDate, duration] = (['date', 'endDate', 'duration'] as const).map((suffix) => valueOf(value, suffix));
           // all-day dates have no time, even if the flag `hasTime` is missing
           const hasTime = valueOf(value, 'hasTime') !== false && !isDayDate(date);
           if (!date) return '';
@@ -241,7 +245,7 @@ module('tavrin.ui').factory(
         },
         getHierarchyDisplayString(value) {
           const place = valueOf(value, 'value') ?? valueOf(value, 'hierarchy');
-          return place ? ControlService.getDisplayStringForHierarchyValue(place) : '';
+          return place ? ControlService.getDisplayStringForHierarchyValue(place as string) : '';
         },
         getFilesDisplayString: (value) => String(valueOf(value, 'files')?.length ?? 0),
 

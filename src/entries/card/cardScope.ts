@@ -1,12 +1,18 @@
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import type { Injector } from '../../framework/injectables';
-import type { ListElement, ListEntry, UserTag } from '../../shared/records';
+import type { Moment } from '../../shared/dateTime';
+import type { ListElement, ListEntry, Reminder, UserTag } from '../../shared/records';
 import type { QueuedAction } from '../../shell/contracts';
 import type { CardList } from './cardLists';
 import type { TitleEdit } from './titleEdit';
 
 /** The host's settings that can change. */
-type Looks = [maxListElements: any, imagePosition: string | undefined, checkboxPosition: string | undefined, isOneLine: unknown];
+type Looks = [
+  maxListElements: number | string | undefined,
+  imagePosition: string | undefined,
+  checkboxPosition: string | undefined,
+  isOneLine: unknown,
+];
 
 /**
  * The scope of a card, which its parts share. There may be hundreds of cards on a screen, so the scope holds plain values, and
@@ -23,7 +29,7 @@ export interface CardScope extends angular.IScope, CardList {
 
   notificationCount: number;
   userTags: UserTag[];
-  reminders: any[];
+  reminders: Reminder[];
   isSelected: boolean;
   queuedActions: QueuedAction[];
   image: { state: 'none' | 'loading' | 'loaded' | 'failed'; wanted?: string; source?: string };
@@ -31,7 +37,7 @@ export interface CardScope extends angular.IScope, CardList {
   /** The values drawn last. */
   splitElements: ListElement[];
   classNames: readonly string[];
-  followTime?: (now: any) => void;
+  followTime?: (now: Moment) => void;
   checkbox?: { element: JQLite; scope: angular.IScope };
 
   /** Created on the first hover. */
@@ -55,7 +61,7 @@ export function makeCardScopes($injector: Injector) {
   return function setUp(card: CardScope, attributes: angular.IAttributes, redraw: (card: CardScope) => void) {
     const currentOf = (name: string) => {
       const value = $parse(attributes[name])(card.$parent);
-      return ObservableValue.isObservable(value) ? value.getValue() : value;
+      return ObservableValue.isObservable(value) ? (value as ReadOnlyObservableValue<unknown>).getValue() : value;
     };
     const { list$, listElements$, taskData$, selectionModeIsActive$, mayEdit$ } = CardLists.follow(currentOf('list'));
     // assign them one by one: after `Object.assign` browsers store the object in a form that needs much more memory
@@ -84,6 +90,8 @@ export function makeCardScopes($injector: Injector) {
 }
 
 /** Returns the current value of a host's setting, which may be an observable. */
-export function currentValueOf(value: any) {
-  return (value as ReadOnlyObservableValue<unknown> | undefined)?.getValue ? value.getValue() : value;
+export function currentValueOf<Value>(value: Value | ReadOnlyObservableValue<Value>): Value {
+  return (value as ReadOnlyObservableValue<Value> | undefined)?.getValue
+    ? (value as ReadOnlyObservableValue<Value>).getValue()
+    : (value as Value);
 }

@@ -9,6 +9,7 @@ import type {
   ListEntry,
   PredefinedCategory,
   ReferencedEntry,
+  Reminder,
   User,
   UserTag,
 } from '../../shared/records';
@@ -26,8 +27,8 @@ interface CardValuesState {
   customSplitElements: readonly ListElement[];
   taskData: TaskData | null;
   queuedActions: readonly QueuedAction[];
-  reminders: readonly Record<string, any>[];
-  absoluteReminders: readonly Record<string, any>[];
+  reminders: readonly Reminder[];
+  absoluteReminders: readonly Reminder[];
   notificationCount: number;
   checklistsProgress: { checked: number; total: number };
   userTags: readonly UserTag[];
@@ -136,7 +137,7 @@ module('tavrin.ui').factory(
           const { listElement: element, listEntry } = value;
           return display.getSortedCategoryIds({ element, listEntry }).flatMap((categoryId) => {
             // the entry still has the data of categories that were removed from the field
-            const known: PredefinedCategory | undefined = valueOf(value, 'categories_sort')?.find(({ id }: any) => id === categoryId);
+            const known: PredefinedCategory | undefined = valueOf(value, 'categories_sort')?.find(({ id }) => id === categoryId);
             const name = display.getCategoryDisplayString({ element, categoryId }) || known?.name;
             if (!name) return [];
             const style = display.getCategoryStyles({ element, categoryId });
@@ -150,8 +151,8 @@ module('tavrin.ui').factory(
         Subentries(value) {
           const { taskData, showSubentries } = value.state;
           if (showSubentries) return drawReferences(value);
-          const path: string | null = valueOf(value, 'path');
-          const isShown = taskData ? valueOf(value, 'references')?.length > 0 : path?.includes('.');
+          const path = valueOf(value, 'path');
+          const isShown = taskData ? (valueOf(value, 'references')?.length as number) > 0 : path?.includes('.');
           if (!isShown) return [];
           // Without tasks to count, show the entry's path. Not at the top level, where it would look like a count.
           const shown = taskData ? display.getDisplayStringForSubTasks({ ...value, taskData }) : formatSubentryPath(path);

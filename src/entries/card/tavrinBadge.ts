@@ -51,7 +51,7 @@ function makeCards($injector: Injector) {
       mayEdit$,
       taskCheckboxPosition$: ObservableValue('none'),
       isTitleEditable$: computed(card, [list$, listElements$, listEntry$, mayEdit$], titleEdit.isAllowed),
-      hasButtonsRight: (transclude as any).isSlotFilled('additionalHoverButtonsRight'),
+      hasButtonsRight: transclude.isSlotFilled('additionalHoverButtonsRight'),
     });
     linkButtons ??= $injector.get('$compile')($injector.get('$templateCache').get<string>('/templates/tavrinUi/tavrin-ui-badge-buttons')!);
     linkButtons(card, (clone) => void card.element.append(clone!), { parentBoundTranscludeFn: transclude });
@@ -108,11 +108,11 @@ function makeCards($injector: Injector) {
       const { attributes, element, transclude } = card;
       // hosts may interpolate this attribute, so its value is only available now
       card.openAsModal = isAttributeTruthy(attributes, 'openAsModal');
-      if ((transclude as any).isSlotFilled('prepend')) {
+      if (transclude.isSlotFilled('prepend')) {
         const attach = (content?: JQLite) => {
           angular.element('<span class="tavrin-badge-prepend"></span>').append(content!).prependTo(element);
         };
-        transclude(attach, undefined as any, 'prepend');
+        transclude(attach, undefined, 'prepend');
       }
       if (!isOnMobile) for (const type of firstPointer) element[0].addEventListener(type, onFirstPointer);
       card.$on(events.rerender, showOther);

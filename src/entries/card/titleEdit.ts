@@ -5,7 +5,7 @@ import { onScopeEnd } from '../../binding/scopeEnd';
 import type { Injector } from '../../framework/injectables';
 import { userAddons } from '../../shared/constants/addons';
 import { textTypes } from '../../shared/constants/texts';
-import type { ListElement, User } from '../../shared/records';
+import type { ListElement, User, ValuesByKey } from '../../shared/records';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { escapeMarkup } from '../../shared/utils/html';
 import { toPlainText } from '../../shared/utils/plainText';
@@ -69,7 +69,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     const key = keyOfTitle();
     let end = () => {};
     const shown = $q<void>((resolve) => {
-      end = listEntry$.onChange((entry) => (entry as Record<string, any>)[key] === title && resolve());
+      end = listEntry$.onChange((entry) => entry[key] === title && resolve());
     });
     return { shown, end };
   }
@@ -78,16 +78,16 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
   function openMenu() {
     if (closeMenu) return;
     const tags = $injector.get('TavrinUserTagsService');
-    const menuScope: angular.IScope = Object.assign(scope.$new(), {
+    const menuScope = Object.assign(scope.$new(), {
       list: list$.getValue(),
       listEntry: listEntry$.getValue(),
       badgeDomElement: element,
       userTags$: ObservableValue(scope.userTags),
       userTagsAddon$: ObservableValue($injector.get('TavrinAddonService').getUserAddon(userAddons.USER_TAGS.id)),
       transcludeAdditionalControls: (attach: angular.ICloneAttachFunction) =>
-        (transclude as any).isSlotFilled('additionalControls') && transclude(attach, undefined as any, 'additionalControls'),
+        transclude.isSlotFilled('additionalControls') && transclude(attach, undefined, 'additionalControls'),
     });
-    const readTags = () => (menuScope as any).userTags$.setValue(tags.getTagsForListEntry(listEntry$.getValue()));
+    const readTags = () => menuScope.userTags$.setValue(tags.getTagsForListEntry(listEntry$.getValue()));
     onScopeEnd(menuScope, tags.onTagsChanged(readTags), tags.onTagAssignmentsChanged(readTags));
     const menu = $injector.get('$compile')(
       `<tavrin-badge-edit-shadow list="list" list-entry="listEntry" badge-dom-element="badgeDomElement"
@@ -191,7 +191,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
     // the card has been scrolled away, and shows another entry now
     if (listEntry$.getValue().uuid !== uuid) return;
     const [key, displayKey] = [entryValueKey(persons, 'persons'), entryValueKey(persons, 'persons_sort')] as const;
-    const listEntry: Record<string, any> = listEntry$.getValue();
+    const listEntry = listEntry$.getValue() as ValuesByKey;
     const ids: number[] = listEntry[key] ?? [];
     if (ids.includes(user.id)) return;
     const kept = persons.elementData?.multiple === false ? -1 : 0;
@@ -226,7 +226,7 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
       // on phones a tap opens the entry, but new entries (such as nodes of a mind map) can be named right away
       if ((isOnMobile && !skipsMenu) || !isAllowed()) return false;
       setEditState(true);
-      const { [keyOfTitle()]: text, [`${keyOfTitle()}Type`]: textType } = listEntry$.getValue() as Record<string, any>;
+      const { [keyOfTitle()]: text, [`${keyOfTitle()}Type` as const]: textType } = listEntry$.getValue() as ValuesByKey;
       // formatted titles are edited as plain text, otherwise their tags would become text
       return { value: textType === textTypes.HTML ? toPlainText(text ?? '', textType) : (text ?? '') };
     },
@@ -236,14 +236,14 @@ export function makeTitleEdit({ $injector, scope, badgeIsInEditMode$ }: Options)
       setEditState(false);
       scope.$emit(events.titleEditModeChanged, false);
       if (newText === oldText) return undefined;
-      const values: Record<string, any> = $injector.get('CollectionService').getListEntryUpdateOrCreateParams({
+      const values = $injector.get('CollectionService').getListEntryUpdateOrCreateParams({
         text: newText,
         list: list$.getValue(),
         listElements: listElements$.getValue()!,
         listEntry: listEntry$.getValue(),
-      });
-      const isFormatted = (listEntry$.getValue() as Record<string, any>)[`${keyOfTitle()}Type`] === textTypes.HTML;
-      const title = isFormatted ? escapeMarkup(values[keyOfTitle()]) : values[keyOfTitle()];
+      }) as ValuesByKey;
+      const isFormatted = listEntry$.getValue()[`${keyOfTitle()}Type`] === textTypes.HTML;
+      const title = isFormatted ? escapeMarkup(values[keyOfTitle()]!) : values[keyOfTitle()];
       const { shown, end } = whenShown(title);
       return $q.race([update({ ...values, [keyOfTitle()]: title }), shown]).finally(end);
     },

@@ -1,13 +1,14 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
+import type { MomentInput } from '../../shared/dateTime';
 import type { Checklist, List, ListElement, ListEntry, RecurrenceRule, Uuid } from '../../shared/records';
 import type { DialogHandle } from '../../ui/contracts';
 import type { FilterOrTree, ListsOfWorkspace, SetValueResult } from '../../workspaces/contracts';
 
 /** A date as picked by the user: date objects, strings or Moment.js values. */
 export interface EntryDate {
-  date: any;
+  date: MomentInput;
   hasTime: boolean;
-  endDate?: any;
+  endDate?: MomentInput;
   /** A number and a unit, separated by a blank. */
   duration?: string | null;
 }

@@ -1,8 +1,18 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
 import type { VirtualElement } from '../../collection/contracts';
 import type { Moment } from '../../shared/dateTime';
-import type { FilterTree, List, ListElement, ListEntry, Occurrence, RecurrenceRule, Uuid, WorkspaceWithLists } from '../../shared/records';
-import type { DialogHandle, Drake } from '../../ui/contracts';
+import type {
+  ElementCategory,
+  FilterTree,
+  List,
+  ListElement,
+  ListEntry,
+  Occurrence,
+  RecurrenceRule,
+  Uuid,
+  WorkspaceWithLists,
+} from '../../shared/records';
+import type { DialogHandle, DragOptions, Drake } from '../../ui/contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
@@ -200,10 +210,19 @@ export interface ListEntriesDndConfig {
   /** Defaults to "list-entry-uuid". */
   listEntryIdentifierAttribute?: string;
   /** Options of the drag-and-drop library. */
-  dragConfig?: Record<string, any>;
+  dragConfig?: DragOptions;
   getMinDropzoneHeightDuringDragAndDrop?: () => number;
-  onDragInstanceReady?: (parameters: { dragInstance: any }) => void;
+  onDragInstanceReady?: (parameters: { dragInstance: Drake }) => void;
   drop?: (event: ListEntriesDropEvent) => void;
+}
+
+/** The value of a field, with what its printed form needs. */
+export interface PrintedValue {
+  list: List;
+  listEntry: ListEntry;
+  element: ListElement;
+  ecMap: Readonly<Record<number, ElementCategory>>;
+  elements: readonly ListElement[];
 }
 
 declare module '../../framework/injectables' {
@@ -226,7 +245,7 @@ declare module '../../framework/injectables' {
       options?: { includeComments?: boolean };
     }) => angular.IPromise<string>;
     /** Functions that render a value for printing, by element category. */
-    ElementsHTMLTemplates: { readonly [category: string]: ((parameters: any) => string | PromiseLike<string>) | undefined };
+    ElementsHTMLTemplates: { readonly [category: string]: ((parameters: PrintedValue) => string | PromiseLike<string>) | undefined };
     /** The side panel with entries of many lists. */
     GlobalEntriesSidepanel: (parameters: {
       restrictToListIds$: ObservableValue<number[] | null>;

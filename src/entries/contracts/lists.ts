@@ -1,5 +1,5 @@
 import type { ObservableValue, ReadOnlyObservableValue } from '../../binding/contracts';
-import type { List, ListElement, ListEntry } from '../../shared/records';
+import type { List, ListElement, ListEntry, Workspace } from '../../shared/records';
 import type { CardImagePosition } from './card';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
@@ -27,7 +27,7 @@ export interface AddItemControlConfig {
   onListSelected?: (parameters: { list: List; listsById: Readonly<Record<number, List>> }) => void;
   showListSelection?: boolean;
   selectListDialog?: unknown;
-  workspaces?: ObservableValue<any> | readonly any[];
+  workspaces?: ObservableValue<readonly Workspace[]> | readonly Workspace[];
 }
 
 /** Class names and keys by which hosts find the row for adding entries. */

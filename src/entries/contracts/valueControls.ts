@@ -1,4 +1,4 @@
-import type { ObservableValue } from '../../binding/contracts';
+import type { KeyPress, ObservableValue } from '../../binding/contracts';
 
 export interface ControlModi {
   readonly READ: 'read';
@@ -10,7 +10,7 @@ export type ControlMode = ControlModi[keyof ControlModi];
 export interface ControlOptions {
   handlesVertical: boolean;
   /** Whether the control handles the Enter key itself. */
-  handlesEnter: boolean | ((event: any) => boolean);
+  handlesEnter: boolean | ((event: KeyPress) => boolean);
   /** If false, a click selects the control but does not start an edit. */
   hasEditMode: boolean;
   setToReadWhenKeyboardWillHideOnIOS: boolean;
@@ -25,9 +25,13 @@ export interface ValueControlScope extends angular.IScope {
   /** Saves the edit if the value has changed. */
   update?(): unknown;
   /** Restores the stored value. */
-  reset?(event?: any): unknown;
+  reset?(event?: unknown): unknown;
   focusMe?(): void;
-  [more: string]: any;
+  /** Replaces texts of the control. */
+  wording?: Readonly<Record<string, string>>;
+  /** Options for the dialog of a date. */
+  getDefaultDateEditDialogParams?(): object;
+  [more: string]: unknown;
 }
 
 /** The modes of value controls, and the control of the entry details that is selected or edited. */

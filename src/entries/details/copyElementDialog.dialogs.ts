@@ -17,7 +17,7 @@ lazyModule('tavrin.dialogs').factory(
       dialogClassNames: ['tavrin-ui-dialog--small'],
       isForm: true,
       controllerAs: 'copyElementController',
-      controller: inject(['$scope', '$dialog'], function (this: any, $scope, $dialog) {
+      controller: inject(['$scope', '$dialog'], function (this: { duplicateElement(): void }, $scope, $dialog) {
         const name$ = ObservableValue(listElement.name);
         const copyEntryValues$ = ObservableValue(false);
         expose($scope, {

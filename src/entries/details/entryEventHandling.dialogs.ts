@@ -6,10 +6,14 @@ import { followTypedText } from '../../binding/utils/typedText';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { List, ListEntry } from '../../shared/records';
+import type { List, ListElement, ListEntry } from '../../shared/records';
 import type { ValueControlScope } from '../contracts';
 
-type Control = ValueControlScope & { listEntry$: { getValue(): ListEntry }; list$: { getValue(): List } };
+type Control = ValueControlScope & {
+  listEntry$: { getValue(): ListEntry };
+  list$: { getValue(): List };
+  listElement$: { getValue(): ListElement };
+};
 
 const isOnIos = () => /iPad|iPhone|iPod/.test(navigator.userAgent);
 
@@ -35,7 +39,7 @@ lazyModule('tavrin.dialogs').directive(
       link(scope: angular.IScope, element: JQLite) {
         const { READ, SELECTED, EDIT } = controls.ControlModi;
         const name = utils.getNamespaceEventsFn(`entryArrowNavigation${scope.$id}`);
-        const page = angular.element(window) as JQuery<any>;
+        const page = angular.element(window);
         const body = angular.element(document.body);
 
         const scopeOf = (control?: JQLite | null): Control | undefined => control?.data(controls.DATA_SCOPE);
@@ -124,13 +128,13 @@ lazyModule('tavrin.dialogs').directive(
             }
             next = chosen;
             await ending.isSaved;
-            if (next !== chosen || (scope as any).$$destroyed) return;
+            if (next !== chosen || scope.$$destroyed) return;
             next = undefined;
           }
           if (!control.controlOptions.hasEditMode) return;
           const { id: listId, workspaceId } = control.list$.getValue();
           const mayEdit = await TavrinStore.currentUser().hasPermissions({ listId, workspaceId, permissions: ['updateListEntries'] });
-          if (!mayEdit || (scope as any).$$destroyed) return;
+          if (!mayEdit || scope.$$destroyed) return;
 
           // another click may have selected a control in the meantime
           if (controls.selectedControl && controls.selectedControl[0] !== chosen[0]) void setToRead(controls.selectedControl);
@@ -148,7 +152,7 @@ lazyModule('tavrin.dialogs').directive(
           setTimeout(() => control.focusMe?.());
         }
 
-        function onClick(event: JQuery.ClickEvent) {
+        function onClick(event: JQuery.TriggeredEvent) {
           if (isReleaseOfGesture(event, TavrinGlobalEventService)) {
             event.preventDefault();
             return;
@@ -166,16 +170,16 @@ lazyModule('tavrin.dialogs').directive(
         const leaveControl = () => void setToRead(controls.selectedControl);
 
         /** Tab saves the value and moves on to the next field. Editors that accept tabs keep the focus. */
-        function onTab(event: any) {
+        function onTab(event: JQuery.TriggeredEvent) {
           const selected = controls.selectedControl?.[0];
           if (event.key !== 'Tab' || !selected?.contains(event.target)) return;
           setTimeout(() => {
             if (controls.selectedControl?.[0] === selected && !selected.contains(document.activeElement)) inDigest(scope, leaveControl);
           });
         }
-        body.on(name('click'), onClick as any);
+        body.on(name('click'), onClick);
         element.on(name('mousedown'), '[details-view-dnd-item-handle]', () => inDigest(scope, leaveControl));
-        page.on(name('keydown'), (event: any) => {
+        page.on(name('keydown'), (event: JQuery.TriggeredEvent) => {
           keys.handleKey(event);
           onTab(event);
         });

@@ -24,6 +24,19 @@ const titleMarkup = `<div class="tavrin-grouped-list-entries__group-title">
   <span ng-if="::!hasGroupTitle" class="tavrin-one-line-ellipsis" tav-bind="row$.title"></span>
 </div>`;
 
+interface PaneScope extends angular.IScope {
+  onScroll(pane: HTMLElement): void;
+  onHeightsMeasured(heights: { row: EntryRow; height: number }[]): void;
+}
+
+interface RowScope extends angular.IScope {
+  row$: ReadOnlyObservableValue<EntryRow>;
+  swipeMenuEnabled$: ReadOnlyObservableValue<boolean>;
+  animationsAreActive$: ReadOnlyObservableValue<boolean>;
+  badgeConfig$: ReadOnlyObservableValue<{ checkboxMode?: string; openAsModal?: boolean }>;
+  getStylesForRow(row: EntryRow): { height?: string; minHeight?: string };
+}
+
 interface RowsController {
   observe(element: HTMLElement): () => void;
 }
@@ -37,9 +50,9 @@ module('tavrin.viewModi')
     'tavrinGroupedListEntriesPane',
     inject([], () => ({
       restrict: 'A',
-      controller: inject(['$element', '$scope'], function (this: RowsController, $element, $scope: any) {
+      controller: inject(['$element', '$scope'], function (this: RowsController, $element, $scope) {
         const [pane] = $element;
-        const onScroll = () => $scope.onScroll(pane);
+        const onScroll = () => ($scope as PaneScope).onScroll(pane);
         pane.addEventListener('scroll', onScroll, { passive: true });
 
         // A row that the user has touched may have an open menu or pending work for its entry, so it is not reused for another
@@ -55,7 +68,7 @@ module('tavrin.viewModi')
             // a height of 0 means that the row is being dragged or has been removed
             return row && height > 0 ? { row, height } : [];
           });
-          $scope.onHeightsMeasured(heights);
+          ($scope as PaneScope).onHeightsMeasured(heights);
         });
         this.observe = (element) => {
           observer.observe(element);
@@ -97,7 +110,7 @@ module('tavrin.viewModi')
         const linkSwipeMenu = tavrinIsOnMobile ? $compile(swipeMenuMarkup) : undefined;
 
         /** Creates the swipe menu on the first touch of the row, early enough for the menu to receive that touch. */
-        function prepareSwipeMenu(scope: any, element: JQLite) {
+        function prepareSwipeMenu(scope: RowScope, element: JQLite) {
           let removeMenu: (() => void) | undefined;
           const add = () => {
             if (removeMenu || !scope.row$.getValue().listEntry || !scope.swipeMenuEnabled$.getValue()) return;
@@ -118,7 +131,7 @@ module('tavrin.viewModi')
         }
 
         return (
-          scope: any,
+          scope: RowScope,
           element: JQLite,
           _attributes: angular.IAttributes,
           pane: RowsController,

@@ -53,7 +53,7 @@ module('tavrin.viewModi')
         'utils',
       ],
       function (
-        this: Record<string, any>,
+        this: object,
         $attrs,
         $element,
         $injector,
@@ -211,7 +211,7 @@ module('tavrin.viewModi')
           workspacesWithLists$,
           addEntryPlaceholder$: computed($scope, [selectedList$], (selected) => {
             const id = parentEntry ? 'LIST_ENTRIES.ADD_SUBENTRY' : 'LIST_ENTRIES.ADD_ENTRY';
-            return `${$translate.instant(id, SharedAppLogic.getEntryInterpolateParamsForList(selected) as any)}${textEllipsis}`;
+            return `${$translate.instant(id, SharedAppLogic.getEntryInterpolateParamsForList(selected))}${textEllipsis}`;
           }),
           showListSelection: Boolean(bound.showListSelection),
           showSpinnerDuringCreation,

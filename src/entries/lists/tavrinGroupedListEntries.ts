@@ -41,7 +41,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       $attrs,
       $element,
       $injector,
-      $scope: angular.IScope & Record<string, any>,
+      $scope: angular.IScope,
       $transclude,
       $translate,
       MobileStateTransitionService,
@@ -185,7 +185,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         (isWanted, groups, hasFailed, rowCount) => (isWanted ?? true) && groups.length === 0 && !hasFailed && rowCount === 0,
       );
 
-      const badgeConfig$ = ObservableValue<Record<string, any>>({
+      const badgeConfig$ = ObservableValue<Record<string, unknown>>({
         maxNumberOfElementsInBadge: 'MAX',
         imagePosition: 'right',
         splitElementsFilter: (args: object) => bound.splitElementsFilter?.(args) !== false,
@@ -254,8 +254,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
           $scope,
           [bound.placeholderText$, lists$],
           (text, lists) =>
-            text ??
-            $translate.instant('NO_ENTRIES', SharedAppLogic.getEntryInterpolateParamsForList(lists.length === 1 ? lists[0] : null) as any),
+            text ?? $translate.instant('NO_ENTRIES', SharedAppLogic.getEntryInterpolateParamsForList(lists.length === 1 ? lists[0] : null)),
         ),
         /** Whether the placeholder invites the user to type in the row above. On touch devices, that row has a button instead. */
         invitesToWrite$: computed(
@@ -263,8 +262,8 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
           [addLine.addItemControlConfig$, bound.placeholderText$],
           (config, text) => config !== null && text === undefined && !tavrinIsOnMobile,
         ),
-        hasPlaceholder: ($transclude as any).isSlotFilled('placeholder'),
-        hasGroupTitle: ($transclude as any).isSlotFilled('groupTitle'),
+        hasPlaceholder: $transclude.isSlotFilled('placeholder'),
+        hasGroupTitle: $transclude.isSlotFilled('groupTitle'),
         ...keyboard,
         label$: computed($scope, [lists$], (lists) => lists.map(({ name }) => name).join(', ')),
         loadMoreListEntries,
@@ -297,7 +296,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
 
       const api: GroupedListEntriesApi = { listsById$, listElementsPerList$, listEntries$, forceRerender, exportAsPDF };
       $element.data(dataKey, api);
-      (bound.api$ as Observable<any> | undefined)?.setValue(api);
+      (bound.api$ as Observable<GroupedListEntriesApi | null> | undefined)?.setValue(api);
 
       updateSources();
       for (const source of [lists$, listElementsPerList$, bound.filterDependencies$]) follow(source.onChange(updateSources));
@@ -305,7 +304,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         isDestroyed = true;
         clearTimeout(animationTimer);
         $element.removeData(dataKey);
-        (bound.api$ as Observable<any> | undefined)?.setValue(null);
+        (bound.api$ as Observable<GroupedListEntriesApi | null> | undefined)?.setValue(null);
       });
     },
   ),

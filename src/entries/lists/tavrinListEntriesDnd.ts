@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ListEntry } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
-import type { Drake } from '../../ui/contracts';
+import type { DragOptions, Drake } from '../../ui/contracts';
 import type { ListEntriesDndConfig, ListEntriesDropEvent } from '../contracts';
 
 const optionalFunction = { type: ['function', 'undefined'] } as const;
@@ -61,7 +61,7 @@ module('tavrin.viewModi').directive(
           return;
         }
         element.addClass(classes.container);
-        let config: ListEntriesDndConfig & { dragConfig: Record<string, any>; listEntryIdentifierAttribute: string };
+        let config: ListEntriesDndConfig & { dragConfig: DragOptions; listEntryIdentifierAttribute: string };
         try {
           config = validateParameters(given, parameters) as typeof config;
         } catch (error) {
@@ -130,7 +130,7 @@ module('tavrin.viewModi').directive(
             .element(item as HTMLElement)
             .closest(`.${VirtualScroller.CLASSES.container}`)
             .data(VirtualScroller.DATA.API);
-        const page = angular.element(window) as JQuery<any>;
+        const page = angular.element(window);
         const keydown = `keydown.${namespace}${scope.$id}`;
 
         drake.on('drag', (item: Element, source: Element) => {
@@ -139,7 +139,7 @@ module('tavrin.viewModi').directive(
           scrollerId = item.closest(`[${created}]`)?.getAttribute(created) ?? undefined;
           $rootScope.$emit('tavrin-list-entries-dnd:drag', scrollerId, item, source);
           TavrinGlobalEventService.requestExclusiveKeyListenerAccess(namespace);
-          page.on(keydown, (event: any) => {
+          page.on(keydown, (event: JQuery.TriggeredEvent) => {
             if (event.keyCode !== ESC || !TavrinGlobalEventService.hasKeyListenerAccess(namespace, event)) return;
             event.stopImmediatePropagation();
             drake.cancel(true);

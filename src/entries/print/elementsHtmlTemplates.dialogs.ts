@@ -2,21 +2,14 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { filterTermModi } from '../../shared/constants/filters';
 import { textTypes } from '../../shared/constants/texts';
-import type { ElementCategory, FileRecord, FilterTerm, List, ListElement, ListEntry } from '../../shared/records';
+import type { FileRecord, FilterTerm, List, ListElement, ListEntry } from '../../shared/records';
 import { getTextColorOn } from '../../shared/utils/colors';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { isTaskDone } from '../../shared/utils/entries/tasks';
 import { escapeMarkup } from '../../shared/utils/html';
+import type { PrintedValue } from '../contracts';
 import { loadAllEntries } from '../loadAllEntries';
 import { block, bullets, div, header, storedText, tag, tick } from './markup';
-
-interface PrintedValue {
-  list: List;
-  listEntry: ListEntry;
-  element: ListElement;
-  ecMap: Readonly<Record<number, ElementCategory>>;
-  elements: readonly ListElement[];
-}
 
 const largestImage = 400;
 const indent = 25;

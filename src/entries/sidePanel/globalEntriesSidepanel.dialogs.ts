@@ -2,6 +2,7 @@ import '/templates/entries/side-panel.css';
 import type { ObservableValue as Observable } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
+import type { VirtualElement } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListElement } from '../../shared/records';
@@ -93,7 +94,7 @@ lazyModule('tavrin.dialogs').factory(
               passes,
               getFilter,
               getAddEntryDialog,
-              describeFilter: (filterTree: FilterTree | null, elements: readonly unknown[] = []) =>
+              describeFilter: (filterTree: FilterTree | null, elements: readonly (ListElement | VirtualElement)[] = []) =>
                 $injector.get('stringifyFilterTree')({ filterTree, elements }),
               VirtualFilterDialog: () =>
                 $injector.get('tavrinLazyLoad').makeDialog('tavrin.dialogs', 'VirtualFilterDialog')({

@@ -107,7 +107,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
 
       expose($scope, {
         ...bindings,
-        ...makeEntryActions(bindings as any),
+        ...makeEntryActions(bindings),
         showTaskCheckbox: bindings.showTaskCheckbox !== false,
         scrollTopBreakpointForEntryTitle,
         isOnMobile,

@@ -1,7 +1,16 @@
 import { listEmailHosts } from '../../constants/addons';
 import { type TaskStatus, taskStatus } from '../../constants/lists';
 import type { Moment } from '../../dateTime';
-import type { AppType, ElementCategory, List, ListElement, ListEntry, PredefinedCategory, ResourceTag } from '../../records';
+import type {
+  AppType,
+  ElementCategory,
+  List,
+  ListElement,
+  ListEntry,
+  PredefinedCategory,
+  ReferencedEntry,
+  ResourceTag,
+} from '../../records';
 import { getEndDate, isDateBetween } from '../dates/dates';
 import { readDate } from '../dates/universalMoment';
 import { validateParameters } from '../validateParameters';
@@ -92,7 +101,7 @@ export type DoneCriterion = { listElementKey: string; done?: Pick<PredefinedCate
 type Entry = Partial<ListEntry> | Readonly<Record<string, unknown>>;
 
 /** The one meaning of "done": an entry has the category of finished tasks and no other. Without such a category nothing is done. */
-export function isTaskDone(entry: Entry, { listElementKey, done }: DoneCriterion): boolean {
+export function isTaskDone(entry: Entry | ReferencedEntry, { listElementKey, done }: DoneCriterion): boolean {
   const chosen = (entry as Record<string, unknown>)[listElementKey];
   return Boolean(done) && Array.isArray(chosen) && chosen.length === 1 && chosen[0] === done?.id;
 }
@@ -100,7 +109,7 @@ export function isTaskDone(entry: Entry, { listElementKey, done }: DoneCriterion
 /** Entries, as far as they can be counted: a long view does not hold a record of each. */
 export interface Countable {
   length: number;
-  filter(test: (entry: Entry) => boolean): { length: number };
+  filter(test: (entry: Entry | ReferencedEntry) => boolean): { length: number };
 }
 
 interface TaskProgress {
