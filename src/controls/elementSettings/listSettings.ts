@@ -45,13 +45,13 @@ lazyModule('tavrin.controls.settings')
     inject(['connectSettingsEditor', 'SharedAppLogic'], (connectSettingsEditor, SharedAppLogic) =>
       settingsDirective('/lazy-modules/tavrin.controls.settings/subentries_settings', (scope, attributes) => {
         const editor = connectSettingsEditor(scope, attributes);
-        editor.addSwitches({ showPath: true, hasMirror: false });
+        const { hasMirror } = editor.addSwitches({ showPath: true, hasMirror: false });
         const shouldHasMirrorToggleBeDisabled = editor.modus !== 'add';
         expose(editor, {
           entryInterpolateParams: SharedAppLogic.getEntryInterpolateParamsForList(editor.list),
           shouldHasMirrorToggleBeDisabled,
           toggleHasMirror() {
-            if (!shouldHasMirrorToggleBeDisabled) editor.hasMirror.toggle();
+            if (!shouldHasMirrorToggleBeDisabled) hasMirror.toggle();
           },
         });
       }),

@@ -1,3 +1,4 @@
+import { mapValues } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
@@ -23,8 +24,7 @@ interface SettingsEditor extends angular.IScope {
   /** "add" for a new field. */
   modus?: string;
   /** Adds switches for settings of the field, with the same names on the scope. */
-  addSwitches(defaults: Record<string, boolean>): void;
-  [more: string]: any;
+  addSwitches<Name extends string>(defaults: Record<Name, boolean>): Record<Name, Switch>;
 }
 
 export interface Switch {
@@ -59,16 +59,18 @@ lazyModule('tavrin.controls.settings').factory(
 
     editor.addSwitches = (defaults) => {
       const { elementData } = editor.element;
-      for (const [name, byDefault] of Object.entries(defaults)) {
+      const switches = mapValues(defaults, (byDefault, name): Switch => {
         const isOn$ = ObservableValue<boolean>((elementData[name] as boolean | undefined) ?? byDefault);
-        editor[name] = {
+        return {
           isOn$,
           toggle() {
             isOn$.setValue(!isOn$.getValue());
             elementData[name] = isOn$.getValue();
           },
-        } satisfies Switch;
-      }
+        };
+      });
+      Object.assign(editor, switches);
+      return switches;
     };
     return editor;
   }),

@@ -58,8 +58,9 @@ lazyModule('tavrin.controls.filter')
             editor.change({ level: option?.level });
           }
 
+          const selectDialogTitle = $translate.instant('ELEMENTCATEGORIES.HIERARCHY');
           expose(editor, {
-            selectDialogTitle: $translate.instant('ELEMENTCATEGORIES.HIERARCHY'),
+            selectDialogTitle,
             hierarchyLevelOptions,
             selectedHierarchyLevel$,
             setHierarchyLevel,
@@ -69,7 +70,7 @@ lazyModule('tavrin.controls.filter')
                 'tavrin.dialogs',
                 'TavrinUiSelectDialog',
               )({
-                title: editor.selectDialogTitle,
+                title: selectDialogTitle,
                 key: 'level',
                 displayKey: 'name',
                 options: hierarchyLevelOptions,
@@ -124,8 +125,9 @@ lazyModule('tavrin.controls.filter')
             };
           }
 
+          const selectDialogTitle = $translate.instant('ELEMENTCATEGORIES.DATE');
           expose(editor, {
-            selectDialogTitle: $translate.instant('ELEMENTCATEGORIES.DATE'),
+            selectDialogTitle,
             dateFilterOptions,
             selectedDateFilter$,
             setDateFilterType(option: DateFilterOption | null) {
@@ -138,7 +140,7 @@ lazyModule('tavrin.controls.filter')
                 'tavrin.dialogs',
                 'TavrinUiSelectDialog',
               )({
-                title: editor.selectDialogTitle,
+                title: selectDialogTitle,
                 key: 'dateType',
                 displayKey: 'name',
                 groupBy: 'group',

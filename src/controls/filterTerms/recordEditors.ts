@@ -76,7 +76,7 @@ lazyModule('tavrin.controls.filter')
           const { elementData } = filterTerm.element as ListElement;
           const isOfOtherList = filterTerm.elementcategory.name === 'References';
           const targetList: List = isOfOtherList ? (elementData.childList as List) : editor.list;
-          const targetListElements: ListElement[] = isOfOtherList ? (elementData.childListElements as ListElement[]) : editor.listElements;
+          const targetListElements = isOfOtherList ? (elementData.childListElements as ListElement[]) : editor.listElements;
 
           const uuids$ = ObservableValue<Uuid[]>((filterTerm.filterReferences as Uuid[] | undefined) ?? []);
           const entries$ = scope.AsyncComputedObservableValue(

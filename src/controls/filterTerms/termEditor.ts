@@ -1,17 +1,19 @@
 import type { ListFilter, ListFilterTerm } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
+import type { List, ListElement } from '../../shared/records';
 import { isTermActive } from './isTermActive';
 
 /** The scope that all editors have in common. */
 interface TermEditor extends angular.IScope {
   filter: ListFilter;
   filterTerm: ListFilterTerm;
+  list: List;
+  listElements: readonly ListElement[];
   /** The container in which selection dialogs open as further pages. */
   dialogContainerKey?: string;
   /** Writes values to the term, and notifies the subscribers of the filter. */
   change(values?: Record<string, unknown>): void;
-  [more: string]: any;
 }
 
 declare module '../../framework/injectables' {
