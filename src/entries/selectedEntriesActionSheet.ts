@@ -1,6 +1,7 @@
 import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
+import type { SelectedEntries } from './contracts';
 
 module('tavrin.collection.entry').directive(
   'tavrinSelectedEntriesActionSheet',
@@ -10,7 +11,10 @@ module('tavrin.collection.entry').directive(
     replace: true,
     templateUrl: '/templates/entries/tavrin-selected-entries-action-sheet',
     controller: inject(['$scope', '$attrs'], ($scope, $attrs) => {
-      expose($scope, { appConfig, ...tavgularComponentBindings($scope, $attrs, { selectedEntriesLogic: '*' }) });
+      expose($scope, {
+        appConfig,
+        ...tavgularComponentBindings<{ selectedEntriesLogic: SelectedEntries }>($scope, $attrs, { selectedEntriesLogic: '*' }),
+      });
     }),
   })),
 );

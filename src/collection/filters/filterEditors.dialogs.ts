@@ -1,4 +1,4 @@
-import type { ObservableValue as Observable } from '../../binding/contracts';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -7,6 +7,16 @@ import { isFilterEmpty, isMultiLevelFilter } from '../../shared/utils/filters/fi
 import type { ListFilter } from '../contracts';
 
 type ChosenOption = { element: ListElement };
+
+interface EditorBindings {
+  list$: ReadOnlyObservableValue<List>;
+  listElements$: ReadOnlyObservableValue<ListElement[]>;
+  selectedFilter$: Observable<ListFilter | null>;
+  offerToSaveFilter$: ReadOnlyObservableValue<boolean>;
+  dialogContainerKey: string;
+}
+
+type SavedFiltersBindings = Omit<EditorBindings, 'offerToSaveFilter$'> & { savedFilters$: ReadOnlyObservableValue<ListFilter[]> };
 
 /** Adds a term for the chosen field. Notifies subscribers if the term is active without a value. */
 export const addTerm = (filter: ListFilter, { element }: ChosenOption) => {
@@ -20,16 +30,16 @@ lazyModule('tavrin.dialogs')
     controller: inject(
       ['$attrs', '$element', '$scope', 'FilterDialogService', 'tavgularComponentBindings', 'tavrinIsOnMobile', 'tavrinLazyLoad'],
       ($attrs, $element, $scope, FilterDialogService, tavgularComponentBindings, tavrinIsOnMobile, tavrinLazyLoad) => {
-        const bindings = tavgularComponentBindings($scope, $attrs, {
+        const bindings = tavgularComponentBindings<EditorBindings>($scope, $attrs, {
           list$: '<',
           listElements$: '<',
           selectedFilter$: '=',
           offerToSaveFilter$: '$',
           dialogContainerKey: '*',
-        } as const);
-        const selectedFilter$: Observable<ListFilter | null> = bindings.selectedFilter$;
-        const list: List = bindings.list$.getValue();
-        const getElements = (): ListElement[] => bindings.listElements$.getValue();
+        });
+        const selectedFilter$ = bindings.selectedFilter$;
+        const list = bindings.list$.getValue();
+        const getElements = () => bindings.listElements$.getValue();
 
         // notify on every change of the filter, although it stays the same object
         const filter$ = $scope.setupObservableValue<ListFilter>((observable) => {
@@ -91,18 +101,19 @@ lazyModule('tavrin.dialogs')
     controller: inject(
       ['$attrs', '$scope', 'tavgularComponentBindings', 'tavrinLazyLoad'],
       ($attrs, $scope, tavgularComponentBindings, tavrinLazyLoad) => {
-        const { savedFilters$, selectedFilter$, list$, listElements$, dialogContainerKey } = tavgularComponentBindings($scope, $attrs, {
-          dialogContainerKey: '*',
-          selectedFilter$: '=',
-          savedFilters$: '<',
-          list$: '<',
-          listElements$: '<',
-        } as const);
+        const { savedFilters$, selectedFilter$, list$, listElements$, dialogContainerKey } =
+          tavgularComponentBindings<SavedFiltersBindings>($scope, $attrs, {
+            dialogContainerKey: '*',
+            selectedFilter$: '=',
+            savedFilters$: '<',
+            list$: '<',
+            listElements$: '<',
+          });
 
         expose($scope, {
           selectedFilter$,
           dialogContainerKey,
-          sections$: computed($scope, [savedFilters$], (filters: ListFilter[]) => {
+          sections$: computed($scope, [savedFilters$], (filters) => {
             const sections = [
               { translateId: 'PRIVATE', filters: filters.filter(({ isPublic }) => isPublic !== true) },
               { translateId: 'PUBLIC', filters: filters.filter(({ isPublic }) => isPublic === true) },

@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -26,11 +27,11 @@ lazyModule('tavrin.dialogs').component('tavrinSaveFilterInViewRow', {
   controller: inject(
     ['$attrs', '$scope', 'appConfig', 'CollectionService', 'ObservableValue', 'tavgularComponentBindings'],
     ($attrs, $scope, appConfig, CollectionService, ObservableValue, tavgularComponentBindings) => {
-      const given$ = tavgularComponentBindings($scope, $attrs, { filter$: '<' } as const).filter$;
+      const given$ = tavgularComponentBindings<{ filter$: ReadOnlyObservableValue<ListFilter> }>($scope, $attrs, { filter$: '<' }).filter$;
       // notify on every change of the filter, although it stays the same object
       const filter$ = $scope.setupObservableValue<ListFilter>((observable) => {
         let stopFollowing = () => {};
-        const stop = given$.stream((filter: ListFilter) => {
+        const stop = given$.stream((filter) => {
           stopFollowing();
           observable.setValue(filter);
           stopFollowing = filter.onChange(() => observable.setValue(filter));

@@ -1,7 +1,14 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { ElementCategory, List, ListElement } from '../../shared/records';
+
+interface Bindings {
+  missingElementcategories$: ReadOnlyObservableValue<readonly ElementCategory[]>;
+  list: List;
+  listElements: ListElement[];
+}
 
 /** Shown instead of a view whose required fields are missing. Lists these fields and offers to create them. */
 module('tavrin.viewModi').component('tavrinViewRequiredElements', {
@@ -29,13 +36,13 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
       TavrinStore,
       tavgularComponentBindings,
     ) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, {
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         missingElementcategories$: '<',
         list: '*',
         listElements: '*',
-      } as const);
+      });
       const { listElements } = bindings;
-      const list: List = bindings.list;
+      const list = bindings.list;
       const missingElementcategories$ = ObservableValue<ElementCategory[]>([...bindings.missingElementcategories$.getValue()]);
       const creationInProgress$ = ObservableValue<boolean>(false);
       const preventLoop = EndlessLoopPrevention({ key: 'reloadStateAfterRequiredElementsWereCreated', max: 2, timeout: 1000 });

@@ -1,9 +1,14 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { Uuid } from '../../shared/records';
 import type { CollectionServiceSelectedEntries } from '../contracts';
 
+interface Bindings {
+  listId$: ReadOnlyObservableValue<number>;
+  uuid$: ReadOnlyObservableValue<Uuid>;
+}
 type IsSelected = (selection: CollectionServiceSelectedEntries, listId: number, uuid: Uuid) => boolean;
 
 /** Adds a class to an element while the entry or field in its attributes is selected. */
@@ -14,7 +19,7 @@ const selectedClass = (directiveName: string, uuidAttribute: string, isSelected:
       restrict: 'A' as const,
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
         const className = attributes[directiveName];
-        const { listId$, uuid$ } = tavgularBindings(scope, attributes, { listId$: '$', uuid$: `$${uuidAttribute}` });
+        const { listId$, uuid$ } = tavgularBindings<Bindings>(scope, attributes, { listId$: '$', uuid$: `$${uuidAttribute}` });
         let hasClass = false;
 
         function update() {

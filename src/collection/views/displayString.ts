@@ -1,8 +1,17 @@
+import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, ListEntry } from '../../shared/records';
+
+type Bindings = {
+  displayString$: Observable<string | null | undefined>;
+  listEntryId$: Observable<number | undefined>;
+  highlightMultiple$?: Observable<string[] | undefined>;
+  list$?: Observable<List | undefined>;
+  maxLength$?: Observable<number | undefined>;
+};
 
 const classes = { displayString: 'tavrin-displaystring', displayStringDefault: 'tavrin-displaystring-default' } as const;
 
@@ -17,7 +26,7 @@ module('tavrin.collection')
       (CollectionService, ObservableValue, highlightMultiple, tavgularBindings, utils) => ({
         restrict: 'AE',
         link(scope, element, attributes) {
-          const bindings = tavgularBindings(scope, attributes, {
+          const bindings = tavgularBindings<Bindings>(scope, attributes, {
             displayString$: '$',
             listEntryId$: '$',
             highlightMultiple$: '?$',
@@ -32,7 +41,9 @@ module('tavrin.collection')
                 maxLength: maxLength$,
               });
               const html =
-                !isDefault && terms?.length > 0 ? highlightMultiple(displayString, terms, { htmlIsAlreadyEscaped: true }) : displayString;
+                !isDefault && (terms?.length as number) > 0
+                  ? highlightMultiple(displayString, terms, { htmlIsAlreadyEscaped: true })
+                  : displayString;
               scope.$evalAsync(() => {
                 element[0].innerHTML = utils.sanitizeHTML(html);
                 element.toggleClass(classes.displayStringDefault, isDefault).toggleClass(classes.displayString, !isDefault);

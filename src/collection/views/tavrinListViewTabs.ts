@@ -11,6 +11,11 @@ import type { DragAndDropConfiguration, ModelDrop } from '../../ui/contracts';
 import type { ViewModel } from '../../workspaces/contracts';
 import { withoutEntries } from './withoutEntries';
 
+interface Bindings {
+  list$: ReadOnlyObservableValue<List>;
+  selectedView$: ReadOnlyObservableValue<ViewModel | null>;
+}
+
 /**
  * Returns an array with the list, so that the template is rendered again for another list. Permissions and docked dialogs belong to
  * one list.
@@ -45,9 +50,9 @@ module('tavrin.viewModi').component('tavrinListViewTabs', {
       { makeDialog },
       utils,
     ) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', selectedView$: '<' } as const);
-      const list$: ReadOnlyObservableValue<List> = bindings.list$;
-      const selectedView$: ReadOnlyObservableValue<ViewModel | null> = bindings.selectedView$;
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, { list$: '<', selectedView$: '<' });
+      const list$ = bindings.list$;
+      const selectedView$ = bindings.selectedView$;
 
       const listId$ = computed($scope, [list$], (list) => list?.id);
       const allViews$ = $scope.setupObservableValue<View[]>((observable) => {
@@ -173,7 +178,7 @@ module('tavrin.viewModi').component('tavrinListViewSelectionToggle', {
   controller: inject(
     ['$attrs', '$scope', 'tavgularComponentBindings', 'tavrinLazyLoad'],
     ($attrs, $scope, tavgularComponentBindings, tavrinLazyLoad) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', selectedView$: '<' } as const);
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, { list$: '<', selectedView$: '<' });
       expose($scope, {
         ...bindings,
         lists$: computed($scope, [bindings.list$], asRows),

@@ -1,6 +1,16 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import type { List } from '../../shared/records';
+import type { ViewModel } from '../../workspaces/contracts';
+
+interface Bindings {
+  list$: ReadOnlyObservableValue<List>;
+  view$: ReadOnlyObservableValue<ViewModel>;
+  showName$?: ReadOnlyObservableValue<boolean>;
+  offerDelete$?: ReadOnlyObservableValue<boolean>;
+}
 
 /** A button that opens the settings of a view. */
 module('tavrin.viewModi').component('tavrinViewSettingsDropdown', {
@@ -8,7 +18,7 @@ module('tavrin.viewModi').component('tavrinViewSettingsDropdown', {
   controller: inject(
     ['$attrs', '$scope', 'tavgularComponentBindings', 'tavrinLazyLoad'],
     ($attrs, $scope, tavgularComponentBindings, tavrinLazyLoad) => {
-      const { list$, view$, showName$, offerDelete$ } = tavgularComponentBindings($scope, $attrs, {
+      const { list$, view$, showName$, offerDelete$ } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         list$: '<',
         view$: '<',
         showName$: '?$',

@@ -1,15 +1,32 @@
 import { isEmpty, uniqueId } from 'lodash-es';
-import type { ObservableValue as Observable } from '../../binding/contracts';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { isSwitchedOn } from '../../binding/utils/attributes';
 import { angular } from '../../framework/angular';
-import { inject } from '../../framework/injectables';
+import { type Injectables, inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { textEllipsis } from '../../shared/constants/texts';
-import type { List, ListEntry, WorkspaceWithLists } from '../../shared/records';
+import type { List, ListElement, ListEntry, WorkspaceWithLists } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import { makeEntryCreation } from './entryCreation';
 import { makeSeveralEntries } from './severalEntries';
+
+interface Bindings {
+  list: List | Observable<List>;
+  showListSelection: boolean;
+  storageKey: string;
+  parentEntry: ListEntry;
+  parentElement: ListElement;
+  createListEntryPrototype(locals: { args: { list: List; text: string; indexInBuffer: number } }): object | PromiseLike<object>;
+  onListEntriesCreated(locals: { args: { listEntries: ListEntry[] } }): void;
+  onListSelected(locals: { args: { list: List } }): void;
+  getRecentLists(): readonly List[] | undefined;
+  onFocus(): void;
+  onBlur(locals: { args: { text: string } }): void;
+  selectListDialog?: Injectables['SelectListDialog'];
+  workspaces$?: ReadOnlyObservableValue<WorkspaceWithLists[]>;
+  text$?: Observable<string>;
+}
 
 const saveParameters = {
   listEntryPrototype: { type: 'object', default: {} },
@@ -75,7 +92,7 @@ module('tavrin.viewModi')
         utils,
       ) {
         const host = $scope.$parent;
-        const bound = tavgularBindings(host, $attrs, {
+        const bound = tavgularBindings<Bindings>(host, $attrs, {
           list: '*',
           showListSelection: '!*',
           storageKey: '*',

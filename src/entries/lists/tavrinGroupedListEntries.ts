@@ -4,9 +4,10 @@ import { makeLoadFailure } from '../../binding/failedLoad';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import type { FilterTree, List } from '../../shared/records';
+import type { FilterTree, List, ListElement, ListEntry, OrderTerm } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
-import type { GroupedListEntriesApi } from '../contracts';
+import type { ViewModel } from '../../workspaces/contracts';
+import type { AddItemControlConfig, GroupedListEntriesApi } from '../contracts';
 import { toPdfRows } from '../print/pdfRows';
 import { makeAddLineConfig } from './addLineConfig';
 import { makeEntryLoading } from './entryLoading';
@@ -16,6 +17,39 @@ import { makeRenderedRows } from './renderedRows';
 import { makeReordering } from './reordering';
 import { buildRows, type EntryGroupDescription, type EntryRow, groupEntries } from './rows';
 import { followSources, type Source } from './sources';
+
+type OfList = { list: List; listElements: ListElement[] };
+type OfEntry = OfList & { listEntry: ListEntry };
+
+interface Bindings {
+  lists$: ReadOnlyObservableValue<List[] | null>;
+  orderBy(locals: OfList): OrderTerm[];
+  /** May throw if the filter does not fit the list. */
+  filter(locals: OfList): FilterTree;
+  filterDependencies$: ReadOnlyObservableValue<unknown>;
+  view?: ViewModel;
+  badgeConfig?: object;
+  sourceFilter?(locals: OfList & { source: Source }): unknown;
+  addItemControlConfig$?: ReadOnlyObservableValue<Partial<AddItemControlConfig> | null | undefined>;
+  allowDragAndDrop: boolean;
+  dragAndDropDisabled$?: ReadOnlyObservableValue<boolean>;
+  customSplitElements?(locals: object): ListElement[];
+  splitElementsFilter?(locals: object): unknown;
+  onListEntriesChanged?(locals: { listEntries: ListEntry[]; skipped: number }): void;
+  groupBy?(locals: OfEntry): EntryGroupDescription | undefined;
+  groupByDependencies$?: ReadOnlyObservableValue<unknown>;
+  buildGroups?(locals: {
+    listEntries: ListEntry[];
+    listElementsPerList: Readonly<Record<number, ListElement[]>> | null;
+    listsById: Readonly<Record<number, List>>;
+  }): EntryGroupDescription[];
+  shortcuts?: boolean;
+  swipeMenuEnabled$?: ReadOnlyObservableValue<boolean>;
+  showPlaceholder$?: ReadOnlyObservableValue<boolean>;
+  placeholderText$?: ReadOnlyObservableValue<string | null | undefined>;
+  isReloading$?: Observable<boolean>;
+  api$?: Observable<GroupedListEntriesApi | null>;
+}
 
 const dataKey = 'tavrinGroupedListEntriesApi';
 
@@ -50,7 +84,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       tavgularBindings,
       tavrinIsOnMobile,
     ) => {
-      const bound = tavgularBindings($scope.$parent, $attrs, {
+      const bound = tavgularBindings<Bindings>($scope.$parent, $attrs, {
         lists$: '$',
         orderBy: '&',
         filter: '&',
@@ -78,7 +112,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       let isDestroyed = false;
       const follow = (end: () => void) => onScopeEnd($scope, end);
 
-      const lists$ = computed($scope, [bound.lists$], (lists: List[] | null) => (lists ?? []).filter((list) => !list.deprecated_at));
+      const lists$ = computed($scope, [bound.lists$], (lists) => (lists ?? []).filter((list) => !list.deprecated_at));
       const listsById$: ReadOnlyObservableValue<Record<number, List>> = computed($scope, [lists$], (lists) => keyBy(lists, 'id'));
       const facts = followListFacts($scope, $injector, { listsById$, onFailed: reportLoadingFailed });
       const { listElementsPerList$, createPermissions$, updatePermissions$ } = facts;
@@ -197,7 +231,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       });
       if (bound.view) {
         const followView = () => {
-          const { maxNumberOfElementsInBadge = 'MAX', badgeImagePosition = 'right' } = bound.view.getSettings();
+          const { maxNumberOfElementsInBadge = 'MAX', badgeImagePosition = 'right' } = bound.view!.getSettings();
           badgeConfig$.setValue({ ...badgeConfig$.getValue(), maxNumberOfElementsInBadge, imagePosition: badgeImagePosition });
         };
         followView();
@@ -296,7 +330,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
 
       const api: GroupedListEntriesApi = { listsById$, listElementsPerList$, listEntries$, forceRerender, exportAsPDF };
       $element.data(dataKey, api);
-      (bound.api$ as Observable<GroupedListEntriesApi | null> | undefined)?.setValue(api);
+      bound.api$?.setValue(api);
 
       updateSources();
       for (const source of [lists$, listElementsPerList$, bound.filterDependencies$]) follow(source.onChange(updateSources));
@@ -304,7 +338,7 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
         isDestroyed = true;
         clearTimeout(animationTimer);
         $element.removeData(dataKey);
-        (bound.api$ as Observable<GroupedListEntriesApi | null> | undefined)?.setValue(null);
+        bound.api$?.setValue(null);
       });
     },
   ),

@@ -10,6 +10,11 @@ import { getPercentageOfItems } from './checklistProgress';
 import { observeMayEdit } from './observeMayEdit';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
+interface Bindings {
+  list$: Observable<List>;
+  listEntry$: Observable<ListEntry>;
+  implicit: boolean;
+}
 type Item = Checklist['items'][number];
 type Place = { checklist: Pick<Checklist, 'uuid'>; itemIndex: number };
 
@@ -47,11 +52,11 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCheckli
   controller: inject(
     ['$attrs', '$injector', '$scope', 'TavrinStore', 'tavgularComponentBindings', 'tavrinLazyLoad'],
     ($attrs, $injector, $scope, TavrinStore, tavgularComponentBindings, tavrinLazyLoad) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, { list$: '<', listEntry$: '<', implicit: '!' } as const);
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, { list$: '<', listEntry$: '<', implicit: '!' });
       /** A task has exactly one checklist: the first one, which is stored with its first item. */
-      const isImplicit: boolean = bindings.implicit;
-      const list$: Observable<List> = bindings.list$;
-      const listEntry$: Observable<ListEntry> = bindings.listEntry$;
+      const isImplicit = bindings.implicit;
+      const list$ = bindings.list$;
+      const listEntry$ = bindings.listEntry$;
 
       /* ------------------------------------------------------------ checklists, including pending changes of this page */
 

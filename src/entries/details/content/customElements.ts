@@ -3,8 +3,16 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
-import type { ListElement } from '../../../shared/records';
+import type { List, ListElement, ListEntry } from '../../../shared/records';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
+
+interface Bindings {
+  list$: ReadOnlyObservableValue<List>;
+  listElements$: ReadOnlyObservableValue<ListElement[]>;
+  listEntry$: ReadOnlyObservableValue<ListEntry>;
+  /** Fields that the host shows itself, although they do not belong to the running edition. */
+  laidOutElements$?: ReadOnlyObservableValue<ListElement[]>;
+}
 
 /** Shows the fields for which the running edition has no layout of its own, each with its control. */
 lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCustomElements', {
@@ -12,15 +20,14 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogCustomE
   controller: inject(
     ['$attrs', '$scope', 'FieldControls', 'TavrinStore', 'globals', 'tavgularComponentBindings'],
     ($attrs, $scope, FieldControls, TavrinStore, { appType }, tavgularComponentBindings) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, {
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         list$: '<',
         listElements$: '<',
         listEntry$: '<',
         laidOutElements$: '?<',
-      } as const);
-      const listElements$: ReadOnlyObservableValue<ListElement[]> = bindings.listElements$;
-      /** Fields that the host shows itself, although they do not belong to the running edition. */
-      const laidOut$: ReadOnlyObservableValue<ListElement[]> = bindings.laidOutElements$ ?? ObservableValue([]);
+      });
+      const listElements$ = bindings.listElements$;
+      const laidOut$ = bindings.laidOutElements$ ?? ObservableValue<ListElement[]>([]);
       expose($scope, {
         ...bindings,
         ...FieldControls,

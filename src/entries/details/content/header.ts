@@ -5,8 +5,23 @@ import { lazyModule } from '../../../framework/modules';
 import { apps } from '../../../shared/editions';
 import type { List, ListElement, ListEntry } from '../../../shared/records';
 import { isOfEdition } from '../../../shared/utils/isOfEdition';
+import type { DialogPage } from '../../../ui/contracts';
+import type { ListEntryRecurrence } from '../../contracts';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
+
+interface Bindings {
+  scrollTop$: Observable<number>;
+  list$: Observable<List>;
+  listElements$: Observable<ListElement[]>;
+  listEntry$: Observable<ListEntry>;
+  $dialog: DialogPage;
+  recurrenceLogic?: ListEntryRecurrence;
+  onEntryTitleClicked(): void;
+  showTaskCheckbox?: boolean;
+  offerCreateChecklist: boolean;
+  offerDeleteForNonDeprecatedEntries: boolean;
+}
 
 /** Scroll position in pixels from which the title is out of view, so that the header shows it. */
 const scrollTopBreakpointForEntryTitle = 50;
@@ -57,7 +72,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
       isOnMobilePhone,
       utils,
     ) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, {
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         scrollTop$: '<',
         list$: '<',
         listElements$: '<',
@@ -69,9 +84,9 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
         offerCreateChecklist: '!*',
         offerDeleteForNonDeprecatedEntries: '!*',
       });
-      const list$: Observable<List> = bindings.list$;
-      const listElements$: Observable<ListElement[]> = bindings.listElements$;
-      const listEntry$: Observable<ListEntry> = bindings.listEntry$;
+      const list$ = bindings.list$;
+      const listElements$ = bindings.listElements$;
+      const listEntry$ = bindings.listEntry$;
 
       const elementcategoryMap = TavrinStore.getEcMap();
       const elementcategories = Object.values(elementcategoryMap);

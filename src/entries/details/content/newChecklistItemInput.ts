@@ -2,7 +2,13 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
+import type { Checklist } from '../../../shared/records';
 import { splitPastedText } from '../../splitPastedText';
+
+interface Bindings {
+  createItems(locals: { items: Checklist['items'] }): void;
+  storageKey: string;
+}
 
 /** The input for new items at the end of a checklist. */
 lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChecklistItemInput', {
@@ -30,7 +36,7 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogNewChec
       tavgularComponentBindings,
       isOnMobile,
     ) => {
-      const { createItems, storageKey } = tavgularComponentBindings($scope, $attrs, { createItems: '&', storageKey: '*' } as const);
+      const { createItems, storageKey } = tavgularComponentBindings<Bindings>($scope, $attrs, { createItems: '&', storageKey: '*' });
       const text$ = ObservableValue(SessionStorageService.getItem(storageKey) ?? '');
       onScopeEnd(
         $scope,

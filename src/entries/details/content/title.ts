@@ -11,6 +11,14 @@ import { observeMayEdit } from './observeMayEdit';
 
 type Observable<Value> = ReadOnlyObservableValue<Value>;
 
+interface Bindings {
+  list$: Observable<List>;
+  listEntry$: Observable<ListEntry>;
+  listElements$: Observable<ListElement[]>;
+  dynamicFontSize: boolean;
+  startsInEdit?: boolean;
+}
+
 /** Font size and line height in pixels, for titles up to the given length (including markup). */
 const fontSizes: [length: number, fontSize: number, lineHeight: number][] = [
   [40, 35, 47],
@@ -55,16 +63,16 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogDisplay
       tavgularComponentBindings,
       tavrinLazyLoad,
     ) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, {
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         list$: '<',
         listEntry$: '<',
         listElements$: '<',
         dynamicFontSize: '!*',
         startsInEdit: '?*',
-      } as const);
-      const list$: Observable<List> = bindings.list$;
-      const listEntry$: Observable<ListEntry> = bindings.listEntry$;
-      const listElements$: Observable<ListElement[]> = bindings.listElements$;
+      });
+      const list$ = bindings.list$;
+      const listEntry$ = bindings.listEntry$;
+      const listElements$ = bindings.listElements$;
 
       const primaryElement$ = computed($scope, [listElements$], (elements) => elements.find(({ isPrimary }) => isPrimary));
       const textAndTextType$ = computed($scope, [listEntry$, primaryElement$], (entry, element) => {
