@@ -92,7 +92,7 @@ export interface ErrorMessage {
 }
 
 /** One action of the table, as it is written: what is absent gets its default when the table is put together. */
-export interface ActionDefinition<Ids = Identifiers, Payload = any> {
+export interface ActionDefinition<Ids = Identifiers, Payload = unknown> {
   resource: HeldKind;
   publishType: PublishType;
   /**
@@ -103,9 +103,9 @@ export interface ActionDefinition<Ids = Identifiers, Payload = any> {
     data: StateTree,
     identifiers: Ids,
     payload: Payload,
-    updatePayload: (payload: any) => Promise<unknown>,
+    updatePayload: (payload: unknown) => Promise<unknown>,
     action: Pick<ActionObject, 'uuid' | 'formerValues' | 'unchangedSince'>,
-  ): Promise<any>;
+  ): Promise<unknown>;
   /** Like `save`, but nothing is written: NOT_FOUND unless an earlier attempt has taken effect. Derived from `save`. */
   lookUpResponse?: ActionDefinition<Ids, Payload>['save'];
   /**
@@ -166,7 +166,7 @@ export interface ActionDefinition<Ids = Identifiers, Payload = any> {
     identifiers: Ids;
     publishType: PublishType;
     serverResponse?: any;
-  }): any;
+  }): unknown;
 }
 /** By action name. */
 export type ActionDefinitions = Record<string, ActionDefinition>;

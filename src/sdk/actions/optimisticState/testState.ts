@@ -7,7 +7,7 @@ import { makeIndexedDB } from '../../runtime/store/indexedDb';
 import { makeStorageHandlers } from '../../runtime/store/storageHandlers';
 import type { StateInTests } from '../../testing';
 import type {
-  ActionDefinitions,
+  ActionDefinition,
   ActionObject,
   BuildConstants,
   ConnectionReport,
@@ -28,7 +28,7 @@ interface Options {
   /** Answers the requests of the actions: the name of the action, its identifiers and its payload. */
   service?: (name: string, identifiers: any, payload: any) => any;
   /** Further actions beside `CREATE`, `UPDATE`, `REMOVE` (of entries) and `ASK`, which cannot be shown without the server. */
-  definitions?: ActionDefinitions;
+  definitions?: Record<string, ActionDefinition<Identifiers, any>>;
   tavrinFetch?: Partial<TavrinFetch>;
   locks?: LockManager;
   /** Hears of each change as the pages do. */
@@ -50,7 +50,7 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
   const answers = service ?? ((_name, identifiers, payload) => ({ ...identifiers, ...payload }));
   const save = (name: string) => async (_data: unknown, identifiers: any, payload: any) => answers(name, identifiers, payload);
 
-  const own: ActionDefinitions = {
+  const own: Record<string, ActionDefinition<Identifiers, any>> = {
     CREATE: {
       resource: 'LIST_ENTRY',
       publishType: 'ADDED',

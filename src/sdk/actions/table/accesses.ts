@@ -1,5 +1,6 @@
 import { pick } from 'lodash-es';
 import type { Access, OrganizationGroup, RoleId, User, Uuid } from '../../../shared/records';
+import type { ValidatedParameters } from '../../../shared/utils/validateParameters';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler, StateTree } from '../../types';
 import { makeAccessAnswers } from '../accessAnswers';
 import { action, type FamilyTools } from '../actionHandler';
@@ -20,7 +21,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
 
   const findUser = (data: StateTree, where: Partial<User>): User | undefined =>
     USERS.get(data, {})?.find((user) => (where.uuid ? user.uuid === where.uuid : user.id === where.id));
-  const findGroup = (data: StateTree, uuid: string): OrganizationGroup | undefined =>
+  const findGroup = (data: StateTree, uuid: string | null): OrganizationGroup | undefined =>
     GROUPS.get(data, {})?.find((group) => group.uuid === uuid);
 
   /** Builds the actions that lists and workspaces have in common. */
@@ -85,7 +86,11 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
           ),
         save: (_data, identifiers, payload) => tavrinFetch.delete(urlOf('accesses/:accessAllId', identifiers, payload)),
       },
-    } satisfies Record<string, ActionDefinition>;
+    } satisfies {
+      create: ActionDefinition<Identifiers, ValidatedParameters<typeof holder>>;
+      update: ActionDefinition<Identifiers, { uuid: Uuid }>;
+      remove: ActionDefinition<Identifiers, { uuid: Uuid }>;
+    };
   }
 
   const ofLists = makeAccessActions('ACCESSES_PER_LIST', 'listAdmin', (path, { listId }, payload) =>

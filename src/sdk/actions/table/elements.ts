@@ -1,6 +1,6 @@
 import { isEmpty, isMatch, omit, pick, sortBy } from 'lodash-es';
 import { TavrinErrorCodes } from '../../../shared/errorCodes';
-import type { ListElement } from '../../../shared/records';
+import type { ListElement, PredefinedCategory } from '../../../shared/records';
 import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { errorOf } from '../../../shared/utils/errorOf';
 import { now } from '../../../shared/utils/now';
@@ -34,7 +34,7 @@ const keysOfCategory = [
 ];
 
 /** Pages keep marks of their own on the categories that they show. */
-function changeToSend(payload: any) {
+function changeToSend(payload: Partial<Pick<ListElement, 'name' | 'description' | 'businessData' | 'elementData'>>) {
   const change = pick(payload, keysOfChange);
   const categories = payload.elementData?.predefinedCategories;
   if (!Array.isArray(categories) || isEmpty(categories)) return change;
@@ -90,7 +90,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
         const categories = ELEMENTCATEGORIES.get(data, {})?.find(({ name }) => name === 'Categories');
         if (!element || !categories) return false;
         // entries name a category by the id that the server gives it
-        const predefined: any[] = payload.elementData?.predefinedCategories ?? [];
+        const predefined: Partial<PredefinedCategory>[] = payload.elementData?.predefinedCategories ?? [];
         return element.elementcategory !== categories.id || predefined.every(({ id }) => id);
       },
       optimistic: (data, identifiers, payload) =>

@@ -22,6 +22,7 @@ const change = {
 
 /** `beforeAnchorUuid`: the view that stands before the moved one afterwards; null: it comes first. */
 const move = { toSortUuid: text, beforeAnchorUuid: { type: ['string', 'null'] } } as const;
+type ViewChange = Partial<Pick<View, 'name' | 'description' | 'settings' | 'isPublic'>>;
 type ViewKind = 'VIEW' | 'WORKSPACE_VIEW' | 'USER_VIEW';
 type Move = { toSortUuid: Uuid; beforeAnchorUuid: Uuid | null };
 
@@ -77,7 +78,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
         translateId: 'STORE.ERROR_MESSAGES.UPDATE_LIST_VIEW_FAILED',
         translateValues: { name: payload.name },
       }),
-    } satisfies Partial<ActionDefinition>;
+    } satisfies Partial<ActionDefinition<Identifiers, ViewChange>>;
   };
 
   /** Several users change a shared view: the server keeps the settings that others have changed meanwhile. */
@@ -91,7 +92,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
         const isMerged = reduced && headers['tavrin-former-values'];
         return tavrinFetch.put(urlOf(identifiers), isMerged ? { ...payload, settings: reduced.mine } : payload, { headers });
       },
-    }) satisfies Partial<ActionDefinition>;
+    }) satisfies Partial<ActionDefinition<Identifiers, ViewChange>>;
 
   const removesView = <Kind extends ViewKind>(kind: Kind) => {
     const views = viewsOf(kind);
@@ -108,7 +109,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       translateValues: { name: viewsOf(kind).get(data, identifiers)?.name },
     });
   const failedToMove =
-    (kind: 'VIEWS' | 'WORKSPACE_VIEWS'): ActionDefinition['getErrorMessage'] =>
+    (kind: 'VIEWS' | 'WORKSPACE_VIEWS'): ActionDefinition<Identifiers, Move>['getErrorMessage'] =>
     (data, identifiers, { toSortUuid }) => ({
       translateId: 'STORE.ERROR_MESSAGES.REORDER_LIST_VIEW_FAILED',
       translateValues: {
