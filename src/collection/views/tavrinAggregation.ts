@@ -8,6 +8,7 @@ import { type TableAggregation, tableViewAggregations, tableViewNumberAggregatio
 import { decimalFormats } from '../../shared/constants/formats';
 import type { List, ListElement, TableAggregations } from '../../shared/records';
 import { getFormattedNumberText } from '../../shared/utils/numbers';
+import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { ViewModel } from '../../workspaces/contracts';
 
 interface Bindings {
@@ -70,7 +71,9 @@ module('tavrin.viewModi').component('tavrinAggregation', {
       const choice$ = ObservableValue<TableAggregation | null>(null);
       // Does not use `getElementConfig`, which would change the view if the field has no configuration yet.
       const readChoice = () =>
-        choice$.setValue(findAggregation(view$.getValue().getSettings()[listElement$.getValue().uuid]?.aggregationId, isNumber));
+        choice$.setValue(
+          findAggregation(readElementConfig(view$.getValue().getSettings(), listElement$.getValue())?.aggregationId, isNumber),
+        );
       let unfollowView = () => {};
       const unfollow = ObservableValue.stream([view$, listElement$], (view) => {
         unfollowView();

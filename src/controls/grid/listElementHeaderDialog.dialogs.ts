@@ -7,6 +7,7 @@ import { lazyModule } from '../../framework/modules';
 import { listViewModi } from '../../shared/constants/views';
 import type { FilterTree, View } from '../../shared/records';
 import { groupBoardBy } from '../../shared/utils/views/boards';
+import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import { followBoardGrouping } from '../elementDialogs/boardGrouping';
 import { makeColumnFilter } from './columnFilter';
 
@@ -61,7 +62,7 @@ lazyModule('tavrin.dialogs').factory(
               elementcategory,
               name$,
               elementFilter: columnFilter.filter,
-              showEnableAggregation: view.getSettings()[listElement.uuid]?.aggregationId === null,
+              showEnableAggregation: readElementConfig(view.getSettings(), listElement)?.aggregationId === null,
               canGroupBoard$: followBoardGrouping($injector, $scope, list, elementcategory.name),
               // reminders require an account
               hasReminders: elementcategory.name === 'Date' && Boolean($injector.get('AuthenticationService').currentUser),
@@ -84,7 +85,7 @@ lazyModule('tavrin.dialogs').factory(
                 return view.save();
               }),
               enableAggregation: closeAnd(() => {
-                view.extendSettings({ [listElement.uuid]: omit(view.getSettings()[listElement.uuid], 'aggregationId') });
+                view.extendSettings({ [listElement.uuid]: omit(readElementConfig(view.getSettings(), listElement), 'aggregationId') });
                 return view.save();
               }),
               openBulkActionDialog: closeAnd(() =>

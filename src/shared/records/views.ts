@@ -22,6 +22,16 @@ export interface View extends Timestamps {
   resourceTags?: ResourceTag[];
 }
 
+/** How a view shows a field. View types add their own keys. */
+export interface ElementConfig {
+  isHidden?: boolean;
+  /** A length in pixels, for example "120px". */
+  width?: string;
+  /** Null: no figure; absent: the usual one of the field's type. */
+  aggregationId?: string | null;
+  [key: string]: unknown;
+}
+
 /** The settings of a FORM view that the server itself reads. */
 export interface FormSettings {
   pages?: { key: string; title: string; controls: FormControl[]; [key: string]: unknown }[];

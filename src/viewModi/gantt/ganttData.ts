@@ -1,4 +1,5 @@
 /** Manages the state of a timeline: its settings, fields, entries and rows. */
+
 import { debounce, isEqual, union, without } from 'lodash-es';
 import { ObservableValue } from '../../binding/observableValue';
 import { computed, followResource, onScopeEnd } from '../../binding/screen';
@@ -9,6 +10,7 @@ import type { Permission } from '../../shared/roles';
 import { getEntryValue } from '../../shared/utils/entries/entryValue';
 import { getListEntrySortingHandler, sortListEntries } from '../../shared/utils/entries/sorting';
 import { isFilterEmpty, makeFilterTreeBuilder } from '../../shared/utils/filters/filterTrees';
+import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { ViewModel } from '../../workspaces/contracts';
 import type { Unit } from '../timeAxis/days';
 import { followConnectedEntries } from './connectedEntries';
@@ -313,7 +315,9 @@ export function followAggregations({ $injector, scope, list, view }: GanttContex
     if (!tree || rows.entries$.getValue().getSize() === 0) return aggregations$.setValue({});
     const builder = fields.getFilterBuilder();
     const terms = [builder.subentryTerm({ elementId: tree.id, connected: true })];
-    const choices = fields.listElements$.getValue().map(({ uuid }) => [uuid, view.getSettings()[uuid]?.aggregationId]);
+    const choices = fields.listElements$
+      .getValue()
+      .map((element) => [element.uuid, readElementConfig(view.getSettings(), element)?.aggregationId]);
     try {
       const response = await $injector
         .get('TavrinStore')

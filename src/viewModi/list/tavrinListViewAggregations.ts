@@ -5,6 +5,7 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FilterTree, List, ListElement, TableAggregations } from '../../shared/records';
+import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { ViewModel } from '../../workspaces/contracts';
 
 interface Bindings {
@@ -40,7 +41,7 @@ lazyModule('tavrin.viewModi.list').component('tavrinListViewAggregations', {
         const settings = view$.getValue().getSettings();
         const choices = listElements$
           .getValue()
-          .map((element) => [element.uuid, isNumber(element) ? settings[element.uuid]?.aggregationId : null]);
+          .map((element) => [element.uuid, isNumber(element) ? readElementConfig(settings, element)?.aggregationId : null]);
         aggregate$.setValue(Object.fromEntries(choices));
       }
       onScopeEnd($scope, listElements$.stream(readChoices));

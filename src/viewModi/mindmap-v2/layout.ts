@@ -16,6 +16,8 @@ const isOffset = (value: Partial<Point> | null) =>
 
 type Values<Value> = Readonly<Record<Uuid, Value>>;
 
+const orEmpty = <Value>(values: Values<Value> | undefined): Values<Value> => (values && isPlainObject(values) ? values : {});
+
 /** Copies the values only if necessary, since a map may have thousands of nodes. */
 const keep = <Value>(values: Values<Value>, isKept: (value: Value, uuid: Uuid) => boolean): Values<Value> =>
   every(values, isKept) ? values : pickBy(values, isKept);
@@ -54,14 +56,13 @@ export function followLayout(scope: angular.IScope, view: ViewModel, maySave: ()
   let addToUndoStack = false;
 
   function read() {
-    const settings = view.getSettings();
-    const [nodePositions, branchColors] = [settings.nodePositions, settings.branchColors].map((values) =>
-      isPlainObject(values) ? values : {},
-    );
+    const settings = view.getSettings<Changes>();
+    const nodePositions = orEmpty(settings.nodePositions);
+    const branchColors = orEmpty(settings.branchColors);
     if (nodePositions !== latestStored) saveMemory(nodePositions);
     latestStored = nodePositions;
-    nodePositions$.setValue(combine(proposed.nodePositions, keep<Point>(nodePositions, isOffset), unsaved.nodePositions));
-    branchColors$.setValue(combine(proposed.branchColors, keep<string>(branchColors, isString), unsaved.branchColors));
+    nodePositions$.setValue(combine(proposed.nodePositions, keep(nodePositions, isOffset), unsaved.nodePositions));
+    branchColors$.setValue(combine(proposed.branchColors, keep(branchColors, isString), unsaved.branchColors));
   }
 
   async function save(transactionId?: string) {

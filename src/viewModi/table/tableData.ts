@@ -8,6 +8,7 @@ import type { ListFilter } from '../../collection/contracts';
 import type { Injector } from '../../framework/injectables';
 import type { FilterTree, List, ListElement, ListEntry, TableAggregations } from '../../shared/records';
 import { isFilterEmpty } from '../../shared/utils/filters/filterTrees';
+import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import type { ViewModel } from '../../workspaces/contracts';
 import { RANGE_SIZE } from './layout';
 import type { TableGrid } from './tableGrid';
@@ -136,7 +137,9 @@ export function followTableData({ $injector, scope, list, listElements$, view$, 
     scope,
     [listElements$, view$],
     (elements, view) =>
-      Object.fromEntries(elements.map(({ uuid, elementcategory }) => [uuid, [elementcategory, view.getSettings()[uuid]?.aggregationId]])),
+      Object.fromEntries(
+        elements.map((element) => [element.uuid, [element.elementcategory, readElementConfig(view.getSettings(), element)?.aggregationId]]),
+      ),
     { distinctUntilChanged: true },
   );
   let latestAggregations = 0;

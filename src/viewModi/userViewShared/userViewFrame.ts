@@ -42,7 +42,7 @@ export function followView($scope: angular.IScope, view: ViewModel) {
     view$: view$.readOnly(),
     /** Returns the value of a setting, or `fallback` if it is undefined or null. */
     followSetting: <Value>(key: string, fallback: Value) =>
-      computed($scope, [view$], (): Value => view.getSettings()[key] ?? fallback, distinct),
+      computed($scope, [view$], (): Value => (view.getSettings()[key] as Value | null | undefined) ?? fallback, distinct),
     /** `formerSettings` contains the displayed values of settings that the view did not have yet. */
     saveSettings(settings: Record<string, unknown>, formerSettings?: Record<string, unknown>) {
       view.extendSettings(settings);

@@ -1,13 +1,29 @@
 import type { Unsubscribe } from '../../binding/contracts';
-import type { ListElement, Uuid, View } from '../../shared/records';
-import type { DispatchOptions } from '../../shell/contracts';
+import type { SourceFilter } from '../../collection/contracts';
+import type { FormSuccessPage } from '../../forms/contracts';
+import type { ElementConfig, FilterTree, ListElement, Uuid, View } from '../../shared/records';
+import type { DispatchOptions, ResourceModels } from '../../shell/contracts';
 
-/** Defines how a view shows a field. View types add their own keys. */
-export interface ElementConfig {
-  isHidden?: boolean;
-  /** A length in pixels, for example "120px". */
-  width?: string;
-  [key: string]: any;
+export type { ElementConfig };
+
+/**
+ * The settings that more than one part of the client reads. View types add their own keys. The configuration of each field is stored
+ * under its uuid, see `readElementConfig`.
+ */
+export interface ViewSettings {
+  elementOrder?: Uuid[];
+  /** The saved filter with which the view opens. */
+  filterId?: number | null;
+  filter?: FilterTree | null;
+  /** The ShortID of the field whose values a board adds up. */
+  aggregateBy?: string | null;
+  doneTasksAreVisible?: boolean;
+  zoomFactor?: number;
+  sourceFilter?: SourceFilter;
+  successPage?: Partial<FormSuccessPage>;
+  recentListIds?: number[];
+  recentListIdsPerUserMap?: Record<number, number[]>;
+  [key: string]: unknown;
 }
 
 export interface SaveOptions extends DispatchOptions {
@@ -17,14 +33,15 @@ export interface SaveOptions extends DispatchOptions {
 
 /** A saved view of a list, a workspace or the user. Has all properties of its record. */
 export interface ViewModel extends Omit<View, 'settings'> {
-  settings: Record<string, any>;
+  settings: ViewSettings;
   iconClassNames: string;
   /** The view's model in the data store. */
-  getModel(): any;
-  getSettings(): Record<string, any>;
-  setSettings(settings: Record<string, any>): void;
+  getModel(): ReturnType<ResourceModels['listView' | 'workspaceView' | 'userView']>;
+  /** A view type that declares its own settings names them: `getSettings<WikiViewSettings>()`. */
+  getSettings<Settings extends object = ViewSettings>(): Settings;
+  setSettings(settings: ViewSettings): void;
   /** Merges the keys into the settings, one level deep. */
-  extendSettings(settings: Record<string, any>): void;
+  extendSettings(settings: object): void;
   /** Creates the configuration if there is none, which counts as a change. */
   getElementConfig(element: ListElement, defaultConfig?: ElementConfig): ElementConfig;
   setElementConfig(element: ListElement, config: ElementConfig): void;

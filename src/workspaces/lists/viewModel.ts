@@ -3,12 +3,13 @@ import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { CODES, type ListElement, type View } from '../../shared/records';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
+import { readElementConfig } from '../../shared/utils/views/elementConfig';
 import { shareNodePositions } from '../../shared/utils/views/shareNodePositions';
-import type { ElementConfig, SaveOptions, ViewModelConstructor } from '../contracts';
+import type { ElementConfig, SaveOptions, ViewModelConstructor, ViewSettings } from '../contracts';
 
 const storedProperties = ['settings', 'name', 'description', 'isPublic'] as const;
 type StoredValues = Partial<Pick<View, (typeof storedProperties)[number]>>;
-type Settings = Record<string, any>;
+type Settings = Record<string, unknown>;
 
 /** Returns the stored values, with the changes made here since `former`, unless another user has changed the same value. */
 function keepUnsaved<Values extends object>(former: Settings, mine: Settings, stored: Values): Values {
@@ -45,7 +46,7 @@ module('kelbro.models').factory(
       declare listId?: number | null;
       declare workspaceId?: number | null;
       declare iconClassNames: string;
-      declare settings: Settings;
+      declare settings: ViewSettings;
 
       #savedValues: StoredValues = {};
       /** The values as received or actually sent. A save sends nothing until the user's permissions are known. */
@@ -97,7 +98,7 @@ module('kelbro.models').factory(
         cloneDeepWith(pick(this as unknown as View, storedProperties), (value, key) => (key === 'nodePositions' ? value : undefined));
 
       /** Creates new objects for changed settings, because they are shared with the record in the data store. */
-      #changeSettings(changed: Settings) {
+      #changeSettings(changed: object) {
         this.settings = { ...this.settings, ...changed };
         this.triggerChange();
       }
@@ -113,12 +114,12 @@ module('kelbro.models').factory(
         return this.settings;
       }
 
-      setSettings(settings: Settings) {
+      setSettings(settings: ViewSettings) {
         this.settings = settings;
         this.triggerChange();
       }
 
-      extendSettings(settings: Settings) {
+      extendSettings(settings: object) {
         this.#changeSettings(settings);
       }
 
@@ -127,7 +128,7 @@ module('kelbro.models').factory(
           if (defaultConfig) this.setElementConfig(element, defaultConfig);
           else this.setDefaultElementConfig(element);
         }
-        return this.settings[element.uuid];
+        return readElementConfig(this.settings, element)!;
       }
 
       setElementConfig(element: ListElement, config: ElementConfig) {
@@ -152,7 +153,7 @@ module('kelbro.models').factory(
       }
 
       getVisibleElements(elements: readonly ListElement[]) {
-        return elements.filter(({ uuid }) => !this.settings[uuid]?.isHidden);
+        return elements.filter((element) => !readElementConfig(this.settings, element)?.isHidden);
       }
 
       setWidthOfElement(listElement: ListElement, width: string, shouldEmit?: boolean) {
@@ -163,7 +164,7 @@ module('kelbro.models').factory(
       }
 
       getWidthOfElement(element: ListElement) {
-        return this.settings[element.uuid]?.width;
+        return readElementConfig(this.settings, element)?.width;
       }
 
       async #mayStore(): Promise<boolean> {
