@@ -1,3 +1,4 @@
+import type { ReadOnlyObservableValue } from '../binding/contracts';
 import { computed, expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
@@ -9,7 +10,9 @@ module('tavrin.workspaces').component('tavrinEmptyDashboard', {
   controller: inject(
     ['$attrs', '$scope', '$state', 'BackgroundsService', 'tavgularComponentBindings', 'tavrinLazyLoad', 'TavrinUrlService'],
     ($attrs, $scope, $state, BackgroundsService, tavgularComponentBindings, tavrinLazyLoad, TavrinUrlService) => {
-      const { workspace$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$' });
+      const { workspace$ } = tavgularComponentBindings<{ workspace$: ReadOnlyObservableValue<Workspace> }>($scope, $attrs, {
+        workspace$: '$',
+      });
       const makeDialog = tavrinLazyLoad.makeDialog('tavrin.corvano.dialogs', 'CorvanoCreateDashboardViewDialog');
       expose($scope, {
         imagePath$: computed($scope, [BackgroundsService.activeBackground$], () =>
@@ -17,7 +20,7 @@ module('tavrin.workspaces').component('tavrinEmptyDashboard', {
             `images/user-views/${BackgroundsService.isActiveBackgroundDark() ? 'dark' : 'light'}/teamspace.png`,
           ),
         ),
-        getCreationDialog: () => makeDialog({ workspace: workspace$.getValue() as Workspace }),
+        getCreationDialog: () => makeDialog({ workspace: workspace$.getValue() }),
         openView: ({ view }: { view: View }) => $state.go('workspace', { v: view.shortId }),
       });
     },

@@ -1,7 +1,9 @@
+import type { ReadOnlyObservableValue } from '../binding/contracts';
 import { ignoreCancel } from '../binding/ignoreCancel';
 import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
+import type { Workspace } from '../shared/records';
 
 const tab = <Id extends string>(id: Id) => ({ id });
 
@@ -51,6 +53,6 @@ module('tavrin.workspaces')
       <tavrin-resource-icon resource="workspace$" resource-type="workspace" big-icon></tavrin-resource-icon>
     </div>`,
     controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
-      expose($scope, tavgularComponentBindings($scope, $attrs, { workspace$: '$' }));
+      expose($scope, tavgularComponentBindings<{ workspace$: ReadOnlyObservableValue<Workspace> }>($scope, $attrs, { workspace$: '$' }));
     }),
   });

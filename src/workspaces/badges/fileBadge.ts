@@ -1,6 +1,8 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import type { FileRecord } from '../../shared/records';
 
 /** Shows a file that a text links to. */
 module('kelbro.list').component('tavrinFileBadge', {
@@ -8,7 +10,7 @@ module('kelbro.list').component('tavrinFileBadge', {
   controller: inject(
     ['$attrs', '$scope', 'tavgularComponentBindings', 'TavrinFileService'],
     ($attrs, $scope, tavgularComponentBindings, TavrinFileService) => {
-      const { file$ } = tavgularComponentBindings($scope, $attrs, { file$: '$' });
+      const { file$ } = tavgularComponentBindings<{ file$: ReadOnlyObservableValue<FileRecord> }>($scope, $attrs, { file$: '$' });
       expose($scope, {
         file$,
         icon$: computed($scope, [file$], (file) => file && TavrinFileService.getIconForFile(file)),

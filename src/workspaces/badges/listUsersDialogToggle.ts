@@ -43,7 +43,7 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
       utils,
       { allWorkspacesById$ },
     ) => {
-      const bound = tavgularComponentBindings($scope, $attrs, { list$: '$' });
+      const bound = tavgularComponentBindings<{ list$: ReadOnlyObservableValue<List | null | undefined> }>($scope, $attrs, { list$: '$' });
       const list$ = ObservableValue<List | null>(null);
       const listUsers$ = ObservableValue<User[]>([]);
       const workspaceUsers$ = ObservableValue<User[]>([]);
@@ -101,7 +101,7 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
 
       onScopeEnd(
         $scope,
-        bound.list$.stream((list: List | null | undefined) => list$.setValue(list ?? null)),
+        bound.list$.stream((list) => list$.setValue(list ?? null)),
       );
       // the workspace may be loaded after the list; other changes of either don't affect the users
       const source$ = computed($scope, [list$, workspace$], (list, workspace) =>

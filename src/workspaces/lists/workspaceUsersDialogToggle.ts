@@ -1,6 +1,8 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
+import type { Workspace } from '../../shared/records';
 
 module('tavrin.workspaces').component('tavrinWorkspaceUsersDialogToggle', {
   template: `<button
@@ -18,7 +20,9 @@ module('tavrin.workspaces').component('tavrinWorkspaceUsersDialogToggle', {
   controller: inject(
     ['$attrs', '$scope', 'tavgularComponentBindings', 'WorkspaceUsersDialogToggleLogic'],
     ($attrs, $scope, tavgularComponentBindings, WorkspaceUsersDialogToggleLogic) => {
-      const { workspace$ } = tavgularComponentBindings($scope, $attrs, { workspace$: '$' });
+      const { workspace$ } = tavgularComponentBindings<{ workspace$: ReadOnlyObservableValue<Workspace> }>($scope, $attrs, {
+        workspace$: '$',
+      });
       expose($scope, WorkspaceUsersDialogToggleLogic($scope, workspace$));
     },
   ),
