@@ -109,7 +109,7 @@ test('the bar follows the open list, and lets go of the one before', () => {
       NavigationDialog: {},
       NotificationService: { getNewNotificationsCount: () => 3, ...still },
       TavrinControlsShared: {},
-      TavrinOrganizationService: { organizationOfCurrentUser$: ObservableValue(null) },
+      TavrinOrganizationService: { organizationsById$: ObservableValue({}) },
       TavrinStore: { list: model, workspace: model },
       TavrinUrlService: {
         isPublicSubdomain: () => true,
