@@ -8,7 +8,7 @@ import { makeColumnReader } from '../../shared/utils/views/valueColumns';
 import type { Loader, Loaders, LoaderTools } from '../types';
 import { makeListDataReader } from './listDataReader';
 import { makeLoaderRules } from './loaderRules';
-import { makeEntriesUtils } from './query/entriesUtils';
+import { makeEntriesUtils, type Search } from './query/entriesUtils';
 import { makeGlobalSearch } from './query/globalSearch';
 
 const number = (byDefault: number) => ({ type: 'number', default: byDefault }) as const;
@@ -63,7 +63,7 @@ export default (tools: LoaderTools): Loaders => {
       ),
     ]);
   });
-  const ask = (path: string, body: object) => rules.askAndKeep<any>(() => tavrinFetch.post(path, body), keep);
+  const ask = (path: string, body: object) => rules.askAndKeep<{ listEntries: ListEntry[] }>(() => tavrinFetch.post(path, body), keep);
 
   /** The user sees no entry of such a list, and the server would refuse the whole request for it. */
   function withoutWriteOnlyLists(params: { sources: EntrySource[]; limit?: number }) {
@@ -113,9 +113,9 @@ export default (tools: LoaderTools): Loaders => {
     GLOBAL_ENTRIES: {
       search,
 
-      luceneSearch: (_identifiers, params) => entriesUtils.luceneSearch(pick(params, ['query', 'limit', 'restrictToListIds']) as any),
-      luceneSearchSubentries: (_identifiers, params) =>
-        entriesUtils.luceneSearchSubentries(pick(params, ['query', 'limit', 'restrictToListIds']) as any),
+      luceneSearch: (_identifiers, params: Search) => entriesUtils.luceneSearch(pick(params, ['query', 'limit', 'restrictToListIds'])),
+      luceneSearchSubentries: (_identifiers, params: Search) =>
+        entriesUtils.luceneSearchSubentries(pick(params, ['query', 'limit', 'restrictToListIds'])),
 
       load(_identifiers, given) {
         const params = withoutWriteOnlyLists(given);

@@ -1,5 +1,20 @@
 import { sortBy } from 'lodash-es';
-import type { ListElement } from '../../shared/records';
+import type {
+  Access,
+  CategorySortOrder,
+  List,
+  ListElement,
+  Notification,
+  OrganizationGroup,
+  RecurrenceRule,
+  Reminder,
+  TagAssignment,
+  User,
+  UserTag,
+  Uuid,
+  View,
+  Workspace,
+} from '../../shared/records';
 import type { ResourceKind } from '../../shared/sdkConstants';
 import type {
   BuildConstants,
@@ -32,6 +47,53 @@ interface Options {
   tavrinFetch: TavrinFetch;
   globals: Pick<BuildConstants, 'appType'>;
   emitEvent: (event: SdkEvent) => void;
+}
+
+interface OfList {
+  listIdentifier: number;
+}
+interface OfOrganization {
+  organizationId: number;
+}
+/** `user`: who made the change. */
+interface Push<Data> {
+  data: Data;
+  action?: string;
+  user?: User | null;
+}
+type AccessPush = Push<{ access: Access; users?: User[]; groups?: OrganizationGroup[] }>;
+
+/** What the messages carry, by type and model. */
+interface Messages {
+  'socket::sync::entries': OfList;
+  'socket::sync::elements': OfList;
+  'socket::sync::files': OfList;
+  'socket::sync::webhooks': OfList;
+  'socket::sync::automations': OfOrganization;
+  'socket::sync::organization-resources': OfOrganization;
+  'socket::sync::list-rights': OfList;
+  /** It has one of the two. */
+  'socket::sync::activities': OfList & { workspaceIdentifier: number };
+  'socket::push::views': Push<View[]> & OfList;
+  'socket::push::lists': Push<List | null>;
+  'socket::push::workspace': Push<Workspace | null>;
+  'socket::push::categories-sort-order': Push<CategorySortOrder>;
+  'socket::push::tags': Push<UserTag>;
+  'socket::push::tagAssignments': Push<TagAssignment[] | null>;
+  'socket::sync::organization': OfOrganization;
+  'socket::push::notifications': Push<Notification[] | null>;
+  'socket::push::subscriptions': object;
+  'socket::push::remindertemplates': object;
+  'socket::push::reminders': Push<Reminder | null>;
+  'socket::push::recurrence-rule': Push<RecurrenceRule>;
+  'socket::sync::accesses': object;
+  'socket::push::list-accesses': AccessPush & OfList;
+  'socket::push::workspace-accesses': AccessPush & { workspaceIdentifier: number };
+  'socket::sync::me': object;
+  'socket::sync::user-views': object;
+  'socket::broadcast::workspace': { workspaceId: number };
+  'socket::broadcast::list': { listId: number };
+  'socket::broadcast::entry': { listId: number; listEntryUuid: Uuid };
 }
 
 /** The rooms are joined first: what changes between reading and joining would be missed. */
@@ -75,7 +137,7 @@ export function initSocketHandlers(options: Options): void {
     if (isDownloading) synchronization.eventuallyTriggerListSynchronization({ listId });
   }
 
-  const handlers: Record<string, (message: SocketMessage) => unknown> = {
+  const handlers: { [Type in keyof Messages]: (message: SocketMessage & Messages[Type]) => unknown } = {
     'socket::sync::entries'({ listIdentifier: listId }) {
       if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallySynchronizeListEntries({ listId });
       tellPages('tavrin-entries-might-be-outdated', { listId });
@@ -180,16 +242,16 @@ export function initSocketHandlers(options: Options): void {
   function mergeAccess<Name extends 'ACCESSES_PER_LIST' | 'ACCESSES_PER_WORKSPACE'>(
     resource: Name,
     identifiers: IdentifiersOf<Name>,
-    { action, data: { access, users, groups } }: SocketMessage,
+    { action, data: { access, users, groups } }: AccessPush,
   ) {
     const publishType = publishTypes[action ?? ''];
     return publishType && optimisticState.onAccessChanged({ resource, identifiers, publishType, access, users, groups });
   }
 
-  for (const [type, handle] of Object.entries(handlers)) {
+  for (const [type, handle] of Object.entries<(message: never) => unknown>(handlers)) {
     SocketService.on(type, async ({ detail }) => {
       try {
-        await handle(detail as SocketMessage);
+        await handle(detail as never);
       } catch (error) {
         // the next push or synchronization brings what is missing; the pages cannot do anything about it
         console.error(type, error);

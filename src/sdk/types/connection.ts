@@ -44,8 +44,8 @@ export interface SocketMessage {
   messagetype: 'push' | 'sync' | 'broadcast' | 'error' | 'rooms';
   modelName?: string;
   action?: string;
-  data?: any;
-  [field: string]: any;
+  data?: unknown;
+  [field: string]: unknown;
 }
 
 export interface SocketService {

@@ -60,7 +60,7 @@ type Required<Descriptions> = {
 };
 
 /** Nothing changes a list that it is given. */
-type Given<Value> = unknown extends Value ? Value : Value extends any[] ? Readonly<Value> : Value;
+type Given<Value> = unknown extends Value ? Value : Value extends unknown[] ? Readonly<Value> : Value;
 
 /** The type of the parameters that a caller passes for these descriptions. */
 export type ParametersFor<Descriptions> = { [Name in keyof Required<Descriptions>]: Given<Required<Descriptions>[Name]> } & {

@@ -174,8 +174,9 @@ export default (tools: FamilyTools) => {
         : wrappers.slice(0, index).findLast((earlier) => (earlier.targetDepth ?? minimalDepth) < targetDepth),
     );
 
+  type Publication = Parameters<NonNullable<ActionDefinition<EntryIdentifiers>['publishServerResponseAndReturnResource']>>[0];
   const publishesFamily = (memberName: 'subentry' | 'subentries') => ({
-    publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }: any) {
+    publishServerResponseAndReturnResource({ data, identifiers, publishType, serverResponse }: Publication) {
       const { LIST_ENTRY } = resourceHandlers;
       // a user who goes on writing has changed them meanwhile
       const asShown = (entry: ListEntry) => (findEntry(data, entry.listId, entry.uuid) ?? entry) as ListEntry;
