@@ -456,7 +456,8 @@ test.describe('on a phone', () => {
     await expect(openDialogs(page)).toHaveCount(0);
 
     await page.getByText('Errands').first().tap();
-    await page.getByRole('button', { name: 'Filter' }).tap();
+    // the bar of the home screen is still leaving
+    await page.getByRole('button', { name: 'Filter' }).first().tap();
     await expect(topDialog(page)).toContainText('Add a condition');
     await page.goBack();
     await expect(openDialogs(page)).toHaveCount(0);
