@@ -285,6 +285,9 @@ test.describe('on a phone', () => {
     await expect(card(page, 'Entry')).toBeVisible();
     await button(page, 'Undo').tap();
     await expectMap(page, stored);
+    // the map has moved to the new node: back to the middle
+    await page.reload();
+    await expectMap(page, stored);
 
     await touch('touchStart', [100, 300], [300, 300]);
     await touch('touchMove', [150, 300], [250, 300]);
@@ -298,7 +301,6 @@ test.describe('on a phone', () => {
     await touch('touchStart', [195, row.y + 8]);
     await expect(page.locator('body')).toHaveClass(/tavrin-ui-dragging/);
     for (const y of [row.y - 30, 90]) await touch('touchMove', [195, y]);
-    // the map has moved to the new node, whose name was edited
     await touch('touchMove', [target.x + target.width / 2, target.y + 8]);
     await expect(card(page, 'Plan')).toHaveClass(/dropzone-over/);
     await touch('touchEnd');

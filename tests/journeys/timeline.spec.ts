@@ -407,6 +407,8 @@ test('a cycle through an unconnected entry is refused; "Adjust dates" is undone 
   const { list, plan, build, opening, loose, bar, start, needs, setNeeds } = await openTimeline(page, service);
   await setNeeds(loose, opening);
   await setNeeds(build, loose);
+  // the page has the change once the arrow from the former entry is gone
+  await expect(page.locator('.tavrin-gantt-view__stored-arrows > g')).toHaveCount(0);
   await drag(page, bar(opening).locator('.tavrin-gantt-view__add-dependency-handle'), -DAY_WIDTH, -34);
   await expect(page.locator('.tavrin-ui-toast')).toContainText('wait for each other');
   await needs(opening).toEqual([]);
