@@ -4,7 +4,7 @@ import '../../dialogs';
 import '../../shortcuts';
 import { dialogKit } from '../../testing/dialogs';
 import '../../testing/allWidgets';
-import { makeCloudPickers } from './thirdPartyFileProviderService';
+import { makeCloudPickers } from './thirdPartyFileProviderService.dialogs';
 
 const page = window as any;
 afterEach(() => {

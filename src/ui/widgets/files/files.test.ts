@@ -4,6 +4,8 @@ import { draw, kitInjector } from '../../testing/kit';
 import '../list';
 import { cloudSettings } from './cloudSettings';
 import './later';
+import './tavrinUiFilesSelect.dialogs';
+import './thirdPartyFileProviderService.dialogs';
 import { describeAccept, readAccept } from './accept';
 
 let release = () => {};

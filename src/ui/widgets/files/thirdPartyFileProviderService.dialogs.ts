@@ -1,6 +1,6 @@
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 import { isSafeLink } from '../../../shared/addresses';
 import type { FileLink, ThirdPartyFileProviderService } from '../../contracts';
 import { globals, loadCloudScript, loadGoogleClient } from './cloudScripts';
@@ -67,7 +67,7 @@ export const makeCloudPickers = (
   },
 });
 
-module('tavrin.ui').factory(
+lazyModule('tavrin.dialogs').factory(
   'ThirdPartyFileProviderService',
   inject(
     ['$q', '$translate', 'ObservableValue', 'TavrinControlsShared', 'TavrinUiDialogService'],

@@ -1,7 +1,7 @@
 import type { ObservableValue } from '../../../binding/contracts';
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
-import { module } from '../../../framework/modules';
+import { lazyModule } from '../../../framework/modules';
 import type { ChosenFile, DialogPage } from '../../contracts';
 import { describeAccept, readAccept } from './accept';
 import { type FileSource, getFileSources } from './fileSources';
@@ -21,7 +21,7 @@ interface Bindings {
 }
 
 /** The rows of a menu that offers every way of choosing files. What is chosen goes to the caller, who uploads it. */
-module('tavrin.ui').component('tavrinUiFilesSelect', {
+lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-files-select',
   controller: inject(
     [
