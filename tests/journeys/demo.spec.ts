@@ -3,7 +3,7 @@ import { test as base, expect } from '../fixtures/journey';
 import { password, startBuiltService } from '../fixtures/service';
 
 const test = base.extend({
-  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the names of what a fixture needs from here
+  // biome-ignore lint/correctness/noEmptyPattern: the test runner reads the names of required fixtures from here
   baseURL: async ({}, use) => {
     const service = await startBuiltService({ env: { TAVRIN_SEED_PASSWORD: password } });
     await use(service.url);

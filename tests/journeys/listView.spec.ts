@@ -5,7 +5,7 @@ import { addLine, details, openAs, pasteLines, phone, signIn, titles } from '../
 import { signUp, type TestUser } from '../fixtures/service';
 import { delaySdk, holdLoads } from '../fixtures/slowSdk';
 
-/** The client's own storage belongs to a context: another user needs one of his own. */
+/** Browser storage belongs to a browser context, so each user needs a separate one. */
 async function open(page: Page, user: TestUser, { path }: TestList) {
   await openAs(page, user, path);
 }
@@ -15,7 +15,7 @@ const openElsewhere = async (browser: Browser, url: string, user: TestUser, list
   return page;
 };
 
-test('entries are typed and pasted, seen by others at once, and still there after a reload', async ({ page, browser, service }) => {
+test('types and pastes entries, which other users see immediately and which survive a reload', async ({ page, browser, service }) => {
   const [ada, grace] = [await signUp(service, 'Ada'), await signUp(service, 'Grace')];
   const list = await makeList(ada);
   await shareList(ada, list, grace);
@@ -48,7 +48,7 @@ test('entries are typed and pasted, seen by others at once, and still there afte
   await elsewhere.context().close();
 });
 
-test('an entry is dragged to another place, and its title is edited where it stands', async ({ page, browser, service }) => {
+test('moves an entry by dragging, and edits a title inside the list', async ({ page, browser, service }) => {
   const ada = await signUp(service, 'Ada');
   const list = await makeList(ada, { titles: ['One', 'Two', 'Three', 'Four'] });
   await open(page, ada, list);
@@ -75,7 +75,7 @@ test('an entry is dragged to another place, and its title is edited where it sta
   await elsewhere.context().close();
 });
 
-test('the keys after a click are meant for that entry, even before it has opened', async ({ page, service }) => {
+test('keys pressed after a click apply to the clicked entry, even before it has opened', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
   const list = await makeList(ada, { titles: ['One', 'Two', 'Three'] });
   await delaySdk(page, 300);
@@ -90,7 +90,7 @@ test('the keys after a click are meant for that entry, even before it has opened
   await expect(details(page)).toContainText('Two and a half');
 });
 
-/** The rows that stand in the middle of the pane: a gap would show the pane itself. */
+/** The rows in the middle of the pane. Contains null where no row is rendered. */
 const findRow = (page: Page) =>
   page.evaluate(() => {
     const pane = document.querySelector('.tavrin-grouped-list-entries__scroll-container')!.getBoundingClientRect();
@@ -108,7 +108,7 @@ test('a list of 10,000 entries opens, scrolls without gaps and can be filtered',
   await pane.hover();
   for (let turn = 0; turn < 20; turn += 1) {
     await page.mouse.wheel(0, 600);
-    // one frame is all that it may take
+    // the missing rows must be rendered within one frame
     await page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
     expect(await findRow(page)).not.toContain(null);
   }
@@ -116,7 +116,7 @@ test('a list of 10,000 entries opens, scrolls without gaps and can be filtered',
   await expect(page.getByText('Entry 10000', { exact: true })).toBeVisible();
   expect(await findRow(page)).not.toContain(null);
 
-  // back up across the start of what the jump has loaded: every row stands at its own place
+  // scroll back past the first entries that the jump has loaded, and check the position of every row
   for (let top = 9900; top > 9500; top -= 40) {
     await pane.evaluate((element, index) => element.scrollTo(0, index * 38), top);
     await expect.poll(() => findRow(page).then(([first]) => first)).toMatch(new RegExp(`^Entry (${top + 2}|${top + 3})$`));
@@ -139,7 +139,7 @@ test('a list of 10,000 entries opens, scrolls without gaps and can be filtered',
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('the plus button opens the line in which entries are added', async ({ page, service }) => {
+  test('the plus button focuses the line for new entries', async ({ page, service }) => {
     const ada = await signUp(service, 'Ada');
     const list = await makeList(ada, { titles: ['Bread'] });
     await open(page, ada, list);
@@ -154,7 +154,7 @@ test.describe('on a phone', () => {
     await expect(titles(page)).toHaveText(['Milk', 'Bread']);
   });
 
-  test('the plus button that is tapped while the entries load still leads into the line', async ({ page, service }) => {
+  test('the plus button also focuses that line if it is tapped while the entries are loading', async ({ page, service }) => {
     const ada = await signUp(service, 'Ada');
     const list = await makeList(ada, { titles: ['Bread'] });
     await signIn(page, ada);

@@ -5,7 +5,7 @@ import { makeList, shareList } from '../fixtures/lists';
 import { addLine, signIn } from '../fixtures/screens';
 import { ask, signUp } from '../fixtures/service';
 
-test('whoever loses a list is told which, and an open dialog keeps its text', async ({ page, service }) => {
+test('a user who loses access to a list sees its name, and an open dialog keeps its text', async ({ page, service }) => {
   const [ada, ben] = [await signUp(service), await signUp(service)];
   const [plan, notes] = [await makeList(ada, { name: 'R&D <b>plan</b>', titles: ['Nails'] }), await makeList(ada, { titles: ['Screws'] })];
   await shareList(ada, plan, ben);
@@ -56,7 +56,7 @@ test('whoever loses a list is told which, and an open dialog keeps its text', as
   await ask(ada, 'DELETE', `lists/${crates.id}/accesses/${accessToCrates.uuid}`, {});
   await expect(toast('Crates')).toContainText('Lemons and limes');
   await expect(page).toHaveURL(home);
-  // the edit that ended with the page is refused, which needs no second message
+  // the server refuses the edit that was saved when the page closed, but a second message would be superfluous
   expect(await isRefusedAndDropped).toBe(true);
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 

@@ -16,7 +16,7 @@ const root = (page: Page) => page.locator('.tavrin-mindmap-view-v2__root');
 const panel = (page: Page) => page.locator('.tavrin-entries-panel');
 const unconnected = (page: Page) => panel(page).locator('.tavrin-badge-heading');
 
-/** Titles by the alphabet, with one dash per level. */
+/** Compares the titles, which are sorted alphabetically and indented by one dash per level. */
 const expectNodes = (page: Page, expected: string) =>
   expect
     .poll(() =>
@@ -31,7 +31,7 @@ const expectNodes = (page: Page, expected: string) =>
     )
     .toBe(expected);
 
-/** From the root, in pixels. */
+/** Compares the distance from the root node, in pixels. */
 const expectPlace = (page: Page, title: string, expected: [number, number]) =>
   expect
     .poll(() =>
@@ -42,7 +42,7 @@ const expectPlace = (page: Page, title: string, expected: [number, number]) =>
     )
     .toEqual(expected);
 
-/** Unlike `hover`, never scrolls the map to get at a node that is still gliding to its place. */
+/** Moves the mouse to a node that may still be moving. Does not scroll the map, unlike `hover`. */
 async function pointAt(item: Locator) {
   await expect(async () => {
     const before = (await item.boundingBox())!;
@@ -53,7 +53,7 @@ async function pointAt(item: Locator) {
   }).toPass({ timeout: 30_000 });
 }
 
-/** Leaves the button pressed. */
+/** Keeps the mouse button pressed. */
 async function drag(page: Page, item: Locator, to: Locator | [number, number]) {
   await pointAt(item);
   const from = (await item.boundingBox())!;
@@ -96,7 +96,7 @@ async function openMap(page: Page, service: { url: string }, { shown = 'Cases- F
 
 test.use({ viewport: { width: 2400, height: 1000 } });
 
-test('the keyboard adds, folds and moves nodes, offline too, and a second user sees the same map', { tag: '@offline' }, async ({
+test('adds, folds and moves nodes by keyboard, also offline, and a second user sees the same map', { tag: '@offline' }, async ({
   page,
   browser,
   service,
@@ -151,7 +151,7 @@ test('the keyboard adds, folds and moves nodes, offline too, and a second user s
   network.close();
 });
 
-test('the mouse moves, re-parents, recolours and zooms, and the layout survives a reload', async ({ page, service }) => {
+test('moves, re-parents, recolours and zooms nodes by mouse, and keeps the layout after a reload', async ({ page, service }) => {
   const { getSettings } = await openMap(page, service);
   await page.emulateMedia({ reducedMotion: 'reduce' });
   await drag(page, node(page, 'Rooms'), [700, -200]);
@@ -202,7 +202,7 @@ test('the mouse moves, re-parents, recolours and zooms, and the layout survives 
   await expect(root(page)).toBeInViewport();
 });
 
-test('branches leave the map and are dragged back, and a filter opens only the paths to its matches', { tag: '@offline' }, async ({
+test('removes branches from the map and drags them back, and a filter expands only the paths to its matches', { tag: '@offline' }, async ({
   page,
   service,
 }) => {
@@ -246,7 +246,7 @@ test('branches leave the map and are dragged back, and a filter opens only the p
   network.close();
 });
 
-test('a large map shows its cards as they come into view, and a filter finds an entry that has never had one', async ({
+test('a large map renders its cards when they come into view, and a filter finds an entry that was never rendered', async ({
   page,
   service,
 }) => {
@@ -286,7 +286,7 @@ test('a large map shows its cards as they come into view, and a filter finds an 
   await expect(node(page, 'Box 298')).not.toHaveClass(/does-not-match-filter/);
 });
 
-test('a click opens a node, and its details follow the arrow keys', async ({ page, service }) => {
+test('a click opens the details of a node, and the arrow keys show those of other nodes', async ({ page, service }) => {
   await openMap(page, service);
   await node(page, 'Loans').click({ position: { x: 60, y: 10 } });
   await expect(details(page).getByRole('heading').first()).toHaveText('Loans');
@@ -298,7 +298,7 @@ test('a click opens a node, and its details follow the arrow keys', async ({ pag
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('a new node is named at once', async ({ page, service }) => {
+  test('a new node can be named immediately', async ({ page, service }) => {
     await openMap(page, service, { shown: 'Loans Rooms' });
     await root(page).getByRole('button', { name: 'Add a branch' }).tap();
     await expect(page.locator('.tavrin-badge-heading:focus')).toBeVisible();
@@ -307,7 +307,7 @@ test.describe('on a phone', () => {
     await expect(node(page, 'Guards')).toBeVisible();
   });
 
-  test('the dialog makes way for a row that is dragged onto the root', async ({ page, service }) => {
+  test('the dialog closes while one of its rows is dragged onto the root', async ({ page, service }) => {
     await openMap(page, service, { shown: 'Loans Rooms' });
     await page.getByRole('button', { name: 'Unconnected' }).tap();
     await unconnected(page).getByText('Piano').tap({ trial: true });
@@ -319,7 +319,7 @@ test.describe('on a phone', () => {
     await touch('touchStart', row.y + 8);
     await expect(page.locator('body')).toHaveClass(/unconnected-entries-drag-and-drop-in-progress/);
     for (const y of [row.y - 30, 90]) await touch('touchMove', y);
-    // A finger never rests, the dialog takes a moment to make way, and the map may still move into place.
+    // Keep moving, as a finger does, because the dialog closes after a delay and the map may still scroll.
     let shift = 0;
     await expect(async () => {
       const { y } = (await root(page).boundingBox())!;
@@ -332,7 +332,7 @@ test.describe('on a phone', () => {
   });
 });
 
-test('new nodes of a list whose entries come through a form open it', async ({ page, service }) => {
+test('nodes are added through a form if the list only accepts entries through one', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
   const list = await makeList(ada, { titles: ['Garden'] });
   await makeField(ada, list, 'Steps', 'Subentries');

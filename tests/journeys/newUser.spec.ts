@@ -13,11 +13,11 @@ async function signUpByMail(page: Page, service: TestService, { isOnPhone = fals
   await press(page.getByLabel('I accept the terms'));
   await press(page.getByRole('button', { name: 'Sign up' }));
   await page.getByRole('dialog', { name: 'Check your mail' }).waitFor();
-  // what is new is told at the next start: not in the middle of this
+  // do not show the release notes in the middle of the test
   const { url } = service;
   const { body } = await request(url, 'POST', '/api/v1/auth/login', { emailOrUsername: address, password: 'Harbour-2026x' });
   await request(url, 'PUT', '/api/v1/users/me/settings', { releaseNotesWatermark: 1 }, { authorization: `Bearer ${body.token}` });
-  // the first run has a journey of its own
+  // the onboarding has a journey of its own
   await request(url, 'POST', '/api/v1/users/me/app-instances', { appType: 'fendra' }, { authorization: `Bearer ${body.token}` });
   await page.goto('/mails');
   await expect(page.getByText(address).first()).toBeVisible();
@@ -35,7 +35,7 @@ async function addTenEntries(page: Page) {
   await expect(titles(page)).toHaveText(all);
 }
 
-/** Gives the list a field of each common kind, fills them in for the last entry, and returns what must be found again. */
+/** Adds common types of field to the list and fills them in for the last entry. Returns the texts to expect after a reload. */
 async function describeLastEntry(page: Page) {
   await press(titles(page).last());
   await addField(page, 'Number', 'Insurance');
@@ -58,7 +58,7 @@ async function describeLastEntry(page: Page) {
   await page.keyboard.press('Enter');
   await press(field(page, 'Area').locator('.tavrin-control'));
   await press(page.getByText('Loans', { exact: true }).last());
-  // the first click elsewhere only ends the edit
+  // the first click outside only closes the editor
   await press(heading, { position: { x: 2, y: 2 } });
   await expect(field(page, 'Area').locator('[contenteditable], input')).toHaveCount(0);
   await edit(field(page, 'Notes').locator('.tavrin-control'));
@@ -80,7 +80,7 @@ async function describeLastEntry(page: Page) {
   };
 }
 
-test('a new user makes a list, fills it, gives it fields and finds everything again', async ({ page, service }) => {
+test('a new user creates a list, adds entries and fields, and finds everything after a reload', async ({ page, service }) => {
   test.slow();
   await signUpByMail(page, service);
   await createList(page, 'Object loans');
@@ -95,7 +95,7 @@ test('a new user makes a list, fills it, gives it fields and finds everything ag
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('a new user does the same with taps', async ({ page, service }) => {
+  test('a new user does the same by touch', async ({ page, service }) => {
     test.slow();
     await signUpByMail(page, service, { isOnPhone: true });
     await createList(page, 'Object loans');

@@ -10,7 +10,7 @@ const toasts = (page: Page) => page.locator('.tavrin-ui-toast');
 const bell = (page: Page) => page.locator('[data-onboarding-anchor-id="tavrin-navigation-sidebar:notifications"]');
 const inHours = (hours: number) => new Date(Date.now() + hours * 3_600_000).toISOString();
 
-test('mentions arrive as badge, toast and mail, are read in the popup, and obey the settings', async ({ page, service }) => {
+test('mentions arrive as badge, toast and e-mail, can be read in the popup, and respect the settings', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const list = await makeList(bob);
   const entry = await makeEntry(bob, list, '<img src=x> Paint');
@@ -66,7 +66,7 @@ test('mentions arrive as badge, toast and mail, are read in the popup, and obey 
   await expect.poll(async () => (await ask(ada, 'GET', 'users/me')).settings.notificationSettings.mentions.email).toBe(true);
 });
 
-test('an assignment is announced in every tab, and reading it in one clears the other', async ({ page, context, service }) => {
+test('an assignment is announced in every tab, and reading it in one tab clears the others', async ({ page, context, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const list = await makeList(bob);
   const helpers = await makeField(bob, list, 'Helpers', 'Persons');
@@ -74,7 +74,7 @@ test('an assignment is announced in every tab, and reading it in one clears the 
   await shareList(bob, list, ada);
   const general = { email: true, toast: true, notification: true, desktopNotification: true };
   await ask(ada, 'PUT', 'users/me/settings', { notificationSettings: { general } });
-  // the document's dataset shows the open desktop notification
+  // the fake writes the title of the open desktop notification to the document's dataset
   await context.addInitScript(() => {
     class FakeNotification {
       static permission = 'granted';
@@ -109,7 +109,7 @@ test('an assignment is announced in every tab, and reading it in one clears the 
   await expect(other.locator('html')).toHaveAttribute('data-desktop', '');
 });
 
-test('reminders ring, at most five at a time, and are snoozed or marked as done', async ({ page, service }) => {
+test('shows at most five reminders at a time, which can be snoozed or marked as done', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
   const remind = async (title: string, alarmDate: string) => {
@@ -145,7 +145,7 @@ test('reminders ring, at most five at a time, and are snoozed or marked as done'
   expect((await ask(ada, 'GET', 'users/me/reminders?overdue=true')).reminders).toEqual([]);
 });
 
-test('reminders are set for a time, relative to a date, and as the default of a field', async ({ page, service }) => {
+test('sets reminders for a time, relative to a date, and as the default of a field', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada);
   const due = await makeField(ada, list, 'Due', 'Date');

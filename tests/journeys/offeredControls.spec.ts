@@ -24,27 +24,27 @@ const everybody: Role[] = [
   'workspaceAdmin',
 ];
 
-/** A control that writes: it stands where its right is there, and nowhere else. */
+/** A control that changes data. It must be visible exactly if the user has its permission. */
 interface Control {
   name: string;
   right: Permission;
   find(page: Page): Locator;
-  /** Does all that the control leads to. Without it the control alone counts. */
+  /** Uses the control and everything that it opens. If missing, only the visibility is checked. */
   press?(control: Locator, page: Page): Promise<unknown>;
 }
 
 interface Place {
   name: string;
-  /** A way that the user does not have leads nowhere, and so to none of the controls. */
+  /** Does nothing if the user is not offered the way there. The controls are then missing too. */
   open(page: Page): Promise<unknown>;
   controls: Control[];
-  /** Visitors find something else there. */
+  /** Visitors see other content there. */
   isForMembers?: boolean;
 }
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).filter({ visible: true });
 const tab = (page: Page, name: string) => page.locator('.tavrin-list-view-tabs .tavrin-ui-tab').and(page.getByTitle(name, { exact: true }));
-/** Without the panels that belong to the page, such as the form of its view. */
+/** Open dialogs, without panels that are part of the page, such as the form of a view. */
 const overlays = (page: Page) => openDialogs(page).and(page.locator(':not(.tavrin-ui-dialog-window--inline)'));
 async function openIfOffered(control: Locator) {
   if (!(await control.isVisible())) return;
@@ -52,7 +52,7 @@ async function openIfOffered(control: Locator) {
   await expect(overlays(control.page())).toHaveCount(1);
 }
 const openView = (name: string, content: string) => async (page: Page) => {
-  // a click on the tab of the view that is shown opens its options
+  // clicking the tab of the current view would open its options
   if (!(await page.locator(content).isVisible())) await tab(page, name).click();
   await expect(page.locator(content)).toBeVisible();
 };
@@ -61,7 +61,7 @@ const openOptionsOf = (name: string, content: string) => async (page: Page) => {
   await openIfOffered(button(page, 'View options'));
 };
 
-/** A row of the menu behind a button that everybody has. */
+/** Finds a row in a menu whose button is visible to everybody. */
 const inMenu = (name: string | RegExp) => (page: Page) => row(page, name);
 const addLineOf = (content: string) => (page: Page) => page.locator(content).locator('.tavrin-add-item-control').first();
 
@@ -322,7 +322,7 @@ async function makePlan(service: TestService, role: Role) {
   return { list, member };
 }
 
-/** The answers about rights come in the order of the questions: after this one, the page has those that it needs. */
+/** Waits until the page has loaded all permissions. They are loaded in the order of the requests, so this one is the last. */
 const settleRights = (page: Page) =>
   page.evaluate(async () => {
     const injector = (window as any).angular.element(document.documentElement).injector();
@@ -339,7 +339,7 @@ const closeDialogs = (page: Page) =>
 test.use({ contextOptions: { reducedMotion: 'reduce' } });
 
 for (const role of everybody) {
-  test(`what writes is offered to a ${role} with its right alone, and never refused`, async ({ page, service }) => {
+  test(`a ${role} is offered exactly the permitted controls, and the server refuses none of their requests`, async ({ page, service }) => {
     const { list, member } = await makePlan(service, role);
     const granted: readonly Permission[] = role === 'visitor' ? [] : roles[role].permissions;
     const refused: string[] = [];
@@ -347,11 +347,11 @@ for (const role of everybody) {
       const method = response.request().method();
       if (response.status() === 403) refused.push(`${method} ${new URL(response.url()).pathname}`);
     });
-    // the requests of a shared worker cannot be watched
+    // Playwright cannot see the requests of a shared worker
     await page.addInitScript(() => Reflect.deleteProperty(window, 'SharedWorker'));
     if (member) {
       await signIn(page, member);
-      // within the app, which saves a second start of it
+      // follow a link in the app, which is faster than starting it again
       await page.locator(`a[href^="${list.path}"]`).first().click();
     } else await page.goto(list.path);
 

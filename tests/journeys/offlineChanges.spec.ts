@@ -4,7 +4,7 @@ import { makeList } from '../fixtures/lists';
 import { startNetwork } from '../fixtures/network';
 import { ask, request, signUp } from '../fixtures/service';
 
-test('a value and a file given without a connection arrive once, after all tabs were closed and an answer was lost', {
+test('a value and a file added offline are saved once, although all tabs were closed and a response was lost', {
   tag: '@offline',
 }, async ({ context, page, service }) => {
   const ada = await signUp(service);
@@ -48,12 +48,12 @@ test('a value and a file given without a connection arrive once, after all tabs 
     },
     [identifiers, papers.uuid, fileUuid] as const,
   );
-  // a file cannot be shown without the service: it has tried, and waits for the connection
+  // The file cannot be shown offline, so the page has tried to load it and is waiting for the connection.
   await expect.poll(seen).toEqual([false, null, 'S6']);
   await page.close();
   expect(await readEntry()).toMatchObject({ [list.titleKey]: 'Boiler', [`${papers.uuid}_files`]: [] });
 
-  // the service stores the file, and the client does not hear of it
+  // the server stores the file, but the client does not receive the response
   const upload = `POST /api/v1/lists/${list.id}/elements/${papers.uuid}/entries/${uuid}/files`;
   await request(service.url, 'PUT', '/test/disturbances', { disturbances: [{ request: upload, kind: 'cut', times: 1 }] });
   const later = await context.newPage();

@@ -122,7 +122,7 @@ test('an administrator manages users, nested groups and resources', async ({ pag
   await expect(row(page, 'Export users')).toBeVisible();
 });
 
-test('users are imported and exported, and the switches follow the server', async ({ page, service }) => {
+test('imports and exports users, and the switches show the state on the server', async ({ page, service }) => {
   const { ada, details } = await openSettings(page, service);
   const chooseFile = (text: string) =>
     topDialog(page)
@@ -183,7 +183,7 @@ test('users are imported and exported, and the switches follow the server', asyn
   await row(page, 'Save').click();
   await expect(row(page, 'Remove the IP restrictions')).toBeVisible();
   await row(page, 'Remove the IP restrictions').click();
-  // each address has a button of the same name
+  // each IP address also has a "Remove" button
   await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click();
   await expect(row(page, /IP restrictions\s*Off/)).toBeVisible();
   await row(page, 'Single sign-on').click();
@@ -197,7 +197,7 @@ test('users are imported and exported, and the switches follow the server', asyn
 
 test('every page of the settings opens and is accessible', async ({ page, service }) => {
   await openSettings(page, service);
-  // a page of the master, then the rows that lead on from it
+  // a page of the menu, then the rows to open from there
   const paths: [string, ...(string | RegExp)[]][] = [
     ['Users', 'Export users', 'Separator'],
     ['Groups', 'Export groups'],
@@ -228,7 +228,7 @@ test('every page of the settings opens and is accessible', async ({ page, servic
   }
 });
 
-test('a guest becomes a member, reaches a workspace through nested groups, and is removed again', async ({ page, service }) => {
+test('a guest becomes a member, gets access to a workspace through nested groups, and is removed again', async ({ page, service }) => {
   const zoe = await signUp(service, 'Zoe');
   const { ada, path, list } = await openSettings(page, service);
   const plans = await makeList(ada, { name: 'Plans' });
@@ -277,7 +277,7 @@ test('a guest becomes a member, reaches a workspace through nested groups, and i
   await expect(row(page, 'Zoe')).toBeHidden();
 });
 
-test('the owner of a personal organization invites somebody to a workspace', async ({ page, service }) => {
+test('the owner of a personal organization invites a user to a workspace', async ({ page, service }) => {
   const { ada, path, list } = await openSettings(page, service, { isMultiUser: false });
   const email = `new.person${ada.id}@example.com`;
   await openPage(page, 'Members');
@@ -299,7 +299,7 @@ test('the owner of a personal organization invites somebody to a workspace', asy
   expect(accesses.filter(({ userId }: { userId: number }) => userId !== ada.id)).toMatchObject([{ workspaceId: list.workspaceId }]);
 });
 
-test('a user whose organization demands single sign-on signs in through its provider', async ({ page, service }) => {
+test('a user whose organization requires single sign-on signs in through its provider', async ({ page, service }) => {
   const ada = await signUp(service);
   const { organizationId, username } = await ask(ada, 'GET', 'users/me');
   const config = { samlIsEnabled: true, samlLoginUrl: 'https://idp.example', samlEntityId: 'idp', samlCertificate: sampleCertificate };

@@ -18,7 +18,7 @@ const editor = (page: Page) => page.getByRole('textbox', { name: 'Text of the bl
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true });
 const suggestions = (page: Page) => page.locator('.tavrin-ui-autocomplete .tavrin-ui-list__row__title');
 
-/** The rows on the screen, indented by two blanks a level. */
+/** Compares the visible rows, which are indented by two spaces per level. */
 const expectRows = (page: Page, lines: unknown[]) =>
   expect
     .poll(() =>
@@ -33,7 +33,7 @@ const expectRows = (page: Page, lines: unknown[]) =>
     )
     .toEqual(lines);
 
-/** Without any pause. What stands in braces is a key. */
+/** Types without pauses. Names in braces are keys, for example "{Enter}". */
 async function write(page: Page, script: string) {
   for (const [index, part] of script.split(/[{}]/).entries()) await (index % 2 ? page.keyboard.press(part) : page.keyboard.type(part));
 }
@@ -60,10 +60,7 @@ async function openPage(page: Page, service: { url: string }, lines: string[], o
   return { user, notebook, path };
 }
 
-test('the notes edition is installed from the switcher, and a page is written in its notebook without a pause', async ({
-  page,
-  service,
-}) => {
+test('installs the notes edition from the switcher, and writes a page of its notebook without pauses', async ({ page, service }) => {
   const user = await signUp(service, 'Mara');
   await ask(user, 'POST', 'users/me/app-instances', { appType: 'fendra' });
   await signIn(page, user);
@@ -88,7 +85,7 @@ test('the notes edition is installed from the switcher, and a page is written in
   await expect.poll(notebook.read).toEqual(['Harbour', '  boats', '    ferry', '    tugs (two)', '  nets and ', '  floats!']);
 });
 
-test('undo takes back each step, and redo brings it again in its place', async ({ page, service }) => {
+test('undo reverts one step at a time, and redo restores it in the same position', async ({ page, service }) => {
   const { notebook } = await openPage(page, service, ['one', 'twothree', 'four']);
   await row(page, 'twothree').click();
   const steps: [() => Promise<unknown>, string[]][] = [
@@ -118,7 +115,7 @@ test('undo takes back each step, and redo brings it again in its place', async (
   }
 });
 
-test('references to pages, blocks and tasks are suggested, followed and kept in step', async ({ page, service }) => {
+test('suggests references to pages, blocks and tasks, follows them, and keeps their titles up to date', async ({ page, service }) => {
   const { notebook } = await openPage(page, service, [], {
     'Light test': ['At most **150** lux'],
     Catalogue: ['The essay on the harbour comes first'],
@@ -178,7 +175,7 @@ test('references to pages, blocks and tasks are suggested, followed and kept in 
   await page.getByRole('heading', { name: 'Harbour' }).getByRole('link').click();
   await expectRows(page, ['See Light tests and tides', ...lines.slice(1)]);
 
-  // Outside the outline, a block reads as in it.
+  // the search renders the text of a block like the outline does
   await page.locator('.tavrin-navigation-sidebar').getByTitle('Search').first().click();
   await page
     .getByRole('searchbox', { name: 'Search', exact: true })
@@ -188,7 +185,7 @@ test('references to pages, blocks and tasks are suggested, followed and kept in 
   await expect(page.locator('.tavrin-global-resource-search-results__result', { hasText: 'Rule: At most 150 lux' })).toBeVisible();
 });
 
-test('blocks are selected, moved, dragged, collapsed and changed through their menu', async ({ page, service }) => {
+test('selects, moves, drags and collapses blocks, and changes them through their menu', async ({ page, service }) => {
   await page.emulateMedia({ colorScheme: 'dark' });
   const { notebook } = await openPage(page, service, ['alpha', 'beta', 'gamma', '  delta', 'omega'], { Elsewhere: [] });
   await row(page, 'beta').click();
@@ -240,14 +237,14 @@ test('blocks are selected, moved, dragged, collapsed and changed through their m
   await expectAccessible(page);
 });
 
-test('a key right behind the click that selects blocks is for them', async ({ page, service }) => {
+test('a key pressed immediately after the click that selects blocks applies to them', async ({ page, service }) => {
   await openPage(page, service, ['alpha', 'beta', 'gamma', 'omega']);
   await row(page, 'beta').click();
   await expect(editor(page)).toBeFocused();
   const devices = await page.context().newCDPSession(page);
   const click = { ...(await pointOf(row(page, 'gamma'))), button: 'left', clickCount: 1, modifiers: 8 } as const;
   const key = { key: 'Delete', code: 'Delete', windowsVirtualKeyCode: 46 };
-  // All of them wait in the browser, as when it is busy.
+  // send all events at once, as if the browser were busy
   await Promise.all([
     devices.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...click }),
     devices.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...click }),
@@ -322,7 +319,7 @@ test('the dialogs of a block and of a page, and the table of pages', async ({ pa
   await expect(main(page).getByRole('heading', { name: 'papers' })).toBeVisible();
 });
 
-test('a long page keeps few rows, takes the changes of a second user, and is written offline', { tag: '@offline' }, async ({
+test('a long page renders few rows, shows the changes of a second user, and can be edited offline', { tag: '@offline' }, async ({
   page,
   service,
 }) => {
@@ -344,7 +341,7 @@ test('a long page keeps few rows, takes the changes of a second user, and is wri
   await goOffline(page, network);
   await write(page, ' more{Shift+Enter}offline{Shift+Enter}{Tab}deeper{ArrowDown}');
   await expect(row(page, 'deeper')).toBeInViewport();
-  // The new blocks have moved all that follow.
+  // the new blocks have moved all blocks below them
   const firstRows = main(page).locator('.tavrin-outline-view__row:nth-child(-n+4)');
   await expect(firstRows).toContainText(['line 0. more', 'offline', 'deeper', 'from Ben']);
   await page.reload();
@@ -354,7 +351,7 @@ test('a long page keeps few rows, takes the changes of a second user, and is wri
   network.close();
 });
 
-test('blocks that were packed, because nobody read them, are written like all others', async ({ page, service }) => {
+test('blocks that were packed to save memory can be edited like all others', async ({ page, service }) => {
   const { user, notebook } = await openPage(
     page,
     service,
@@ -378,7 +375,7 @@ test('blocks that were packed, because nobody read them, are written like all ot
 
   await row(page, 'line 0.').first().click();
   await write(page, '{End} more{Shift+Enter}new{Shift+Enter}{Tab}deeper{ArrowDown}{End}!');
-  // Each edit that begins scrolls to its block.
+  // Starting an edit scrolls to its block.
   await expect(editor(page)).toHaveText('line 1.!');
   await page.locator('.tavrin-outline-view__scroll-container').evaluate((scroller) => scroller.scrollTo(0, scroller.scrollHeight));
   await row(page, 'line 299.').click();
@@ -388,12 +385,12 @@ test('blocks that were packed, because nobody read them, are written like all ot
     .toEqual(['Harbour', '  line 0. more', '  new', '    deeper', '  line 1.!', '  from Ben', '  line 299. last', '  end']);
 });
 
-test('nothing typed is lost to a click, an input method or a colleague who removes the block', async ({ page, service }) => {
+test('typed text is not lost by a click, an input method or a colleague who deletes the block', async ({ page, service }) => {
   const link = `[quay](https://example.org/${'long/'.repeat(40)})`;
   const { user, notebook, path } = await openPage(page, service, [link, 'second', 'third', 'fourth']);
   await row(page, 'quay').click();
   await expect(editor(page)).toContainText('long/');
-  // The first block becomes shorter, and the others move up.
+  // the first block becomes shorter, so the others move up during the click
   await row(page, 'second').click();
   await expect(editor(page)).toHaveText('second');
 
@@ -412,7 +409,7 @@ test('nothing typed is lost to a click, an input method or a colleague who remov
   await write(page, ' more{ArrowUp}');
   await expect.poll(notebook.read).toEqual(['Harbour', `  ${link}`, '  second', '  漢字', '  third and more', '  fourth']);
 
-  // Undoing a paste gives back the block that it has replaced.
+  // Undoing a paste restores the block that it has replaced.
   await write(page, '{End}{Shift+Enter}');
   await paste(page, '- a\n- b\n- c');
   await write(page, '!');
@@ -420,7 +417,7 @@ test('nothing typed is lost to a click, an input method or a colleague who remov
   await write(page, '{Control+z}{Control+z}on');
   await expectRows(page, ['quay', 'second', '漢字', 'on', 'third and more', 'fourth']);
 
-  // The whole page goes while a text is open: it is continued in a new page, without a pause.
+  // If the page is deleted during an edit, the text continues in a new page without interruption.
   await expect(editor(page)).toHaveText('on');
   await write(page, ' and');
   await ask(inEdition(user, 'quillory'), 'DELETE', `lists/${notebook.id}/entries/${path.split('/').at(-1)}`);
@@ -434,7 +431,7 @@ test('nothing typed is lost to a click, an input method or a colleague who remov
   await expect.poll(notebook.read).toEqual(['Harbour', '  on and on']);
 });
 
-test('the remaining keys, colours, the diary date and what a reader may do', async ({ page, service }) => {
+test('the other keyboard shortcuts, colours, the date of a diary page, and the rights of a read-only member', async ({ page, service }) => {
   const { user, notebook, path } = await openPage(page, service, ['one', '  two', 'three'], { 'March 3, 2026': [] });
   await button(page, 'More actions').click();
   await page.getByText('Enter starts a new block').click();
@@ -482,7 +479,7 @@ test('the remaining keys, colours, the diary date and what a reader may do', asy
 
 test.describe('on a phone', () => {
   test.use(phone);
-  test('the bar above the keyboard adds and indents blocks', async ({ page, service }) => {
+  test('the toolbar above the on-screen keyboard adds and indents blocks', async ({ page, service }) => {
     const user = await signUp(service, 'Mara');
     const notebook = await makeNotebook(user);
     const path = await notebook.addPage('Harbour', ['boats']);
@@ -495,7 +492,7 @@ test.describe('on a phone', () => {
     await expectRows(page, ['boats', '  ferry']);
     await expectAccessible(page);
 
-    // as with the keyboard on the screen
+    // the size that remains above the on-screen keyboard
     await page.setViewportSize({ width: 390, height: 440 });
     await write(page, '{Enter}line'.repeat(12));
     const roomBelowCaret = () =>

@@ -9,7 +9,7 @@ import { makeField, makeView } from '../fixtures/lists';
 import { signIn } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
-/** Screens that no other journey opens, and a text that tells that each has come. */
+/** URL paths of screens that no other journey opens, each with a text that it contains. */
 const signedOut = {
   '/passwordreset': 'E-mail',
   '/login/sso': 'E-mail',
@@ -39,7 +39,7 @@ async function walk(page: Page, screens: Record<string, string>) {
 test('the screens for people without an account open by their URLs', ({ page, service }) =>
   walk(page, { ...signedOut, [`${urlOf(service, 'public')}/login`]: 'Login Not Supported' }));
 
-test('the screens without a link of their own open by their URLs', async ({ page, service }) => {
+test('the screens that no link leads to open by their URLs', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeFilledList(ada, 1);
   await makeField(ada, list, 'Parts', 'Subentries');

@@ -19,7 +19,7 @@ async function confirmPassword(page: Page, typed = password) {
   await page.keyboard.press('Enter');
 }
 
-test('a user edits the profile, restores from the archive and signs out', async ({ page, service }) => {
+test('a user edits the profile, restores entries from the archive and signs out', async ({ page, service }) => {
   const ada = await signUp(service);
   const me = () => ask(ada, 'GET', 'users/me');
   const workspace = await ask(ada, 'POST', 'workspaces', { name: 'Old harbour' });
@@ -104,7 +104,7 @@ test('a user sets up 2FA, changes the password and deletes the account', async (
   await expect(page).toHaveURL(/account-deleted|register/);
 });
 
-test('an OAuth client is registered, gets consent, and loses its access when it is revoked', async ({ page, service }) => {
+test('a user registers an OAuth client, grants it access, and revokes the access again', async ({ page, service }) => {
   const redirectUri = `${service.url}/about-us`;
   await signIn(page, await signUp(service));
   await page.goto('/developer');

@@ -12,7 +12,7 @@ const button = (page: Page, name: string | RegExp) => front(page).getByRole('but
 const text = (page: Page, words: string) => front(page).getByText(words, { exact: true }).filter({ visible: true }).last();
 const click = (page: Page, words: string) => text(page, words).click();
 
-/** Clicks a row, waits for a text of the page that it opens, and checks that page. */
+/** Clicks a row, waits for a text of the page that it opens, and checks the accessibility of that page. */
 async function visit(page: Page, row: string, content: string) {
   await click(page, row);
   await expect(page.getByText(content).last()).toBeVisible();
@@ -32,7 +32,7 @@ async function confirmPassword(page: Page) {
 
 test.beforeEach(() => test.slow());
 
-test('a user changes the primary address, reads the personal data, and chooses formats and language', async ({ page, service }) => {
+test('a user changes the primary e-mail address, views the personal data, and sets formats and language', async ({ page, service }) => {
   const ada = await signUp(service);
   const me = () => ask(ada, 'GET', 'users/me');
   const email = `second.${ada.id}@example.com`;
@@ -74,7 +74,11 @@ test('a user changes the primary address, reads the personal data, and chooses f
   await expectAccessible(page);
 });
 
-test('the first address gets another mail, and an added one is confirmed by signing in', async ({ page, browser, service }) => {
+test('sends another confirmation e-mail to the first address, and confirms a second one by signing in', async ({
+  page,
+  browser,
+  service,
+}) => {
   const ada = await signUp(service, 'Ada', { isConfirmed: false });
   const { emails } = await ask(ada, 'GET', 'users/me');
   const second = `second.${ada.id}@example.com`;
@@ -95,7 +99,7 @@ test('the first address gets another mail, and an added one is confirmed by sign
   await other.close();
 });
 
-test('a backup code signs in once, and the chosen theme outlasts a reload', async ({ page, browser, service }) => {
+test('a backup code can be used once, and the selected theme survives a reload', async ({ page, browser, service }) => {
   const ada = await signUp(service);
   const { email } = await ask(ada, 'GET', 'users/me');
   const { secret } = await ask(ada, 'GET', 'users/me/twofactor/setup');
@@ -124,7 +128,7 @@ test('a backup code signs in once, and the chosen theme outlasts a reload', asyn
   await other.close();
 });
 
-test('a user signs in with a 2FA code and switches 2FA off; a wrong password deletes nothing', async ({ page, service }) => {
+test('signs in with a 2FA code and disables 2FA, and a wrong password does not delete the account', async ({ page, service }) => {
   const ada = await signUp(service);
   const { email } = await ask(ada, 'GET', 'users/me');
   await makeList(ada);
@@ -136,7 +140,7 @@ test('a user signs in with a 2FA code and switches 2FA off; a wrong password del
   await page.getByRole('textbox').first().fill(email);
   await page.locator('input[type=password]').fill(password);
   await page.keyboard.press('Enter');
-  // the next code: one that has been used is refused
+  // use the next code, because the server refuses one that was already used
   await page.getByLabel('Code').fill(totp.generate({ timestamp: Date.now() + 30_000 }));
   await page.keyboard.press('Enter');
 
@@ -220,7 +224,7 @@ test('a user searches the archive, restores and deletes lists, and leaves an org
   await expect(page.getByText('Harbour Works')).toHaveCount(0);
 });
 
-test('a developer edits and deletes an OAuth client, whose request a user denies', async ({ page, service }) => {
+test('a developer edits and deletes an OAuth client, and a user denies its request', async ({ page, service }) => {
   const ada = await signUp(service);
   const redirectUri = `${service.url}/about-us?from=app`;
   const { clientId } = await ask(ada, 'POST', 'oauth/clients', { clientName: 'Tide tables', redirectUri, isPublic: false });
@@ -263,14 +267,14 @@ test('a developer edits and deletes an OAuth client, whose request a user denies
   await expect(page.getByText('You have no OAuth clients.')).toBeVisible();
 });
 
-test('an account without a password of its own lists its provider and is deleted with a typed confirmation', async ({ page, service }) => {
+test('an account without a password shows its sign-in provider, and is deleted after typing a confirmation', async ({ page, service }) => {
   await page.goto('/login');
   await page.getByRole('button', { name: /Facebook/ }).click();
   const arrival = page.waitForRequest(/\/login\?.*token=/);
   await button(page, 'Continue').click();
   const headers = { authorization: `Bearer ${new URL((await arrival).url()).searchParams.get('token')}` };
   await expect(page.getByLabel('List name')).toBeVisible();
-  // past the first run
+  // skip the onboarding
   await request(service.url, 'POST', '/api/v1/users/me/app-instances', { appType: 'fendra' }, headers);
   await request(service.url, 'PUT', '/api/v1/users/me/settings', { releaseNotesWatermark: 1 }, headers);
   await page.goto('/profile');
@@ -288,7 +292,7 @@ test('an account without a password of its own lists its provider and is deleted
   await expect(page).toHaveURL(/account-deleted|register/);
 });
 
-test('the dialogs that only scripts or unusual accounts reach work', async ({ page, service }) => {
+test('opens dialogs that only scripts or unusual accounts can open', async ({ page, service }) => {
   const ada = await signUp(service);
   const { email } = await ask(ada, 'GET', 'users/me');
   await signIn(page, ada);
@@ -311,7 +315,7 @@ test('the dialogs that only scripts or unusual accounts reach work', async ({ pa
     await expect(page.getByRole('dialog')).toHaveCount(0);
   }
 
-  // the local server gives every account a primary address
+  // simulate an account without an e-mail address, which the local server does not have
   await openProfile(page);
   await click(page, 'Sign-in and security');
   await click(page, 'Change password');
@@ -328,7 +332,7 @@ test('the dialogs that only scripts or unusual accounts reach work', async ({ pa
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('a link opens its page of the profile', async ({ page, service }) => {
+  test('a link opens a page of the profile', async ({ page, service }) => {
     await signIn(page, await signUp(service));
     await page.goto('/profile?tab=integrations');
     await expect(text(page, 'Generate a new API key')).toBeVisible();

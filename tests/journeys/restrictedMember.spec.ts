@@ -6,10 +6,10 @@ import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { addLine, details, openAs, signIn } from '../fixtures/screens';
 import { ask, meet, signUp, type TestUser } from '../fixtures/service';
 
-/** Every withheld name and value contains this. */
+/** Part of the name and value of every field that the member must not see. */
 const withheld = /hush/i;
 
-/** One open and one withheld entry, and views that are built on withheld fields. */
+/** Creates a list with a visible and a hidden entry, and views based on hidden fields. */
 async function shareWithRestrictions(owner: TestUser, member: TestUser) {
   const list = await makeList(owner);
   const labels = (name: string) => ({ predefinedCategories: [{ uuid: crypto.randomUUID(), name, colorHex: '#3a6ea5' }] });
@@ -61,7 +61,7 @@ async function shareWithRestrictions(owner: TestUser, member: TestUser) {
 
 const row = (page: Page, name: string | RegExp) => page.locator('.tavrin-hub').getByRole('button', { name });
 
-test('a restricted member finds nothing withheld in views, search, exports and activity', async ({ page, service }) => {
+test('a restricted member finds no hidden data in views, search, exports and activity', async ({ page, service }) => {
   const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
   const { list, views } = await shareWithRestrictions(ada, zoe);
   const expectNoLeak = async () => expect(await page.content()).not.toMatch(withheld);
@@ -104,12 +104,12 @@ test('a restricted member finds nothing withheld in views, search, exports and a
   await expect(page.getByText('created the field Stage')).toBeVisible();
   await expectNoLeak();
 
-  // The member's views fell back to other fields, which must not reach the owner.
+  // The member's views use other fields instead. This change must not be saved for the owner.
   const stored = await ask(ada, 'GET', `users/me/lists/${list.id}/views`);
   expect(stored.slice(1)).toMatchObject(views.map(({ name, settings }) => ({ name, settings })));
 });
 
-test("the line that adds entries follows the member's role", async ({ page, service }) => {
+test('the line for new entries is only visible to members who may add entries', async ({ page, service }) => {
   const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
   const list = await makeList(ada, { titles: ['Milk'] });
   const uuid = crypto.randomUUID();

@@ -9,7 +9,7 @@ const { CALENDAR, GANTT, HIERARCHY, KANBAN, LIST, MINDMAP_V2, TABLE, WIKI } = li
 
 test.use({ viewport: { width: 1600, height: 900 } });
 
-/** A list with the fields that the views need, and a saved filter for titles with "apple". */
+/** Creates a list with the fields that the views need, and a saved filter for titles that contain "apple". */
 async function makeFruits(ada: TestUser) {
   const list = await makeList(ada, { name: 'Fruits' });
   const label = await makeField(ada, list, 'Kind', 'Categories', { predefinedCategories: [{ name: 'Fresh' }] });
@@ -37,7 +37,7 @@ async function makeFruits(ada: TestUser) {
   };
 }
 
-/** Trees dim the entries that the filter rejects, the other views leave them out. */
+/** Tree views dim entries that do not match, and other views hide them. */
 async function expectMatches(page: Page, shown: string[], hidden: string[]) {
   const find = (title: string) =>
     page.getByRole('main').getByText(title, { exact: true }).and(page.locator(':not([class*="does-not-match-filter"] *)'));
@@ -46,7 +46,7 @@ async function expectMatches(page: Page, shown: string[], hidden: string[]) {
 }
 
 for (const [name, type] of Object.entries({ LIST, TABLE, KANBAN, CALENDAR, HIERARCHY, MINDMAP_V2, GANTT, WIKI })) {
-  test(`${name} opens with a saved filter and follows what others change`, async ({ page, browser, service }) => {
+  test(`${name} opens with a saved filter and shows the changes of other users`, async ({ page, browser, service }) => {
     const ada = await signUp(service);
     const { list, settings, add, rename } = await makeFruits(ada);
     const green = await add('Green apple');
@@ -64,7 +64,7 @@ for (const [name, type] of Object.entries({ LIST, TABLE, KANBAN, CALENDAR, HIERA
     await rename(green, 'Green tomato');
     await expectMatches(page, ['Red apple', 'Pear and apple'], ['Green tomato', 'Plum']);
 
-    // nothing is pushed to a visitor
+    // visitors receive no push messages
     await ask(ada, 'PUT', `lists/${list.id}/publish`, {});
     const visitor = await browser.newPage({ viewport: { width: 1600, height: 900 } });
     await visitor.goto(service.url + path);

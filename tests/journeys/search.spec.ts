@@ -5,7 +5,7 @@ import { makeList } from '../fixtures/lists';
 import { openAs, signIn, titles } from '../fixtures/screens';
 import { signUp, startBuiltService } from '../fixtures/service';
 
-/** Their toggles show only after half a minute, or while a long synchronization runs. */
+/** Opens a dialog by name. The buttons for these dialogs only appear after half a minute, or during a long synchronization. */
 const openDialog = (page: Page, name: string) =>
   page.evaluate(async (dialogName) => {
     const injector = (window as any).angular.element(document.documentElement).injector();
@@ -13,7 +13,7 @@ const openDialog = (page: Page, name: string) =>
     dialog.open().catch(() => {});
   }, name);
 
-test('the keyboard opens the search, which finds lists and entries and remembers what was looked for', async ({ page, service }) => {
+test('opens the search by keyboard, finds lists and entries, and remembers earlier searches', async ({ page, service }) => {
   const user = await signUp(service, 'Ada');
   const list = await makeList(user, { name: 'Winter lectures', titles: ['Lighthouses', 'Opening hours in winter'] });
   await signIn(page, user);
@@ -24,20 +24,20 @@ test('the keyboard opens the search, which finds lists and entries and remembers
   await page.keyboard.type('winter');
   await expect(search.getByText('Opening hours in winter')).toBeVisible();
   await expect(search.getByText('Lighthouses')).toBeHidden();
-  // the first press leads to the first result
+  // the first press focuses the first result
   await page.keyboard.press('Enter');
   await expect(search.getByRole('link', { name: 'Winter lectures' })).toBeFocused();
   await page.keyboard.press('Enter');
   await expect(page).toHaveURL(new RegExp(`/c/${list.shortId}`));
   await expect(search).toBeHidden();
-  // the list page completes its URL first, which would close a dialog
+  // wait until the list page has completed its URL, which closes open dialogs
   await expect(titles(page).first()).toBeVisible();
 
   await page.keyboard.press('Control+f');
   await search.getByText('winter', { exact: true }).click();
   await expect(search.getByText('Opening hours in winter')).toBeVisible();
   await search.getByRole('searchbox').click();
-  // the first press clears the field
+  // the first press clears the input
   await page.keyboard.press('Escape');
   await expect(search.getByRole('searchbox')).toHaveValue('');
   const recent = search.getByRole('group', { name: 'winter', exact: true });
@@ -56,7 +56,7 @@ test('the keyboard opens the search, which finds lists and entries and remembers
   await expect(shortcuts.getByText('Undo')).toBeHidden();
 });
 
-test('what is typed while the search or the quick entry opens is in its field', async ({ page, service }) => {
+test('text typed while the search or the quick entry opens goes into its input', async ({ page, service }) => {
   const user = await signUp(service, 'Ada');
   const list = await makeList(user, { titles: ['Lighthouses'] });
   await openAs(page, user, list.path);
@@ -74,13 +74,13 @@ test('what is typed while the search or the quick entry opens is in its field', 
   await page.keyboard.type('Piers');
   const title = topDialog(page).getByRole('textbox', { name: 'Title' });
   await expect(title).toHaveValue('Piers');
-  // it is open already
+  // the dialog is already open
   await page.keyboard.press('Control+Shift+Space');
   await page.keyboard.type(' and docks');
   await expect(title).toHaveValue('Piers and docks');
 });
 
-test('on a slow device too, what is typed behind the click or key that opens a dialog is in its field', async ({ page, service }) => {
+test('text typed right after opening a dialog goes into its input, also on a slow device', async ({ page, service }) => {
   const user = await signUp(service, 'Ada');
   const list = await makeList(user, { titles: ['Lighthouses'] });
   await page.addInitScript(() => {
@@ -101,7 +101,7 @@ test('on a slow device too, what is typed behind the click or key that opens a d
     await page.goto(path);
     for (const name of buttons) {
       const button = front(page).getByRole('button', { name }).last();
-      // by keyboard each dialog follows within the wait for the field of the one before
+      // The keyboard opens these dialogs faster than each one can focus its input.
       await (buttons.length > 1 ? button.press('Enter') : button.click());
     }
     await page.keyboard.type('Piers');
@@ -109,7 +109,7 @@ test('on a slow device too, what is typed behind the click or key that opens a d
   }
 });
 
-test('changes that the service does not have yet are listed, and can be dropped', async ({ page }) => {
+test('changes that the server has not received yet are listed, and can be discarded', async ({ page }) => {
   const service = await startBuiltService();
   const user = await signUp(service, 'Ada');
   const list = await makeList(user, { name: 'Winter lectures' });
@@ -132,7 +132,7 @@ test('changes that the service does not have yet are listed, and can be dropped'
   await expect(page.getByText('Winter lectures').first()).toBeVisible();
 });
 
-test('what was copied for the time without a connection is told', async ({ page, service }) => {
+test('the synchronization status lists the lists that were copied for offline use', async ({ page, service }) => {
   const user = await signUp(service, 'Ada');
   const list = await makeList(user, { name: 'Winter lectures', titles: ['Lighthouses'] });
   await signIn(page, user);

@@ -3,7 +3,7 @@ import { makeEntry, makeField, makeList } from '../fixtures/lists';
 import { details, field, openAs, signIn, titles } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
-test('a sign-in link of another account asks before it switches', async ({ page, service }) => {
+test('a sign-in link of another account asks before it switches accounts', async ({ page, service }) => {
   const [ada, eve] = [await signUp(service, 'Ada'), await signUp(service, 'Eve')];
   await makeList(ada, { name: 'List of Ada' });
   await makeList(eve, { name: 'List of Eve' });
@@ -19,7 +19,7 @@ test('a sign-in link of another account asks before it switches', async ({ page,
   await expect(page.getByText('List of Eve').last()).toBeVisible();
 });
 
-test("a provider's button leads to a page that can be cancelled", async ({ page }) => {
+test('the sign-in button of a provider opens a page that can be cancelled', async ({ page }) => {
   const google = page.getByRole('button', { name: /Google/ });
   await page.goto('/login');
   await google.click();

@@ -3,7 +3,7 @@ import { expect, test } from '../fixtures/journey';
 import { clientRuns } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
-/** Asks a service of the running client. Screens ask the same. */
+/** Calls a method of one of the client's AngularJS services, as the screens do. */
 const ask = async <Answer>(page: Page, name: string, member: string, ...values: unknown[]): Promise<Answer> => {
   await clientRuns(page);
   return page.evaluate(
@@ -15,14 +15,14 @@ const ask = async <Answer>(page: Page, name: string, member: string, ...values: 
   );
 };
 
-test('English texts arrive in the page', async ({ page }) => {
+test('the page shows the English texts', async ({ page }) => {
   await page.goto('/');
   await ask(page, 'TavrinLanguageService', 'isReady');
   expect(await ask(page, '$translate', 'instant', 'BUTTONS.CANCEL')).toBe('Cancel');
   await expect(page.locator('html')).toHaveAttribute('translate', 'no');
 });
 
-test('signing in and out in one tab holds in every tab, and over a reload', async ({ page, context, service }) => {
+test('signing in and out in one tab affects every tab, and survives a reload', async ({ page, context, service }) => {
   const { token } = await signUp(service);
   const second = await context.newPage();
   for (const tab of [page, second]) {

@@ -3,7 +3,7 @@ import type { BrowserContext, Page } from '@playwright/test';
 import { expect, test } from '../fixtures/journey';
 import { request, signUp } from '../fixtures/service';
 
-/** Stands before the service and counts the push connections. */
+/** Starts a proxy for the server that counts the push connections. */
 async function countSockets(url: string) {
   let opened = 0;
   const server = createServer((client) => {
@@ -18,7 +18,7 @@ async function countSockets(url: string) {
   return { url: `http://localhost:${(server.address() as AddressInfo).port}`, opened: () => opened, close: () => server.close() };
 }
 
-/** A tab that remembers what the data SDK tells it. */
+/** Opens a tab that records the messages of the data SDK. */
 async function openTab(context: BrowserContext, url: string): Promise<Page> {
   const page = await context.newPage();
   await page.goto(url);
@@ -33,7 +33,10 @@ async function openTab(context: BrowserContext, url: string): Promise<Page> {
 const heardIn = (page: Page) => page.evaluate(() => (window as any).heard as string[]);
 const tokenIn = (page: Page) => page.evaluate(() => (window as any).tavrin.accessToken().load() as Promise<string | null>);
 
-test('three tabs share one data SDK with one connection; it keeps the user while the service is away', async ({ context, service }) => {
+test('three tabs share one data SDK with one connection, and the user stays signed in while the server is down', async ({
+  context,
+  service,
+}) => {
   const counter = await countSockets(service.url);
   const tabs = [];
   for (let tab = 0; tab < 3; tab++) tabs.push(await openTab(context, counter.url));
@@ -50,7 +53,7 @@ test('three tabs share one data SDK with one connection; it keeps the user while
   }
   expect(counter.opened()).toBe(1);
 
-  // the worker ends with its last tab
+  // closing the last tab ends the worker
   for (const tab of tabs) await tab.close();
   const disturb = (disturbances: object[]) => request(service.url, 'PUT', '/test/disturbances', { disturbances });
   await disturb([

@@ -24,7 +24,7 @@ async function removeRow(page: Page, text: string) {
   await page.locator('.tavrin-button-danger').click();
 }
 
-test("a member is added, restricted, given other roles and removed, and the member's open page follows", async ({
+test("adds, restricts and removes a member and changes the member's role, and the member's open page follows", async ({
   page,
   browser,
   service,
@@ -70,13 +70,13 @@ test("a member is added, restricted, given other roles and removed, and the memb
   await expect(other.getByRole('heading', { name: 'Open day' })).toBeVisible();
   await expect(other.getByText(/Salary|4,?711/)).toHaveCount(0);
 
-  // The page also follows without an offline copy.
+  // The page must also follow without an offline copy.
   await other.getByRole('button', { name: 'List settings' }).click();
   await row(other, 'Available offline').click();
   await expect(row(other, 'Available offline')).toHaveAttribute('aria-checked', 'false');
   await other.keyboard.press('Escape');
 
-  // An admin sees everything: saving asks first, and a refusal sends nothing.
+  // Admins cannot be restricted, so saving needs a confirmation. Cancelling it sends no request.
   await row(page, 'Zoe').click();
   await row(page, 'Can change the list').click();
   await button(page, 'Save').click();
@@ -96,7 +96,7 @@ test("a member is added, restricted, given other roles and removed, and the memb
 test.describe(() => {
   test.use({ colorScheme: 'dark', permissions: ['clipboard-read', 'clipboard-write'] });
 
-  test('a list is published, and opened by a link with a password until that expires', async ({ page, browser, service }) => {
+  test('publishes a list, which opens by a link with a password until the link expires', async ({ page, browser, service }) => {
     test.slow();
     const ada = await signUp(service, 'Ada');
     const list = await makeList(ada, { titles: ['Open day'] });
@@ -151,7 +151,7 @@ test.describe(() => {
     await button(page, 'Save').click();
     await expect(row(page, 'Role of visitors')).toContainText('Contributor');
     await row(page, 'Share the link').click();
-    // a second client starts in the frame, from a host whose files the browser does not have yet
+    // the frame starts a second client from another host, without any cached files
     await expect(page.frameLocator('.tavrin-publish-preview-dialog__frame').getByText('Open day')).toBeVisible({ timeout: 90_000 });
     await row(page, 'Filters').click();
     await expect(row(page, '<iframe')).toContainText('hide=filters');
@@ -163,7 +163,7 @@ test.describe(() => {
   });
 });
 
-test('a workspace gets a new group and an invited person, and a list a new owner', async ({ page, service }) => {
+test('adds a new group and an invited user to a workspace, and changes the owner of a list', async ({ page, service }) => {
   const [ada, zoe] = [await signUp(service, 'Ada'), await signUp(service, 'Zoe')];
   const { organizationId } = await ask(ada, 'GET', 'users/me');
   await ask(ada, 'PUT', `organizations/${organizationId}/permissions`, { allowManualProvisioning: true });
@@ -179,7 +179,7 @@ test('a workspace gets a new group and an invited person, and a list a new owner
   await row(page, 'Add somebody to the list').click();
   await page.getByPlaceholder('Name or e-mail address').fill('ivy@example.com');
   await row(page, 'Invite ivy').click();
-  // the field gets the focus once the dialog has opened, and would take it from the next one
+  // wait for the focus, or it would move out of the next input while the test types
   await expect(topDialog(page).getByLabel('E-mail address', { exact: true })).toBeFocused();
   await topDialog(page).getByLabel('Full name').fill('Ivy Green');
   await button(page, 'Send invitation').click();
@@ -208,7 +208,7 @@ test('a workspace gets a new group and an invited person, and a list a new owner
   await expect.poll(held).toMatchObject([{ roleId: 'workspaceOwner' }, { roleId: 'readOnlyWorkspaceUser' }]);
 });
 
-test('a person joins an organization by its invitation, and lets it manage the account', async ({ page, service }) => {
+test('a user joins an organization by its invitation, and lets it manage the account', async ({ page, service }) => {
   const ada = await signUp(service, 'Ada');
   const organization = `organizations/${(await ask(ada, 'GET', 'users/me')).organizationId}`;
   const email = 'joiner@example.com';

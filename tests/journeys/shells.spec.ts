@@ -27,7 +27,7 @@ const send = (page: Page, event: string, value?: unknown) =>
     )
     .toBe(1);
 
-test('in the desktop shell the landing page leads to the sign-in, and the menu to a list and out again', async ({ page, service }) => {
+test('the desktop shell opens the sign-in from the landing page, and lists through its menu', async ({ page, service }) => {
   const user = await signUp(service);
   await ask(user, 'POST', 'users/me/app-instances', { appType: 'fendra' });
   await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
@@ -62,7 +62,7 @@ test('in the desktop shell the landing page leads to the sign-in, and the menu t
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('in the phone shell a sign-in returns by URL, a tapped push opens its list, and a quick action the search', async ({
+  test('in the phone shell, a URL completes the sign-in, a push notification opens its list, and a quick action the search', async ({
     page,
     service,
   }) => {
@@ -97,7 +97,7 @@ test.describe('on a phone', () => {
     await expect(topDialog(page).getByPlaceholder(/Search/)).toBeVisible();
   });
 
-  test("the phone's pickers add files to an entry and to a comment, and the settings say when pushes are off", async ({
+  test("the phone's pickers add files to an entry and to a comment, and the settings say if pushes are disabled", async ({
     page,
     service,
   }) => {
@@ -116,7 +116,7 @@ test.describe('on a phone', () => {
       const { push, fileChooser } = (window as unknown as ShellWindow).tavrinPhone;
       push!.hasPermission = async () => ({ isEnabled: false });
       const { choose } = fileChooser!;
-      // the first time, the user closes the chooser
+      // simulate a user who closes the file chooser the first time
       fileChooser!.choose = async () => {
         fileChooser!.choose = choose;
         return null;
@@ -144,7 +144,7 @@ test.describe('on a phone', () => {
 
     await details(page).getByTitle('Close').tap();
     await page.getByRole('button', { name: 'Home' }).tap();
-    // the home screen slides in beside a copy of itself
+    // the home screen and a copy of it are both on the page during the transition
     const notifications = page.locator('.tavrin-navigation-bar__notifications');
     await expect(notifications).toHaveCount(1);
     await notifications.tap();
@@ -152,7 +152,7 @@ test.describe('on a phone', () => {
     await expect(page.getByText("Notifications are off in the phone's settings")).toBeVisible();
   });
 
-  test('in the phone shell a photo is uploaded with a new entry', async ({ page, service }) => {
+  test('uploads a photo with a new entry in the phone shell', async ({ page, service }) => {
     const user = await signUp(service);
     await ask(user, 'PUT', 'users/me/settings', { releaseNotesWatermark: 1 });
     const list = await makeList(user);

@@ -8,7 +8,7 @@ const signIn = async (page: Page, name: string, password: string) => {
   await page.keyboard.press('Enter');
 };
 
-test('a new user signs up, opens the link of the mail and meets the setup; mistakes are told at their fields', async ({
+test('a new user signs up, opens the link in the e-mail and sees the setup, and mistakes are shown at their fields', async ({
   page,
   context,
   service,
@@ -32,7 +32,7 @@ test('a new user signs up, opens the link of the mail and meets the setup; mista
   await password.fill('Harbour-2026x');
   await expect(page.getByText('Use 8 characters or more')).toHaveCount(0);
   await submit.click();
-  // the page does not tell who has an account: the mail does
+  // Only the e-mail says whether the account already exists.
   await expect(page.getByRole('dialog', { name: 'Check your mail' })).toContainText(known.emails[0].email);
   expect((await mailedLink(service, known.emails[0].email)).pathname).toBe('/login');
 
@@ -58,12 +58,12 @@ test('a new user signs up, opens the link of the mail and meets the setup; mista
     .click();
   await expect(mails.getByRole('dialog', { name: 'Name your first list' })).toBeVisible();
 
-  // the other tab takes the sign-in over
+  // this tab offers the account that has signed in in the other tab
   await page.getByRole('button', { name: 'Continue as Mara Lind' }).click();
   await expect(page.getByRole('dialog', { name: 'Name your first list' })).toBeVisible();
 });
 
-test('whoever signs in is back where he wanted to go', async ({ page, service }) => {
+test('signing in opens the requested page and closes the sign-in dialog', async ({ page, service }) => {
   const user = await signUp(service);
   const { body } = await user.request('GET', '/api/v1/auth/currentuser');
   await page.goto('/login');
@@ -72,7 +72,7 @@ test('whoever signs in is back where he wanted to go', async ({ page, service })
   await expect(page.locator('.tavrin-login-dialog')).toHaveCount(0);
 });
 
-test('a forgotten password is replaced by way of a mail', async ({ page, context, service }) => {
+test('replaces a forgotten password through a link in an e-mail', async ({ page, context, service }) => {
   const user = await signUp(service);
   const { body } = await user.request('GET', '/api/v1/auth/currentuser');
   const address = body.emails[0].email;

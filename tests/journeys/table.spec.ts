@@ -35,7 +35,7 @@ function locators(page: Page, { fields }: FilledList) {
   const column = (name: string) => page.locator(`[role="gridcell"][list-element-uuid="${fields[name].uuid}"]`);
   return {
     column,
-    /** Rows count from 1. */
+    /** Rows are counted from 1. */
     cell: (row: number, name: string) => page.locator(`[role="row"][virtual-scroller-index="${row}"]`).locator(column(name)),
     header: (name: string) => page.locator(`[role="columnheader"][list-element-uuid="${fields[name].uuid}"]`),
     cursor: page.locator('.tavrin-collection-control-selected'),
@@ -53,11 +53,11 @@ async function press(page: Page, ...keys: string[]) {
   for (const key of keys) await page.keyboard.press(key);
 }
 
-/** No key waits for what the one before it has done. */
+/** Presses the keys without waiting for the effect of each one. */
 const pressWithoutWaiting = (page: Page, ...keys: string[]) =>
   Promise.all(keys.flatMap((key) => [page.keyboard.down(key), page.keyboard.up(key)]));
 
-test('every kind of value is edited by keyboard alone', async ({ page, service }) => {
+test('edits every type of value by keyboard only', async ({ page, service }) => {
   const { ada, list, cell, cursor, dialog } = await openTable(page, service, 12);
   await expect(page.locator('.tavrin-aggregation').first()).toHaveText('12');
   await expectAccessible(page);
@@ -97,7 +97,7 @@ test('every kind of value is edited by keyboard alone', async ({ page, service }
   await press(page, 'Escape');
   await dialogHasClosed(page);
 
-  // Typed digits show at once and are saved when the cursor leaves; a letter changes nothing.
+  // Digits appear immediately and are saved when the cursor leaves the cell. Letters are ignored.
   await press(page, 'ArrowRight');
   await page.keyboard.type('12x5.5');
   await expect(cursor).toHaveText('125.50');
@@ -120,7 +120,7 @@ test('every kind of value is edited by keyboard alone', async ({ page, service }
   await stored(ada, list, 2, 'Website', 'link').toBe('https://example.com/loans/2?a');
   await stored(ada, list, 2, 'Notes', 'text').toMatch(/object 2\.\s+Soon$/);
 
-  // Esc is the way out of the grid.
+  // Escape moves the focus out of the grid.
   await dialogHasClosed(page);
   await press(page, 'Escape');
   await expect(cursor).toHaveCount(0);
@@ -128,7 +128,7 @@ test('every kind of value is edited by keyboard alone', async ({ page, service }
   await expect(page.getByRole('button', { name: 'Title', exact: true })).toBeFocused();
 });
 
-test('what is typed right behind the key that opens the dialog of a cell goes into its field', async ({ page, service }) => {
+test("text typed right after the key that opens a cell's dialog goes into its input", async ({ page, service }) => {
   const { ada, list, cell, cursor, dialog } = await openTable(page, service, 1);
   const values = { [`${list.fields.Title.uuid}_text`]: 'Entry 2', [`${list.fields.Notes.uuid}_text`]: 'One\nTwo' };
   await ask(ada, 'POST', `lists/${list.id}/entries`, { uuid: randomUUID(), sortOrder: 'highest', ...values });
@@ -143,12 +143,12 @@ test('what is typed right behind the key that opens the dialog of a cell goes in
   await press(page, 'Escape');
   await dialogHasClosed(page);
 
-  // Escape takes the key back, whether the dialog is there yet or not
+  // Escape cancels the edit, even if the dialog has not opened yet
   await pressAtOnce('Enter', 'x', 'Escape');
   await expect(cell(2, 'Area')).toHaveClass(/control-selected/);
   await dialogHasClosed(page);
 
-  // through the dialog and out of it again
+  // open the dialog, fill it in and leave it
   await pressAtOnce('Tab', 'Enter', ...'03/04/2031', 'Enter', 'Tab');
   await expect(cell(2, 'Due')).toHaveText('03/04/2031');
   await expect(cell(2, 'Owner')).toHaveClass(/control-selected/);
@@ -164,14 +164,14 @@ test('what is typed right behind the key that opens the dialog of a cell goes in
   await stored(ada, list, 2, 'Budget', 'number').toBe(125);
   await dialogHasClosed(page);
 
-  // an empty cell opens the search for people at once
+  // Enter in an empty cell opens the search for people.
   await press(page, ...Array(5).fill('Shift+Tab'));
   await expect(cell(2, 'Owner')).toHaveClass(/control-selected/);
   await pressAtOnce('Enter', ...'Ada');
   await expect(dialog.getByRole('textbox')).toHaveValue('Ada');
 });
 
-test('what is typed right behind the Enter that changes many rows goes into the value', async ({ page, service }) => {
+test('text typed right after the Enter that changes many rows goes into the value', async ({ page, service }) => {
   const { ada, list, cell, cursor, dialog } = await openTable(page, service, 3);
   await cell(1, 'Budget').hover();
   await page.mouse.down();
@@ -185,7 +185,7 @@ test('what is typed right behind the Enter that changes many rows goes into the 
   await stored(ada, list, 3, 'Budget', 'number').toBe(125);
   await expect(cell(1, 'Budget')).toHaveText('125.00');
 
-  // in the other views it is the title
+  // in other views, Enter changes the titles
   await page.reload();
   await page.getByRole('button', { name: 'List', exact: true }).click();
   for (const title of ['Entry 1', 'Entry 2'])
@@ -197,7 +197,7 @@ test('what is typed right behind the Enter that changes many rows goes into the 
   await expect(dialog.getByRole('textbox', { name: 'Value' })).toHaveValue('Nails');
 });
 
-test('cells are edited by mouse, copied and pasted', async ({ page, service }) => {
+test('edits cells by mouse, and copies and pastes them', async ({ page, service }) => {
   const { ada, list, cell, cursor, dialog } = await openTable(page, service, 14);
   await cell(1, 'Budget').click();
   await cursor.getByRole('textbox').fill('1,200.5');
@@ -227,7 +227,7 @@ test('cells are edited by mouse, copied and pasted', async ({ page, service }) =
   await press(page, 'ControlOrMeta+z');
   await expect(cell(4, 'Title')).toHaveText('Entry 4');
 
-  // A spreadsheet ends its cells with a line break.
+  // Spreadsheets add a line break after each cell.
   await page.evaluate(() => navigator.clipboard.writeText('From a sheet\r\n'));
   await press(page, 'ControlOrMeta+v');
   await expect(cursor.getByRole('textbox')).toHaveValue('From a sheet');
@@ -237,7 +237,7 @@ test('cells are edited by mouse, copied and pasted', async ({ page, service }) =
   await page.locator('[virtual-scroller-index="3"] .tavrin-collection-details').click();
   await expect(details(page)).toContainText('Entry 3');
 
-  // They follow the cursor, and leave it the keyboard.
+  // the details follow the cursor, but do not take the focus
   await cell(2, 'Budget').click();
   await expect(details(page)).toContainText('Entry 2');
   await page.keyboard.type('5\n');
@@ -245,7 +245,7 @@ test('cells are edited by mouse, copied and pasted', async ({ page, service }) =
   await expect(details(page)).toContainText('Entry 3');
 });
 
-test('the cursor moves on while the store is busy, and returns to a value that it refuses', async ({ page, service }) => {
+test('the cursor can move on while the data SDK is busy, and returns to a value that is refused', async ({ page, service }) => {
   const { cell, cursor } = await openTable(page, service, 4);
   await page.evaluate(() => {
     const { tavrin } = window as unknown as { tavrin: TavrinStore };
@@ -262,7 +262,7 @@ test('the cursor moves on while the store is busy, and returns to a value that i
   await expect(cell(1, 'Title')).toHaveText('Entry 1');
 });
 
-test('columns are resized, moved, hidden, sorted and filtered, and stay so', async ({ page, service }) => {
+test('resizes, moves, hides, sorts and filters columns, and keeps these settings after a reload', async ({ page, service }) => {
   const { cell, column, cursor, header, dialog } = await openTable(page, service, 12);
   const names = page.locator('.tavrin-collection-header-name-and-icon');
   const drag = async (from: { x: number; y: number }, by: number) => {
@@ -327,7 +327,7 @@ test('columns are resized, moved, hidden, sorted and filtered, and stay so', asy
   await expect(names.last()).toHaveText('Lender');
   await expect(cursor).toBeInViewport();
 
-  // The list has no board yet.
+  // the list has no board yet
   await page.mouse.wheel(-2000, 0);
   await header('Stage').hover();
   await page.getByTitle('Options for Stage').click();
@@ -335,14 +335,14 @@ test('columns are resized, moved, hidden, sorted and filtered, and stay so', asy
   await expect(boardCell(page, 'Doing')).toBeVisible();
 });
 
-test('rows are added, selected by dragging and archived', async ({ page, service }) => {
+test('adds rows, selects them by dragging and archives them', async ({ page, service }) => {
   const { ada, list, cell, column, cursor } = await openTable(page, service, 0);
   await page.locator('.tavrin-table-view-canvas .tavrin-collection-row--add-entry').click();
   await expect(cursor).toHaveCount(1);
   await page.keyboard.type('Frames\nPosters\nNails\nLabels\n');
   await expect(column('Title')).toContainText(['Frames', 'Posters', 'Nails', 'Labels', '']);
 
-  // The row below the last entry goes as soon as the cursor leaves it.
+  // The unused new row disappears as soon as the cursor leaves it.
   await press(page, 'ArrowUp');
   await expect(column('Title')).toHaveCount(4);
   await expect
@@ -365,12 +365,12 @@ test('rows are added, selected by dragging and archived', async ({ page, service
   await page.locator('.select-listentry-index').click();
   await expect(page.getByRole('checkbox', { name: 'Select all' })).toBeChecked({ indeterminate: true });
 
-  // Restored rows return to their old places.
+  // Restored rows return to their previous positions.
   await press(page, 'ControlOrMeta+z');
   await expect(column('Title')).toHaveText(['Frames', 'Posters', 'Nails', 'Labels']);
 });
 
-test('changes of a second user appear in place and end no edit', async ({ page, service }) => {
+test('changes by a second user appear in place and do not interrupt an edit', async ({ page, service }) => {
   const { ada, list, cell, cursor } = await openTable(page, service, 400);
   const bob = await signUp(service, 'Bob');
   await shareList(ada, { ...list, titleKey: '' }, bob);
@@ -383,7 +383,7 @@ test('changes of a second user appear in place and end no edit', async ({ page, 
   await page.keyboard.type(' of');
   await change(3, { [`${list.fields.Hours.uuid}_number`]: 99 });
   await archive(1);
-  // Neither of these is loaded.
+  // neither of these entries is loaded
   await change(300, { [`${list.fields.Hours.uuid}_number`]: 77 });
   await archive(350);
   await expect(cell(2, 'Hours')).toHaveText('99.00');
@@ -399,7 +399,7 @@ test('changes of a second user appear in place and end no edit', async ({ page, 
   await expect(cell(399, 'Title')).toHaveText('Entry 400');
   await press(page, 'ArrowUp');
   await expect(cursor).toHaveText('Entry 400');
-  // last in the manual order, which is not that of the table
+  // last in the manual order, but not in the sort order of the table
   await change(390, { sortOrder: 'highest' });
   await archive(390);
   await expect(page.getByRole('grid')).toHaveAttribute('aria-rowcount', '400');
@@ -417,7 +417,7 @@ test('changes of a second user appear in place and end no edit', async ({ page, 
   await expect(toast.getByRole('button', { name: 'Copy' })).toBeVisible();
 });
 
-test('what is typed into a field that a second user deletes goes into no other', async ({ page, service }) => {
+test('text typed into a field that a second user deletes does not go into another field', async ({ page, service }) => {
   const { ada, list, cell, cursor, header } = await openTable(page, service, 2);
   await cell(1, 'Title').click();
   await press(page, 'Escape', 'ArrowRight', 'ArrowRight', 'ArrowRight', 'ArrowRight', 'ArrowRight');
@@ -432,7 +432,7 @@ test('what is typed into a field that a second user deletes goes into no other',
   await stored(ada, list, 1, 'Hours', 'number').toBe(1);
 });
 
-test('links between entries and files are edited over their cells, and copied to other rows', async ({ page, service }) => {
+test('edits links to entries and files on top of their cells, and copies them to other rows', async ({ page, service }) => {
   await page.setViewportSize({ width: 2700, height: 800 });
   const { ada, list, cell, cursor, dialog } = await openTable(page, service, 4, {
     moreFields: ['References', 'Subentries', 'Dependencies', 'Files'],
@@ -481,7 +481,7 @@ test('links between entries and files are edited over their cells, and copied to
   await stored(ada, list, 2, 'Files', 'files').toHaveLength(1);
 });
 
-test('a reader can select and copy, but changes nothing', async ({ page, browser, service }) => {
+test('a read-only member can select and copy, but changes nothing', async ({ page, browser, service }) => {
   const { ada, list, path } = await openTable(page, service, 2);
   const bob = await signUp(service, 'Bob');
   await ask(ada, 'POST', `lists/${list.id}/accesses`, {
@@ -502,7 +502,7 @@ test('a reader can select and copy, but changes nothing', async ({ page, browser
   await other.close();
 });
 
-test('offline, cells are edited and rows added, and the server gets both later', { tag: '@offline' }, async ({ page, service }) => {
+test('edits cells and adds rows offline, and sends both to the server later', { tag: '@offline' }, async ({ page, service }) => {
   await page.emulateMedia({ colorScheme: 'dark' });
   const network = await startNetwork(service.url);
   const { ada, list, cell, column } = await openTable(page, service, 3, { url: network.url });
@@ -530,7 +530,7 @@ test('offline, cells are edited and rows added, and the server gets both later',
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('cells are edited by touch, and Back closes an opened row', async ({ page, service }) => {
+  test('edits cells by touch, and Back closes an opened row', async ({ page, service }) => {
     const { ada, list, cell, column, dialog } = await openTable(page, service, 2);
     await cell(1, 'Title').tap();
     await expect(dialog.getByRole('textbox')).toBeFocused();

@@ -15,7 +15,7 @@ import { ask, meet, signUp, type TestService } from '../fixtures/service';
 
 test.use({ viewport: { width: 1600, height: 900 } });
 
-/** In weeks at zoom 0.35. */
+/** The width at zoom 0.35, where the timeline shows weeks. */
 const DAY_WIDTH = 50;
 const inDays = (days: number, today = moment()) => today.clone().add(days, 'days').format('YYYY-MM-DD');
 const dialogs = (page: Page) => page.locator('.tavrin-ui-dialog-window');
@@ -94,7 +94,7 @@ async function drag(page: Page, source: Locator, dx: number, dy = 0, beforeRelea
   await page.mouse.up();
 }
 
-test('bars are moved, resized and linked by dragging', async ({ page, service }) => {
+test('moves, resizes and links bars by dragging', async ({ page, service }) => {
   const { plan, build, opening, paint, bar, row, start, duration } = await openTimeline(page, service);
   const arrows = page.locator('.tavrin-gantt-view__stored-arrows > g');
   const brokenArrows = page.locator('.tavrin-gantt-view__arrow--invalid-timing');
@@ -124,7 +124,7 @@ test('bars are moved, resized and linked by dragging', async ({ page, service })
   await expect(brokenArrows).toHaveCount(0);
   await expect(dialogs(page)).toHaveCount(0);
 
-  // Opening depends on Build already
+  // Opening already depends on Build
   await drag(page, bar(build).locator('.tavrin-gantt-view__add-dependency-handle'), 3 * DAY_WIDTH, 34);
   await expect(page.getByText('These entries would wait for each other')).toBeVisible();
   await expect(arrows).toHaveCount(2);
@@ -146,7 +146,7 @@ test('bars are moved, resized and linked by dragging', async ({ page, service })
   await expect(arrows).toHaveCount(1);
 });
 
-test('rows are added, connected, nested, collapsed and edited, at every scale', async ({ page, service }) => {
+test('adds, connects, nests, collapses and edits rows, at every scale', async ({ page, service }) => {
   const { plan, build, bar, row, children } = await openTimeline(page, service);
 
   await drag(page, row('Build').locator('.tvi-drag'), 30, 2);
@@ -204,7 +204,7 @@ test('rows are added, connected, nested, collapsed and edited, at every scale', 
   await expect(page).toHaveURL(new RegExp(plan.shortId));
 });
 
-test('a long task list loads in pages, draws few rows and follows the changes of others', { tag: '@offline' }, async ({
+test('a long task list loads in pages, renders few rows and shows the changes of other users', { tag: '@offline' }, async ({
   page,
   service,
 }) => {
@@ -238,14 +238,14 @@ test('a long task list loads in pages, draws few rows and follows the changes of
   await ask(ada, 'PUT', `lists/${list.id}/entries/${entries[619].uuid}`, { [list.titleKey]: 'Renamed elsewhere' });
   await expect(page.locator('.tavrin-gantt-view__badge-container').last()).toContainText('Renamed elsewhere');
 
-  // the page lets go of whole records out of view
+  // the page only keeps complete records of entries near the visible part
   const hasAllTitles = (key: string) => {
     const injector = (window as unknown as { angular: angular.IAngularStatic }).angular.element(document.documentElement).injector();
     const entries = injector.get<{ getVisibleEntries(): object[] }>('CollectionService').getVisibleEntries();
     return entries.length === 620 && entries.every((entry) => key in entry);
   };
   await expect.poll(() => page.evaluate(hasAllTitles, list.titleKey), { timeout: 30_000 }).toBe(false);
-  // without a copy on this device they are missing until there is a connection again
+  // without an offline copy, the others are missing until the connection returns
   await page.evaluate((listId) => (window as unknown as { tavrin: TavrinStore }).tavrin.deactivateListSyncForList({ listId }), list.id);
   await goOffline(page, network);
   await page.locator('.tavrin-gantt-view__scroller').evaluate((element) => element.scrollTo({ top: element.scrollHeight / 2 }));
@@ -256,7 +256,7 @@ test('a long task list loads in pages, draws few rows and follows the changes of
   await expect(rows.nth(20)).toContainText('Task');
   await expect(failure).toHaveCount(0);
 
-  // keys that may come before the record
+  // press keys before the record has loaded
   await page.evaluate(
     ([listId, fieldUuid, uuid]) => {
       const injector = (window as unknown as { angular: angular.IAngularStatic }).angular.element(document.documentElement).injector();
@@ -270,7 +270,7 @@ test('a long task list loads in pages, draws few rows and follows the changes of
   await page.keyboard.type('!?');
   await page.keyboard.press('Enter');
   await expect(rows.first()).toContainText('Task 1!?');
-  // all of them take part in another order
+  // the new order includes entries that are not loaded
   await page.locator('.tavrin-gantt-view__column-menu').first().click();
   await expect(rows.first()).toContainText('Renamed elsewhere');
   await expect(rows.nth(1)).toContainText('Task 1!?');
@@ -285,7 +285,7 @@ for (const [timezoneId, saturday] of [
   test.describe(timezoneId, () => {
     test.use({ timezoneId });
 
-    test('drags across a clock change keep whole days and times of day', async ({ page, service }) => {
+    test('dragging across a clock change keeps whole days and times of day', async ({ page, service }) => {
       const today = moment.tz(`${saturday} 12:00`, timezoneId);
       const at = (days: number, time: string) => moment.tz(`${inDays(days, today)} ${time}`, timezoneId).toISOString();
       await page.clock.setSystemTime(today.toDate());
@@ -304,7 +304,7 @@ for (const [timezoneId, saturday] of [
       await start(plan).toBe(at(2, '23:30'));
       await duration(plan).toMatch(/^20 minute/);
 
-      // an undated entry gets the day on which a dependency is dropped
+      // dropping a dependency on an undated entry also sets its date
       await drag(page, bar(opening).locator('.tavrin-gantt-view__add-dependency-handle'), -DAY_WIDTH, 34);
       await needs(opening).toEqual([paint.uuid]);
       await start(paint).toBe(inDays(-1, today));
@@ -312,7 +312,7 @@ for (const [timezoneId, saturday] of [
   });
 }
 
-test('the background pans, and settings, columns, filter and dialogs work in the dark theme', async ({ page, service }) => {
+test('the background scrolls by dragging, and settings, columns, filter and dialogs work in the dark theme', async ({ page, service }) => {
   await page.emulateMedia({ colorScheme: 'dark' });
   const { plan, bar, row, start } = await openTimeline(page, service);
   const getLeft = async () => Math.round((await bar(plan).boundingBox())?.x ?? 0);
@@ -347,7 +347,7 @@ test('the background pans, and settings, columns, filter and dialogs work in the
   await expect(dialogs(page).getByText('Loose end')).toHaveCount(0);
   await dialogs(page).getByRole('searchbox').fill('loose');
   await expect(dialogs(page).getByText('Loose end')).toBeVisible();
-  // a dialog does not hear clicks in its first half second
+  // dialogs ignore clicks outside in their first half second
   await expect(async () => {
     await page.getByRole('button', { name: 'Today' }).click();
     await expect(dialogs(page)).toHaveCount(0, { timeout: 2000 });
@@ -373,10 +373,7 @@ test('the background pans, and settings, columns, filter and dialogs work in the
   await expect(page.locator('.tavrin-ui-toast')).toContainText('“Sweep” was added, but the filter hides it.');
 });
 
-test('offline, bars are moved and linked; the server gets that later, and a cycle is refused', { tag: '@offline' }, async ({
-  page,
-  service,
-}) => {
+test('moves and links bars offline, sends the changes later, and refuses a cycle', { tag: '@offline' }, async ({ page, service }) => {
   const network = await startNetwork(service.url);
   const { list, plan, build, opening, bar, start, needs } = await openTimeline(page, service, { url: network.url });
   const arrows = page.locator('.tavrin-gantt-view__stored-arrows > g');
@@ -400,14 +397,14 @@ test('offline, bars are moved and linked; the server gets that later, and a cycl
   network.close();
 });
 
-test('a cycle through an unconnected entry is refused; "Adjust dates" is undone in a list that is not kept offline', async ({
+test('refuses a cycle through an unconnected entry, and undoes "Adjust dates" in a list without an offline copy', async ({
   page,
   service,
 }) => {
   const { list, plan, build, opening, loose, bar, start, needs, setNeeds } = await openTimeline(page, service);
   await setNeeds(loose, opening);
   await setNeeds(build, loose);
-  // the page has the change once the arrow from the former entry is gone
+  // the page has received the change once the old arrow is gone
   await expect(page.locator('.tavrin-gantt-view__stored-arrows > g')).toHaveCount(0);
   await drag(page, bar(opening).locator('.tavrin-gantt-view__add-dependency-handle'), -DAY_WIDTH, -34);
   await expect(page.locator('.tavrin-ui-toast')).toContainText('wait for each other');
@@ -428,7 +425,7 @@ test('a cycle through an unconnected entry is refused; "Adjust dates" is undone 
   await start(plan).toBe(inDays(-5));
 });
 
-test('a read-only member can look and zoom, but not change anything', async ({ page, service }) => {
+test('a read-only member can look and zoom, but cannot change anything', async ({ page, service }) => {
   const { plan, bar, row } = await openTimeline(page, service, { roleId: 'readOnlyListUser' });
   const box = await bar(plan).boundingBox();
   await drag(page, bar(plan), 2 * DAY_WIDTH, 0, async () => expect(await bar(plan).boundingBox()).toEqual(box));
@@ -444,7 +441,7 @@ for (const [name, device] of Object.entries({ phone, tablet })) {
   test.describe(`on a ${name}`, () => {
     test.use(device);
 
-    test('a finger scrolls, and moves a bar that it has held', async ({ page, service }) => {
+    test('a swipe scrolls, and a long press moves a bar', async ({ page, service }) => {
       const { build, bar, start } = await openTimeline(page, service);
       const session = await page.context().newCDPSession(page);
       const scroller = page.locator('.tavrin-gantt-view__scroller');
@@ -459,7 +456,7 @@ for (const [name, device] of Object.entries({ phone, tablet })) {
       }
       const before = await scrollLeft();
       const place = await pointOf(bar(build));
-      // The timeline rolls on behind a swipe, the further the faster it was, and takes the bar along.
+      // The timeline continues to scroll after a swipe, depending on its speed, and the bar moves with it.
       const rest = await scroller.evaluateHandle((element) => ({
         promise: new Promise((resolve) => element.addEventListener('scrollend', resolve, { once: true })),
       }));
@@ -469,7 +466,7 @@ for (const [name, device] of Object.entries({ phone, tablet })) {
       await scroller.evaluate((element, left) => element.scrollTo({ left, behavior: 'instant' }), before);
       await expect.poll(() => pointOf(bar(build))).toEqual(place);
       await swipe(DAY_WIDTH, true);
-      // the first swipe has left the date alone
+      // the first swipe has not changed the date
       await start(build).toBe(inDays(0));
       await expectAccessible(page);
     });

@@ -6,7 +6,7 @@ import { ask, signUp, type TestUser } from '../fixtures/service';
 
 const addressOf = async (user: TestUser): Promise<string> => (await ask(user, 'GET', 'auth/currentuser')).emails[0].email;
 
-/** How long it took until the other user saw it: read in the report, since a busy machine says nothing about the client. */
+/** Logs the time until the other user sees a change. It is no assertion, because a busy machine would fail it. */
 async function isSeen(what: string, check: () => Promise<void>) {
   const started = Date.now();
   await check();
@@ -20,7 +20,7 @@ async function changeNumber(page: Page, name: string, value: string) {
   await page.keyboard.press('Enter');
 }
 
-test('whoever is added while a list is made sees every change in it at once', async ({ page, browser, service }) => {
+test('a user who is added while a list is created immediately sees every change in it', async ({ page, browser, service }) => {
   test.slow();
   const [mara, jon] = [await signUp(service, 'Mara'), await signUp(service, 'Jon')];
   const other = await (await browser.newContext({ baseURL: service.url })).newPage();
@@ -51,7 +51,7 @@ test('whoever is added while a list is made sees every change in it at once', as
   await other.context().close();
 });
 
-test('what is done without a connection, over a closed page, is on the service once and seen by others', { tag: '@offline' }, async ({
+test('changes made offline, before the page was closed, are saved once and appear for other users', { tag: '@offline' }, async ({
   page,
   context,
   browser,
@@ -100,7 +100,7 @@ test('what is done without a connection, over a closed page, is on the service o
   network.close();
 });
 
-test('the last changes are undone and done again with the keyboard', async ({ page, service }) => {
+test('undoes and redoes the last changes by keyboard', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   await signIn(page, mara);
   await createList(page, 'Object loans');
@@ -115,7 +115,7 @@ test('the last changes are undone and done again with the keyboard', async ({ pa
   await expect(titles(page)).toHaveText(['Sextant', 'Logbook of 1911', 'Tide clock']);
 
   const toasts = page.locator('.tavrin-ui-toasts-container');
-  /** One at a time: the next key counts once the last one is done. */
+  /** Waits for each change, because a key is ignored while the previous undo or redo is running. */
   const press = async (keys: string, expected: string[]) => {
     await page.keyboard.press(keys);
     await expect(titles(page)).toHaveText(expected);

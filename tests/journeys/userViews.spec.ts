@@ -11,7 +11,7 @@ import { dayFromToday, makeTaskList } from '../fixtures/taskLists';
 
 const button = (page: Page | Locator, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
-/** Group titles and cards, from top to bottom. */
+/** The titles of groups and cards, from top to bottom. */
 const rows = (within: Page | Locator) =>
   within.locator('.tavrin-grouped-list-entries__group-title, .tavrin-grouped-list-entries .tavrin-badge-heading');
 
@@ -34,7 +34,7 @@ async function drag(page: Page, item: Locator, target: Locator, offset: { x: num
   await page.mouse.up();
 }
 
-/** A shared list, a private one, and one that has no due date. */
+/** Creates a shared list, a private one, and one without due dates. */
 async function makeTasks(mara: TestUser, jon: TestUser, appType: 'pemmo' | 'corvano') {
   const garden = await makeTaskList(mara, appType, 'Garden', {
     'Water the roses': { due: 0, assignees: [mara.id], stage: 'To do' },
@@ -56,7 +56,7 @@ async function makeTasks(mara: TestUser, jon: TestUser, appType: 'pemmo' | 'corv
   return { garden, office, ideas };
 }
 
-test('Pemmo is installed from the switcher, and its views show the right tasks, live', async ({ page: general, service }) => {
+test('installs Pemmo from the switcher, and its views show the right tasks and update live', async ({ page: general, service }) => {
   const [mara, jon] = [await signUp(service, 'Mara'), await signUp(service, 'Jon')];
   const { garden, office } = await makeTasks(mara, jon, 'pemmo');
   await openEdition(general, service, mara, 'fendra');
@@ -130,7 +130,7 @@ test('Pemmo is installed from the switcher, and its views show the right tasks, 
   expect(errors).toEqual([]);
 });
 
-test('the task details keep one checklist, add tags and a reminder, and take a pasted file', async ({ page, service }) => {
+test('the task details keep a single checklist, add tags and a reminder, and accept a pasted file', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const garden = await makeTaskList(mara, 'pemmo', 'Garden', { 'Water the roses': { due: 0 } });
   await makeField(mara, garden, 'Litres', 'Number');
@@ -210,7 +210,7 @@ test('the board moves tasks of several lists between stages and people', async (
   await button(topDialog(page), 'People').click();
   await expect(rows(column('To do')).last()).toHaveText('Water the roses');
   await expectAccessible(page);
-  // that list has no field for people
+  // this list has no field for people
   await drag(page, card('File taxes'), card('Water the roses'), { x: 100, y: 6 });
   await expect(page.getByText('The project "Office" has no field for "People".')).toBeVisible();
   await expect(rows(column('To do')).last()).toHaveText('Water the roses');
@@ -232,7 +232,7 @@ test('the board moves tasks of several lists between stages and people', async (
   for (const tab of [page, otherTab]) await expect(tab.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
 });
 
-test('the add-ons lead to assignments, favourites, files and the calendar of all lists', async ({ page, service }) => {
+test('the add-ons open assignments, favourites, files and the calendar of all lists', async ({ page, service }) => {
   const [mara, jon] = [await signUp(service, 'Mara'), await signUp(service, 'Jon')];
   const [fair, talks, notes] = [
     await makeList(mara, { name: 'Fair' }),
@@ -261,7 +261,7 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
   await expect(titles(page)).toHaveText(['Print posters', 'Hire chairs']);
 
   await openView(page, 'My calendar');
-  // the panel of sources is docked at first
+  // the panel with the calendars is docked by default
   const sources = page.getByRole('region', { name: 'Calendars' });
   await button(page, 'Add a list').click();
   await button(page, 'Fair').click();
@@ -326,7 +326,7 @@ test('the add-ons lead to assignments, favourites, files and the calendar of all
   await expect(titles(page)).toHaveText(['Call Grace']);
 });
 
-test('files and views over many lists follow what the user does on another device', async ({ page, browser, service }) => {
+test('files and views over many lists show changes that the user makes on another device', async ({ page, browser, service }) => {
   const mara = await signUp(service, 'Mara');
   await makeList(mara, { name: 'Talks' });
   await ask(mara, 'PUT', 'users/me/settings', { userFilesSettings: {} });
@@ -349,7 +349,7 @@ test('files and views over many lists follow what the user does on another devic
   await other.context().close();
 });
 
-test('a user who has only Pemmo gets the first run of the general edition on its host', async ({ page, service }) => {
+test('a user who only has Pemmo sees the onboarding of the general edition on its host', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara', { skipsFirstRun: false });
   await ask(mara, 'POST', 'users/me/app-instances', { appType: 'pemmo' });
   await page.goto(`/login?token=${mara.token}`);
@@ -359,7 +359,7 @@ test('a user who has only Pemmo gets the first run of the general edition on its
   await expect(page.locator('#tavrin-loading-screen')).toHaveCount(0);
 });
 
-test('Today works offline, and the menu of a column names the other views that use its field', { tag: '@offline' }, async ({
+test('Today works offline, and the menu of a column lists the other views that use its field', { tag: '@offline' }, async ({
   page,
   service,
 }) => {

@@ -26,7 +26,7 @@ async function showTitlesOnly(page: Page) {
   await expect(card(page)).not.toContainText('120');
 }
 
-test('view settings change the cards, for a second user too, and Escape takes them back', async ({ page, browser, service }) => {
+test('view settings change the cards, also for a second user, and Escape reverts them', async ({ page, browser, service }) => {
   const { ada, list } = await signUpWithBudget(service);
   const bob = await signUp(service, 'Bob');
   await shareList(ada, list, bob);
@@ -58,7 +58,7 @@ test('view settings change the cards, for a second user too, and Escape takes th
   await other.close();
 });
 
-test('a click on the tab of the open view opens its settings, and the next one closes them', async ({ page, service }) => {
+test('a click on the tab of the open view opens its settings, and the next click closes them', async ({ page, service }) => {
   const { ada, list } = await signUpWithBudget(service);
   await openAs(page, ada, list.path);
   const tab = page.locator('.tavrin-list-view-tabs__group .tavrin-ui-tab');
@@ -72,11 +72,11 @@ test('a click on the tab of the open view opens its settings, and the next one c
   await tab.click();
   await expect(settings(page)).toHaveCount(0);
   await expect.poll(readView).toMatchObject({ name: 'Cards' });
-  // nothing that the user has not changed
+  // saves only what the user has changed
   expect((await readView()).settings).toEqual(before.settings);
 });
 
-test('a view loses a deleted filter and is deleted itself', async ({ page, service }) => {
+test('a view whose filter was deleted still opens, and can be deleted itself', async ({ page, service }) => {
   const { ada, list } = await signUpWithBudget(service);
   await openAs(page, ada, list.path);
   await expect(card(page)).toBeVisible();
@@ -102,7 +102,10 @@ test('a view loses a deleted filter and is deleted itself', async ({ page, servi
   await expect(card(page)).toBeVisible();
 });
 
-test('the foot of the list sums a number field, follows changes and keeps the chosen figure', async ({ page, service }) => {
+test('the footer of the list shows the sum of a number field, stays up to date and keeps the chosen aggregation', async ({
+  page,
+  service,
+}) => {
   const { ada, list, budget } = await signUpWithBudget(service);
   await openAs(page, ada, list.path);
   const figure = page.locator('.tavrin-aggregation');

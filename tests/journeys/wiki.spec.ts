@@ -40,7 +40,7 @@ const title = (page: Page) => page.locator('.tavrin-wiki-view__title');
 const body = (page: Page) => page.locator('.tavrin-wiki-view__body');
 const editor = (page: Page) => page.locator('.tavrin-wiki-view__editor').getByRole('textbox');
 
-test('pages are grouped, read, searched and added', async ({ page, service }) => {
+test('groups, shows, searches and adds pages', async ({ page, service }) => {
   const ada = await signUp(service);
   const wiki = await makeWiki(ada);
   await openAs(page, ada, wiki.path);
@@ -71,7 +71,7 @@ test('pages are grouped, read, searched and added', async ({ page, service }) =>
   await expect(rows(page)).toHaveText(['Start page', 'F', 'Front desk', 'H', 'Harbour', 'S', 'Saltworks', 'T', 'Tours']);
 });
 
-test('leaving a page with unsaved text asks, and Escape discards', async ({ page, service }) => {
+test('leaving a page with unsaved text needs a confirmation, and Escape discards the text', async ({ page, service }) => {
   const ada = await signUp(service);
   const wiki = await makeWiki(ada);
   await openAs(page, ada, wiki.path);
@@ -102,7 +102,7 @@ test('leaving a page with unsaved text asks, and Escape discards', async ({ page
   await expect(body(page)).toHaveText('Welcome aboard');
 });
 
-test('the details of a page that somebody archives still close', async ({ page, service }) => {
+test('the details of a page that another user archives can still be closed', async ({ page, service }) => {
   const ada = await signUp(service);
   const { list, path, tours } = await makeWiki(ada);
   const cellar = await makeEntry(ada, list, 'Cellar');
@@ -122,7 +122,7 @@ test('the details of a page that somebody archives still close', async ({ page, 
   }
 });
 
-test('with a subentries field the navigation follows the tree', async ({ page, service }) => {
+test('with a subentries field, the navigation shows the tree', async ({ page, service }) => {
   const ada = await signUp(service);
   const wiki = await makeWiki(ada);
   const tree = await makeField(ada, wiki.list, 'Chapters', 'Subentries');
@@ -135,7 +135,7 @@ test('with a subentries field the navigation follows the tree', async ({ page, s
   await expect(page.locator('.tavrin-wiki-view__breadcrumb a')).toHaveText(['Start page', 'Tours']);
 });
 
-test('in the dark theme: every dialog opens, and the order and width are kept', async ({ page, service }) => {
+test('in the dark theme: opens every dialog, and keeps the order and the width', async ({ page, service }) => {
   const ada = await signUp(service);
   const wiki = await makeWiki(ada);
   await page.emulateMedia({ colorScheme: 'dark' });
@@ -177,7 +177,7 @@ test('in the dark theme: every dialog opens, and the order and width are kept', 
   await expect(page.locator('.tavrin-wiki-view__page')).toHaveCSS('width', width);
 });
 
-test('a page follows a second user, and is edited offline', { tag: '@offline' }, async ({ page, service }) => {
+test('a page shows the changes of a second user, and can be edited offline', { tag: '@offline' }, async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const wiki = await makeWiki(ada);
   await shareList(ada, wiki.list, bob);
@@ -205,7 +205,7 @@ test('a page follows a second user, and is edited offline', { tag: '@offline' },
   network.close();
 });
 
-test('a text that somebody else has changed meanwhile is shown before it is replaced', async ({ page, service }) => {
+test('a text that another user has changed meanwhile is shown before it is replaced', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const wiki = await makeWiki(ada);
   await shareList(ada, wiki.list, bob);
@@ -229,7 +229,7 @@ test('a text that somebody else has changed meanwhile is shown before it is repl
   await expect.poll(wiki.readTours).toBe('At four');
 });
 
-test('the pages of a long wiki that were packed, because nobody read them, are used like all others', async ({ page, service }) => {
+test('pages of a long wiki that were packed to save memory work like all others', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const { list, text, tours, path, readTours } = await makeWiki(ada);
   await shareList(ada, list, bob);
@@ -275,7 +275,7 @@ test('the pages of a long wiki that were packed, because nobody read them, are u
   await expect(rows(page)).toHaveText(['Start page', 'Page 14.', ...Array.from({ length: 9 }, (_, index) => `Page ${140 + index}.`)]);
 });
 
-test('a read-only member reads and searches, but cannot edit', async ({ page, service }) => {
+test('a read-only member can read and search, but not edit', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const wiki = await makeWiki(ada);
   await shareList(ada, wiki.list, bob, 'readOnlyListUser');
@@ -287,7 +287,7 @@ test('a read-only member reads and searches, but cannot edit', async ({ page, se
   await expect(page.getByRole('button', { name: /^(Edit|Save|Add a page)$/ })).toHaveCount(0);
 });
 
-test('a refused save names the text and keeps it on the page', async ({ page, service }) => {
+test('a refused save shows the text that was not saved, and keeps it on the page', async ({ page, service }) => {
   const [ada, bob] = [await signUp(service), await signUp(service, 'Bob')];
   const wiki = await makeWiki(ada);
   const access = await shareList(ada, wiki.list, bob);
@@ -304,7 +304,7 @@ test('a refused save names the text and keeps it on the page', async ({ page, se
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('a page is reached through the navigation and edited full screen', async ({ page, service }) => {
+  test('opens a page through the navigation, and edits it full screen', async ({ page, service }) => {
     const ada = await signUp(service);
     const wiki = await makeWiki(ada);
     await openAs(page, ada, wiki.path);

@@ -13,7 +13,7 @@ const row = (page: Page, name: string | RegExp) => hub(page).getByRole('button',
 const confirm = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click();
 const listNames = (page: Page) => page.locator('a .tavrin-list-badge__name');
 
-test('the workspace hub renames, exports, duplicates and deletes a workspace', async ({ page, service }) => {
+test('renames, exports, duplicates and deletes a workspace in its hub', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const { workspaceId } = await makeList(mara, { titles: ['Milk'] });
   const archived = await ask(mara, 'POST', `workspaces/${workspaceId}/lists`, { name: 'Old chores' });
@@ -43,7 +43,7 @@ test('the workspace hub renames, exports, duplicates and deletes a workspace', a
   await expectAccessible(page);
 
   await row(page, /^Lists/).click();
-  // the activities that are still shown name the list too
+  // the activities, which may still be visible, also contain the name of the list
   await expect(hub(page).getByRole('tab', { name: 'Archived' })).toBeVisible();
   await expect(hub(page).getByText('Errands')).toBeVisible();
   await expectAccessible(page);
@@ -67,7 +67,7 @@ test('the workspace hub renames, exports, duplicates and deletes a workspace', a
   await expect(listNames(page)).toHaveCount(1);
 });
 
-test('a workspace is handed over to another organization, and one of another edition is disconnected', async ({ page, service }) => {
+test('transfers a workspace to another organization, and disconnects one of another edition', async ({ page, service }) => {
   const [mara, zoe] = [await signUp(service, 'Mara'), await signUp(service, 'Zoe')];
   const { workspaceId } = await makeList(mara);
   const { organizationId } = await ask(zoe, 'GET', 'users/me');
@@ -91,12 +91,12 @@ test('a workspace is handed over to another organization, and one of another edi
   await row(page, 'Disconnect from this app').click();
   await confirm(page, 'Disconnect');
   await expect(hub(page)).toHaveCount(0);
-  // The own organization is empty now: the home screen shows the other one, with what was handed over.
+  // The user's own organization is empty now, so the home screen shows the other one with the transferred workspace.
   await expect(page.getByRole('button', { name: 'Household' })).toBeVisible();
   expect(await ask(mara, 'GET', `workspaces/${quay.id}`)).toMatchObject({ name: 'Quay', deprecated_at: null });
 });
 
-test('the views of a workspace are tabs that switch, overflow and can be reordered', async ({ page, service }) => {
+test("the tabs of a workspace's views can be switched and reordered, and overflow into a menu", async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   const workspace = await ask(inEdition(mara, 'corvano'), 'POST', 'workspaces', { name: 'Quay' });
   const names = ['First', 'Second', ...[3, 4, 5, 6, 7, 8, 9].map((number) => `Dashboard with a long name ${number}`)];
@@ -129,7 +129,7 @@ test('the views of a workspace are tabs that switch, overflow and can be reorder
   await expect(page).not.toHaveURL(new RegExp(views.at(-1).shortId));
 });
 
-test('the gallery finds a template and makes its lists in the chosen workspace', async ({ page, service }) => {
+test('finds a template in the gallery and creates its lists in the selected workspace', async ({ page, service }) => {
   const mara = await signUp(service, 'Mara');
   await makeList(mara);
   await signIn(page, mara);
@@ -155,7 +155,7 @@ test('the gallery finds a template and makes its lists in the chosen workspace',
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('a template chosen before signing in is used right afterwards', async ({ page, service }) => {
+  test('a template chosen before signing in is used afterwards', async ({ page, service }) => {
     const { emails } = await ask(await signUp(service, 'Mara'), 'GET', 'users/me');
     await page.goto('/templates');
     await expect(page.getByRole('button', { name: 'At home' })).toBeVisible();

@@ -3,7 +3,7 @@ import { expect, test } from '../fixtures/journey';
 import { signIn } from '../fixtures/screens';
 import { signUp, type TestUser } from '../fixtures/service';
 
-/** A home screen of the user's own, as if on another computer. */
+/** Opens the home screen in a separate browser context, as on another computer. */
 async function openHome(browser: Browser, url: string, user: TestUser): Promise<Page> {
   const context = await browser.newContext({ baseURL: url });
   const page = await context.newPage();
@@ -13,7 +13,10 @@ async function openHome(browser: Browser, url: string, user: TestUser): Promise<
 
 const addressOf = async (user: TestUser): Promise<string> => (await user.request('GET', '/api/v1/auth/currentuser')).body.emails[0].email;
 
-test('a list is made with a second member, who sees it at once; whoever is new is invited', async ({ browser, service }) => {
+test('creates a list with a second member, who sees it immediately, and invites a person without an account', async ({
+  browser,
+  service,
+}) => {
   const [mara, jon] = await Promise.all([signUp(service, 'Mara'), signUp(service, 'Jon')]);
   const page = await openHome(browser, service.url, mara);
   const other = await openHome(browser, service.url, jon);
@@ -44,7 +47,7 @@ test('a list is made with a second member, who sees it at once; whoever is new i
   await expect(page).toHaveURL(/\/c\//);
   await expect(page.getByRole('dialog')).toHaveCount(0);
 
-  // it belongs to Mara's organization, which Jon sees as long as his own is empty
+  // Jon sees Mara's organization, because his own is empty.
   await other.getByRole('button', { name: 'Lists and views' }).click();
   await expect(other.locator('.tavrin-workspaces').getByRole('link', { name: 'Object loans' })).toBeVisible();
 
@@ -55,7 +58,7 @@ test('a list is made with a second member, who sees it at once; whoever is new i
   await page.context().close();
 });
 
-test('lists are dragged into another order and to another workspace, if the user means it', async ({ page, service }) => {
+test('drags lists to another position, and after a confirmation to another workspace', async ({ page, service }) => {
   const user = await signUp(service);
   const make = async (path: string, name: string) => (await user.request('POST', path, { name })).body;
   for (const [name, lists] of Object.entries({ Museum: ['Loans', 'Texts'], Shop: ['Stock'] })) {
@@ -69,7 +72,7 @@ test('lists are dragged into another order and to another workspace, if the user
 
   async function drag(list: string, target: string) {
     const boxOf = async (name: string) => (await page.getByRole('link', { name }).boundingBox())!;
-    // a question that was just answered may still lie over the lists
+    // the previous confirmation may still cover the lists while it closes
     await expect(async () => {
       const { x, y } = await boxOf(list);
       await page.mouse.move(x + 30, y + 80);
@@ -102,13 +105,13 @@ test('lists are dragged into another order and to another workspace, if the user
   await expect.poll(() => namesIn('Museum')).toEqual(['Texts', 'New list']);
 });
 
-test('a new workspace below all others is brought into view', async ({ page, service }) => {
+test('scrolls to a new workspace below all others', async ({ page, service }) => {
   const user = await signUp(service);
   for (const name of ['Museum', 'Shop', 'Café', 'Harbour', 'Archive', 'School']) await user.request('POST', '/api/v1/workspaces', { name });
   await signIn(page, user);
   const home = page.locator('.tavrin-workspaces');
   await expect(home.getByRole('button', { name: 'School' })).toBeAttached();
-  // home opens where it was left, which must not win
+  // the page restores its scroll position, which must not override the scrolling to the new workspace
   await home.evaluate((element) => element.scrollTo(0, 40));
   await page.getByRole('button', { name: 'New workspace' }).click();
   await page.getByLabel('Name', { exact: true }).fill('Zeppelins');
@@ -116,7 +119,7 @@ test('a new workspace below all others is brought into view', async ({ page, ser
   await expect(home.getByRole('button', { name: 'Zeppelins' })).toBeInViewport();
 });
 
-test('the docked lists of a workspace follow the user to another list', async ({ page, service }) => {
+test('the docked lists of a workspace stay open when another list opens', async ({ page, service }) => {
   const user = await signUp(service);
   const { body: workspace } = await user.request('POST', '/api/v1/workspaces', { name: 'Museum' });
   for (const name of ['Loans', 'Texts']) await user.request('POST', `/api/v1/workspaces/${workspace.id}/lists`, { name });

@@ -1,7 +1,7 @@
 import { expect, test } from '../fixtures/journey';
 import { startBuiltService } from '../fixtures/service';
 
-test('with the service stopped, a reload still shows the app', { tag: '@offline' }, async ({ page }) => {
+test('a reload still shows the app while the server is down', { tag: '@offline' }, async ({ page }) => {
   const service = await startBuiltService();
   await page.goto(service.url);
   await expect(page).toHaveURL(/\/register$/);
