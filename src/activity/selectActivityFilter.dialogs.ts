@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../binding/contracts';
+import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
@@ -27,26 +28,23 @@ interface Bindings {
 lazyModule('tavrin.dialogs').component('tavrinSelectActivityFilter', {
   template: `<tavrin-ui-tabs tav-if="tabs$.length > 1" tabs="tabs$" selected-tab="selectedTab$" on-tab-selected="onTabSelected(tab)"
     get-key-for-tab="tab.filter" get-title-for-tab="tab.translateId | translate"></tavrin-ui-tabs>`,
-  controller: inject(
-    ['$attrs', '$scope', 'ObservableValue', 'tavgularComponentBindings'],
-    ($attrs, $scope, ObservableValue, tavgularComponentBindings) => {
-      const { filters$, filter$, onFilterSelected } = tavgularComponentBindings<Bindings>($scope, $attrs, {
-        filters$: '$',
-        filter$: '$',
-        onFilterSelected: '&',
-      });
-      const selectedTab$ = ObservableValue<Tab>(tabOf(filter$.getValue()));
-      onScopeEnd(
-        $scope,
-        filter$.onChange((filter: number) => {
-          if (filter !== selectedTab$.getValue().filter) selectedTab$.setValue(tabOf(filter));
-        }),
-      );
-      expose($scope, {
-        tabs$: computed($scope, [filters$], (filters: readonly number[] | undefined) => (filters ?? []).map(tabOf)),
-        selectedTab$,
-        onTabSelected: ({ filter }: Tab) => onFilterSelected({ filter }),
-      });
-    },
-  ),
+  controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+    const { filters$, filter$, onFilterSelected } = tavgularComponentBindings<Bindings>($scope, $attrs, {
+      filters$: '$',
+      filter$: '$',
+      onFilterSelected: '&',
+    });
+    const selectedTab$ = ObservableValue<Tab>(tabOf(filter$.getValue()));
+    onScopeEnd(
+      $scope,
+      filter$.onChange((filter: number) => {
+        if (filter !== selectedTab$.getValue().filter) selectedTab$.setValue(tabOf(filter));
+      }),
+    );
+    expose($scope, {
+      tabs$: computed($scope, [filters$], (filters: readonly number[] | undefined) => (filters ?? []).map(tabOf)),
+      selectedTab$,
+      onTabSelected: ({ filter }: Tab) => onFilterSelected({ filter }),
+    });
+  }),
 });

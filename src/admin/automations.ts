@@ -1,5 +1,6 @@
 import type { Chart } from 'chart.js';
 import { debounce, sum, upperFirst } from 'lodash-es';
+import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
@@ -25,17 +26,8 @@ function toQuery(params: { durationUnit?: string; startDate?: string; endDate?: 
 lazyModule('tavrin.admin').controller(
   'AdminControllerAutomations',
   inject(
-    [
-      '$scope',
-      '$state',
-      'AdminChartService',
-      'ObservableValue',
-      'tavrinLazyLoad',
-      'TavrinRestInternal',
-      'TavrinUrlService',
-      'ToastService',
-    ],
-    ($scope, $state, AdminChartService, ObservableValue, { makeDialog }, TavrinRestInternal, { state$ }, ToastService) => {
+    ['$scope', '$state', 'AdminChartService', 'tavrinLazyLoad', 'TavrinRestInternal', 'TavrinUrlService', 'ToastService'],
+    ($scope, $state, AdminChartService, { makeDialog }, TavrinRestInternal, { state$ }, ToastService) => {
       const query$ = computed($scope, [state$], () => toQuery($state.params as object));
       const chart$ = ObservableValue<Chart | null>(null);
       const data$ = ObservableValue<ChartConfig['data'] | null>(null);

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../binding/observableValue';
 import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
@@ -11,24 +12,8 @@ import '/templates/admin/admin-cold-storage.html';
 lazyModule('tavrin.admin').controller(
   'AdminControllerColdStorage',
   inject(
-    [
-      '$scope',
-      'AdminChartService',
-      'AdminOrganizationService',
-      'ObservableValue',
-      'TavrinConfirmService',
-      'TavrinRestInternal',
-      'ToastService',
-    ],
-    (
-      $scope,
-      AdminChartService,
-      { getOrganization, getOrganizations },
-      ObservableValue,
-      TavrinConfirmService,
-      TavrinRestInternal,
-      ToastService,
-    ) => {
+    ['$scope', 'AdminChartService', 'AdminOrganizationService', 'TavrinConfirmService', 'TavrinRestInternal', 'ToastService'],
+    ($scope, AdminChartService, { getOrganization, getOrganizations }, TavrinConfirmService, TavrinRestInternal, ToastService) => {
       const { graphContainer$, organizationSearchQuery$, organization$, freezeOrUnfreezeInProgress$ } = expose($scope, {
         graphContainer$: ObservableValue<HTMLCanvasElement | null>(null),
         organizationSearchQuery$: ObservableValue(''),

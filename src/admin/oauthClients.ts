@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../binding/ignoreCancel';
+import { ObservableValue } from '../binding/observableValue';
 import { expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
@@ -12,31 +13,28 @@ const isTrusted = ({ url, privacyPolicyUrl, termsOfServiceUrl }: OAuthClient) =>
 
 lazyModule('tavrin.admin').controller(
   'AdminOAuthController',
-  inject(
-    ['$scope', 'ObservableValue', 'tavrinLazyLoad', 'TavrinRestInternal', 'ToastService'],
-    ($scope, ObservableValue, { makeDialog }, TavrinRestInternal, ToastService) => {
-      const { firstPartyClients$, clientsAreLoading$ } = expose($scope, {
-        firstPartyClients$: ObservableValue<(OAuthClient & { trusted: boolean })[]>([]),
-        clientsAreLoading$: ObservableValue(false),
-        openClient: (client: OAuthClient) => reloadAfter(makeDialog('tavrin.dialogs', 'OAuthClientDetailsDialog')(client)),
-        createClient: () => reloadAfter(makeDialog('tavrin.dialogs', 'OAuthCreateClientDialog')({ isFirstParty: true })),
-      });
+  inject(['$scope', 'tavrinLazyLoad', 'TavrinRestInternal', 'ToastService'], ($scope, { makeDialog }, TavrinRestInternal, ToastService) => {
+    const { firstPartyClients$, clientsAreLoading$ } = expose($scope, {
+      firstPartyClients$: ObservableValue<(OAuthClient & { trusted: boolean })[]>([]),
+      clientsAreLoading$: ObservableValue(false),
+      openClient: (client: OAuthClient) => reloadAfter(makeDialog('tavrin.dialogs', 'OAuthClientDetailsDialog')(client)),
+      createClient: () => reloadAfter(makeDialog('tavrin.dialogs', 'OAuthCreateClientDialog')({ isFirstParty: true })),
+    });
 
-      async function load() {
-        clientsAreLoading$.setValue(true);
-        try {
-          const clients = await TavrinRestInternal.get<OAuthClient[]>('admin/oauth/first-party-clients');
-          firstPartyClients$.setValue(clients.map((client) => ({ ...client, trusted: isTrusted(client) })));
-        } catch (error) {
-          console.warn(error);
-          firstPartyClients$.setValue([]);
-          showError(ToastService, { message: 'Something went wrong while loading the clients.' });
-        }
-        clientsAreLoading$.setValue(false);
+    async function load() {
+      clientsAreLoading$.setValue(true);
+      try {
+        const clients = await TavrinRestInternal.get<OAuthClient[]>('admin/oauth/first-party-clients');
+        firstPartyClients$.setValue(clients.map((client) => ({ ...client, trusted: isTrusted(client) })));
+      } catch (error) {
+        console.warn(error);
+        firstPartyClients$.setValue([]);
+        showError(ToastService, { message: 'Something went wrong while loading the clients.' });
       }
+      clientsAreLoading$.setValue(false);
+    }
 
-      const reloadAfter = async (dialog: PromiseLike<DialogHandle>) => ignoreCancel((await dialog).open().then(load));
-      void load();
-    },
-  ),
+    const reloadAfter = async (dialog: PromiseLike<DialogHandle>) => ignoreCancel((await dialog).open().then(load));
+    void load();
+  }),
 );

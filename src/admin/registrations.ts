@@ -1,3 +1,4 @@
+import { ObservableValue } from '../binding/observableValue';
 import { computed, expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
@@ -9,8 +10,8 @@ const headers = ['Name', 'Language', 'Installed Apps', 'Primary Email', 'Email V
 const pageSize = 100;
 
 const controller = inject(
-  ['$scope', 'ObservableValue', 'SharedAppLogic', 'TavrinCSVService', 'TavrinFileService', 'TavrinRestInternal'],
-  ($scope, ObservableValue, SharedAppLogic, TavrinCSVService, TavrinFileService, TavrinRestInternal) => {
+  ['$scope', 'SharedAppLogic', 'TavrinCSVService', 'TavrinFileService', 'TavrinRestInternal'],
+  ($scope, SharedAppLogic, TavrinCSVService, TavrinFileService, TavrinRestInternal) => {
     const users$ = ObservableValue<Registration[]>([]);
     const limit$ = ObservableValue(pageSize);
     const cellsOf = ({ fullname, language, apps, email, isVerified, registered_at }: Registration) => [

@@ -1,4 +1,5 @@
 import { startCase } from 'lodash-es';
+import { ObservableValue } from '../binding/observableValue';
 import { computed, expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
@@ -47,8 +48,8 @@ interface LostUsersQuery {
 lazyModule('tavrin.admin').controller(
   'AdminControllerStatistics',
   inject(
-    ['$scope', 'ObservableValue', 'TavrinCSVService', 'TavrinFileService', 'TavrinRestInternal', 'ToastService'],
-    ($scope, ObservableValue, TavrinCSVService, TavrinFileService, TavrinRestInternal, ToastService) => {
+    ['$scope', 'TavrinCSVService', 'TavrinFileService', 'TavrinRestInternal', 'ToastService'],
+    ($scope, TavrinCSVService, TavrinFileService, TavrinRestInternal, ToastService) => {
       /** Makes a function that runs a section's request, with a loading flag and an error toast. */
       function makeRunner(message: string) {
         const loading$ = ObservableValue(false);

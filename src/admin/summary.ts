@@ -1,3 +1,4 @@
+import { ObservableValue } from '../binding/observableValue';
 import { expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
@@ -10,7 +11,7 @@ import '/templates/admin/admin-summary.html';
 lazyModule('tavrin.admin')
   .controller(
     'AdminControllerSummary',
-    inject(['$scope', 'ObservableValue', 'TavrinRestInternal'], ($scope, ObservableValue, TavrinRestInternal) => {
+    inject(['$scope', 'TavrinRestInternal'], ($scope, TavrinRestInternal) => {
       const { userCount$, summaryIsLoading$ } = expose($scope, {
         userCount$: ObservableValue<number>(),
         summaryIsLoading$: ObservableValue(false),
@@ -29,32 +30,29 @@ lazyModule('tavrin.admin')
   )
   .controller(
     'AdminControllerActiveUsers',
-    inject(
-      ['$scope', 'AdminChartService', 'ObservableValue', 'TavrinRestInternal'],
-      ($scope, AdminChartService, ObservableValue, TavrinRestInternal) => {
-        const { graphContainer$, days$, includeHotTableCount$, activeUsers$, hotTables$ } = expose($scope, {
-          graphContainer$: ObservableValue<HTMLCanvasElement | null>(null),
-          days$: ObservableValue(5),
-          includeHotTableCount$: ObservableValue(false),
-          activeUsers$: ObservableValue<number | string>(''),
-          hotTables$: ObservableValue<number | string>(''),
-          reload,
-        });
-        const draw = makeServerChart($scope, AdminChartService, graphContainer$);
-        const show = newestOnly<{ graphConfig: ChartConfig; activeUserCount: number; hotTableCount: number | string }>(
-          $scope,
-          async ({ graphConfig, activeUserCount, hotTableCount }) => {
-            await draw(graphConfig);
-            hotTables$.setValue(hotTableCount);
-            activeUsers$.setValue(activeUserCount);
-          },
-        );
-        function reload() {
-          const query = { days: days$.getValue(), includeHotTableCount: includeHotTableCount$.getValue() };
-          // keep the last chart and counts
-          show(TavrinRestInternal.get('admin/active-user-data', query)).catch(console.warn);
-        }
-        reload();
-      },
-    ),
+    inject(['$scope', 'AdminChartService', 'TavrinRestInternal'], ($scope, AdminChartService, TavrinRestInternal) => {
+      const { graphContainer$, days$, includeHotTableCount$, activeUsers$, hotTables$ } = expose($scope, {
+        graphContainer$: ObservableValue<HTMLCanvasElement | null>(null),
+        days$: ObservableValue(5),
+        includeHotTableCount$: ObservableValue(false),
+        activeUsers$: ObservableValue<number | string>(''),
+        hotTables$: ObservableValue<number | string>(''),
+        reload,
+      });
+      const draw = makeServerChart($scope, AdminChartService, graphContainer$);
+      const show = newestOnly<{ graphConfig: ChartConfig; activeUserCount: number; hotTableCount: number | string }>(
+        $scope,
+        async ({ graphConfig, activeUserCount, hotTableCount }) => {
+          await draw(graphConfig);
+          hotTables$.setValue(hotTableCount);
+          activeUsers$.setValue(activeUserCount);
+        },
+      );
+      function reload() {
+        const query = { days: days$.getValue(), includeHotTableCount: includeHotTableCount$.getValue() };
+        // keep the last chart and counts
+        show(TavrinRestInternal.get('admin/active-user-data', query)).catch(console.warn);
+      }
+      reload();
+    }),
   );

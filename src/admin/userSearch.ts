@@ -1,4 +1,5 @@
 import type { ObservableValue as Observable } from '../binding/contracts';
+import { ObservableValue } from '../binding/observableValue';
 import { computed, expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
@@ -10,8 +11,8 @@ import '/templates/admin/admin-user-search.html';
 lazyModule('tavrin.admin').controller(
   'AdminControllerUserSearch',
   inject(
-    ['$scope', 'ObservableValue', 'TavrinConfirmService', 'TavrinRest', 'TavrinRestInternal', 'ToastService'],
-    ($scope, ObservableValue, TavrinConfirmService, TavrinRest, TavrinRestInternal, ToastService) => {
+    ['$scope', 'TavrinConfirmService', 'TavrinRest', 'TavrinRestInternal', 'ToastService'],
+    ($scope, TavrinConfirmService, TavrinRest, TavrinRestInternal, ToastService) => {
       const user$ = ObservableValue<CurrentUser | null>(null);
       const { query$, searchInProgress$, deleteUserInProgress$, disablingTwoFactorInProgress$ } = expose($scope, {
         query$: ObservableValue(''),

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
@@ -16,11 +17,10 @@ const controller = inject(
     '$state',
     'apiDocumentationData',
     'apiDocumentationOverviewPages',
-    'ObservableValue',
     'tavrinIsOnMobilePhone',
     'utils',
   ],
-  ($dialog, $element, $rootScope, $scope, $state, data, pages, ObservableValue, tavrinIsOnMobilePhone, utils) => {
+  ($dialog, $element, $rootScope, $scope, $state, data, pages, tavrinIsOnMobilePhone, utils) => {
     const query$ = ObservableValue('');
     expose($scope, { query$, sections$: computed($scope, [query$], (query) => searchMenu(pages, data, query ?? '')) });
 

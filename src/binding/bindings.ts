@@ -1,6 +1,7 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { TavgularBindingConfig } from './contracts';
+import { ObservableValue } from './observableValue';
 import { isAttributeTruthy } from './utils/attributes';
 
 /** Optional mark, kind, attribute name. */
@@ -15,61 +16,58 @@ function parseInstruction(binding: string, instruction: string) {
 module('tavgular')
   .factory(
     'tavgularBindings',
-    inject(
-      ['$parse', 'ObservableValue', 'ObservableValueFromTavgularExpression'],
-      ($parse, ObservableValue, ObservableValueFromTavgularExpression) => {
-        /** Reads the value that the scope gets under the binding's name. Undefined means that the scope gets no such member. */
-        function read(scope: angular.IScope, attributes: angular.IAttributes, binding: string, instruction: string): unknown {
-          const { isOptional, kind, attribute } = parseInstruction(binding, instruction);
-          const text = attributes[attribute];
-          const isMissing = text === undefined;
-          const evaluate = () => $parse(text)(scope);
+    inject(['$parse', 'ObservableValueFromTavgularExpression'], ($parse, ObservableValueFromTavgularExpression) => {
+      /** Reads the value that the scope gets under the binding's name. Undefined means that the scope gets no such member. */
+      function read(scope: angular.IScope, attributes: angular.IAttributes, binding: string, instruction: string): unknown {
+        const { isOptional, kind, attribute } = parseInstruction(binding, instruction);
+        const text = attributes[attribute];
+        const isMissing = text === undefined;
+        const evaluate = () => $parse(text)(scope);
 
-          if (isOptional && isMissing) return undefined;
-          if (kind === '&') {
-            const expression = $parse(text);
-            return (locals?: object) => expression(scope, locals);
-          }
-          if (kind === '@') return text;
-          if (kind === '!') return isAttributeTruthy(attributes, attribute);
-          if (kind === '*') return evaluate();
-          if (kind === '!*') return isMissing ? false : text === '' || evaluate();
-
-          if (!binding.endsWith('$')) {
-            console.error('Invalid binding. Expected name to end with $. Got', binding);
-            return undefined;
-          }
-          switch (kind) {
-            case '=': {
-              const value = evaluate();
-              if (!ObservableValue.isObservable(value)) {
-                console.warn('tavgularBindings: Expected value to be observable.', { key: binding });
-              }
-              return ObservableValue(value);
-            }
-            case '<':
-              return ObservableValue<unknown>(evaluate()).readOnly();
-            case '!$':
-              if (isMissing || text === '') return ObservableValue(!isMissing);
-              return ObservableValueFromTavgularExpression({ scope, expression: text, transform: Boolean });
-            case '$':
-              return ObservableValueFromTavgularExpression({ scope, expression: text });
-            default:
-              console.error('Invalid binding. Unknown type ', kind);
-              return undefined;
-          }
+        if (isOptional && isMissing) return undefined;
+        if (kind === '&') {
+          const expression = $parse(text);
+          return (locals?: object) => expression(scope, locals);
         }
+        if (kind === '@') return text;
+        if (kind === '!') return isAttributeTruthy(attributes, attribute);
+        if (kind === '*') return evaluate();
+        if (kind === '!*') return isMissing ? false : text === '' || evaluate();
 
-        return (scope: angular.IScope, attributes: angular.IAttributes, config: TavgularBindingConfig) => {
-          const bindings: Record<string, unknown> = {};
-          for (const [binding, instruction] of Object.entries(config)) {
-            const value = read(scope, attributes, binding, instruction);
-            if (value !== undefined) bindings[binding] = value;
+        if (!binding.endsWith('$')) {
+          console.error('Invalid binding. Expected name to end with $. Got', binding);
+          return undefined;
+        }
+        switch (kind) {
+          case '=': {
+            const value = evaluate();
+            if (!ObservableValue.isObservable(value)) {
+              console.warn('tavgularBindings: Expected value to be observable.', { key: binding });
+            }
+            return ObservableValue(value);
           }
-          return bindings;
-        };
-      },
-    ),
+          case '<':
+            return ObservableValue<unknown>(evaluate()).readOnly();
+          case '!$':
+            if (isMissing || text === '') return ObservableValue(!isMissing);
+            return ObservableValueFromTavgularExpression({ scope, expression: text, transform: Boolean });
+          case '$':
+            return ObservableValueFromTavgularExpression({ scope, expression: text });
+          default:
+            console.error('Invalid binding. Unknown type ', kind);
+            return undefined;
+        }
+      }
+
+      return (scope: angular.IScope, attributes: angular.IAttributes, config: TavgularBindingConfig) => {
+        const bindings: Record<string, unknown> = {};
+        for (const [binding, instruction] of Object.entries(config)) {
+          const value = read(scope, attributes, binding, instruction);
+          if (value !== undefined) bindings[binding] = value;
+        }
+        return bindings;
+      };
+    }),
   )
   .factory(
     'tavgularComponentBindings',

@@ -1,6 +1,7 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { ExpressionOptions } from './contracts';
+import { ObservableValue } from './observableValue';
 import { onScopeEnd } from './scopeEnd';
 
 /** A name or path that ends in `$`. */
@@ -28,7 +29,7 @@ module('tavgular')
   )
   .factory(
     'tavgularObserveExpression',
-    inject(['$parse', 'ObservableValue'], ($parse, ObservableValue) => {
+    inject(['$parse'], ($parse) => {
       type Compiled = { names: [name: string, read: angular.ICompiledExpression][]; evaluate: angular.ICompiledExpression };
       // rows of a repeat share their few expressions
       const compiledExpressions = new Map<string, Compiled>();
@@ -60,7 +61,7 @@ module('tavgular')
   )
   .factory(
     'ObservableValueFromTavgularExpression',
-    inject(['ObservableValue', 'tavgularObserveExpression'], (ObservableValue, observe) => {
+    inject(['tavgularObserveExpression'], (observe) => {
       return <Value>({ scope, expression, transform = (value) => value as Value }: ExpressionOptions<Value>) => {
         const update = () => value$.setValue(transform(evaluate()));
         const evaluate = observe(scope, expression, update);

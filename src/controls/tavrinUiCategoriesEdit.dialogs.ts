@@ -1,5 +1,6 @@
 import { unionBy } from 'lodash-es';
 import type { ObservableValue as Observable } from '../binding/contracts';
+import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
@@ -12,17 +13,8 @@ const normalize = (text: string) => text.trim().toLowerCase();
 lazyModule('tavrin.dialogs').directive(
   'tavrinUiCategoriesEdit',
   inject(
-    [
-      '$timeout',
-      '$translate',
-      'ObservableValue',
-      'tavgularComponentBindings',
-      'tavrinIsOnMobile',
-      'tavrinLazyLoad',
-      'TavrinStore',
-      'utils',
-    ],
-    ($timeout, $translate, ObservableValue, tavgularComponentBindings, isOnMobile, tavrinLazyLoad, TavrinStore, utils) => ({
+    ['$timeout', '$translate', 'tavgularComponentBindings', 'tavrinIsOnMobile', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
+    ($timeout, $translate, tavgularComponentBindings, isOnMobile, tavrinLazyLoad, TavrinStore, utils) => ({
       restrict: 'EA',
       scope: {},
       templateUrl: '/templates/shared/controls/tavrin-categories-edit',

@@ -1,10 +1,11 @@
+import { ObservableValue } from '../binding/observableValue';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { MobileStateTransitionService } from './contracts';
 
 module('kelbro').factory(
   'MobileStateTransitionService',
-  inject(['ObservableValue'], (ObservableValue): MobileStateTransitionService => {
+  inject([], (): MobileStateTransitionService => {
     const inProgress$ = ObservableValue<boolean>(false);
 
     return {

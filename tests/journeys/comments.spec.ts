@@ -27,7 +27,7 @@ async function open(page: Page, user: TestUser, url: string) {
   await page.goto(url);
 }
 
-/** Opens the URL in a second browser, with a fake microphone that plays a tone. */
+/** A second browser, with a microphone that plays a tone. */
 async function openWithMicrophone(browser: Browser, baseURL: string, user: TestUser, url: string) {
   const page = await (await browser.newContext({ baseURL })).newPage();
   await page.addInitScript(() => {
@@ -63,7 +63,7 @@ async function attachFile(page: Page, file = textFile) {
   await (await chooser).setFiles(file);
 }
 
-test('mentions, replies, reactions, edits and attachments appear live for a second user', async ({ page, browser, service }) => {
+test('mentions, replies, reactions, edits and attachments reach a second user live', async ({ page, browser, service }) => {
   const { ada, list, url } = await makeConversation(service);
   const bob = await signUp(service, 'Bob');
   await shareList(ada, list, bob);
@@ -82,7 +82,7 @@ test('mentions, replies, reactions, edits and attachments appear live for a seco
   await expect(question).toContainText(`<b>Sign</b> [[this]] @${username} please`);
   await expect(question.locator('b')).toHaveText(`@${username}`);
 
-  // The toast about the mention does not cover the comment input.
+  // the toast about the mention leaves the comment input free
   await expect(bobs.locator('.tavrin-ui-toast')).toBeVisible();
   await bobs.getByTitle('Add an emoji').click({ trial: true });
   await bobs.locator('.tavrin-ui-toast button:has(.tvi-check)').click();
@@ -130,10 +130,7 @@ test('mentions, replies, reactions, edits and attachments appear live for a seco
   await bobs.context().close();
 });
 
-test('loading older comments neither scrolls the page nor skips a comment, even if new ones arrive meanwhile', async ({
-  page,
-  service,
-}) => {
+test('older pages of comments neither move the screen nor skip a comment, whatever arrives meanwhile', async ({ page, service }) => {
   const { ada, list, comment, url } = await makeConversation(service);
   const first = await comment(ada, 'No. 0');
   for (let number = 1; number < 205; number++) await comment(ada, `No. ${number}`);
@@ -157,10 +154,7 @@ test('loading older comments neither scrolls the page nor skips a comment, even 
   await expect(messages).toHaveText(Array.from({ length: 207 }, (_, number) => `No. ${number}`));
 });
 
-test('scrolls to new comments only from the end of the list, and shows a comment that was written under Changes', async ({
-  page,
-  service,
-}) => {
+test('who reads the newest comment sees the next one, and an own comment also shows when only changes did', async ({ page, service }) => {
   const { ada, list, comment, url } = await makeConversation(service);
   const bob = await signUp(service, 'Bob');
   await shareList(ada, list, bob);
@@ -183,7 +177,7 @@ test('scrolls to new comments only from the end of the list, and shows a comment
   await expect(details(page).locator('.tavrin-activities__row', { hasText: 'Thanks' })).toBeVisible();
 });
 
-test('the feed describes a change, and its details can undo it', async ({ page, service }) => {
+test('the feed words a change, and its details take the change back', async ({ page, service }) => {
   const { ada, list, entryPath, comment } = await makeConversation(service);
   const budgetKey = `${(await makeField(ada, list, 'Budget', 'Number')).uuid}_number`;
   const items = ['Crate', 'Van'].map((text) => ({ uuid: randomUUID(), text, checked: false }));
@@ -230,7 +224,7 @@ test('the feed describes a change, and its details can undo it', async ({ page, 
   await expect(row(page, 'For the drivers.')).toBeVisible();
 });
 
-test('sends a comment with a file, written offline, once after a reload; a refused one can be sent again or discarded', {
+test('a comment with a file that is written offline is sent once after a reload; a refused one can be sent again or dropped', {
   tag: '@offline',
 }, async ({ page, service }) => {
   const { ada, list, entry, entryPath, comment, url } = await makeConversation(service);
@@ -276,7 +270,7 @@ test('sends a comment with a file, written offline, once after a reload; a refus
   network.close();
 });
 
-test('a read-only member is offered neither undo nor a reply', async ({ page, service }) => {
+test('a member who may only read is offered neither undo nor a reply', async ({ page, service }) => {
   const { ada, list, entryPath, url } = await makeConversation(service);
   const bob = await signUp(service, 'Bob');
   await ask(ada, 'POST', `lists/${list.id}/accesses`, { uuid: randomUUID(), userUUID: await meet(ada, bob), roleId: 'readOnlyListUser' });
@@ -288,7 +282,7 @@ test('a read-only member is offered neither undo nor a reply', async ({ page, se
   await expect(page.getByRole('button', { name: /^(Undo|Send)$/ })).toHaveCount(0);
 });
 
-test('plays a GIF inside its comment, and a video in the preview', async ({ page, service }) => {
+test('a GIF of a comment plays in place, and a video in the preview', async ({ page, service }) => {
   const { ada, url } = await makeConversation(service);
   await open(page, ada, url);
   const gif = 'R0lGODlhAQABAIAAAP8AAAAAACH5BAAAAAAALAAAAAABAAEAAAICRAEAOw==';
@@ -299,7 +293,7 @@ test('plays a GIF inside its comment, and a video in the preview', async ({ page
     const painting = setInterval(() => context.fillRect(Math.random() * 200, 0, 20, 20), 20);
     const chunks: Blob[] = [];
     const recorded = new Promise<Blob>((resolve) => {
-      // the first chunk may be without a frame
+      // the first chunk may hold no picture yet
       recorder.ondataavailable = ({ data }) => chunks.push(data) > 3 && new Blob(chunks).size > 2000 && recorder.stop();
       recorder.onstop = () => resolve(new Blob(chunks));
     });
@@ -328,12 +322,12 @@ test('plays a GIF inside its comment, and a video in the preview', async ({ page
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('replies to a comment in the feed after a long press, with an emoji and a video', async ({ page, service }) => {
+  test('a long press answers a comment of the feed, with an emoji and a video', async ({ page, service }) => {
     const { ada, list } = await makeConversation(service);
     const bob = await signUp(service, 'Bob');
     await shareList(ada, list, bob);
     await ask(bob, 'POST', `users/me/lists/${list.id}/activities`, { uuid: randomUUID(), message: 'Is it there?' });
-    // delay the view, so that the page completes its URL while the dialog is open
+    // the view comes last, and then the page completes its URL under the open dialog
     const feed = page.locator('.tavrin-activities-dialog');
     await page.route(/\/list-[^/]*\.js$/, async (route) => {
       await feed.waitFor();

@@ -7,7 +7,7 @@ import { startNetwork } from '../fixtures/network';
 import { addLine, details, field, openAs, phone, titles, typeEntries } from '../fixtures/screens';
 import { ask, password, signUp } from '../fixtures/service';
 
-test('unsaved input survives a reload', async ({ page, service }) => {
+test('what is half typed survives a reload', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
   const [textfield] = await ask(ada, 'GET', 'elementcategories');
@@ -38,7 +38,7 @@ test('unsaved input survives a reload', async ({ page, service }) => {
   await expect(page.getByRole('gridcell', { name: 'Leaks' })).toBeVisible();
 });
 
-test('unsaved input in a checklist, below an entry and in a column is restored', async ({ page, service }) => {
+test('what is half typed into a checklist, below an entry or into a column waits there', async ({ page, service }) => {
   const ada = await signUp(service);
   const { list, path } = await makeBoard(ada, { Boiler: { stage: 'To do' }, Pump: { stage: 'To do' } });
   await makeField(ada, list, 'Parts', 'Subentries');
@@ -63,7 +63,7 @@ test('unsaved input in a checklist, below an entry and in a column is restored',
   await expect(subentry).toHaveText('Sea');
 });
 
-test('text whose field a colleague deletes can still be copied', async ({ page, service }) => {
+test('a text whose field a colleague removes can still be copied', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
   const notes = await makeField(ada, list, 'Notes', 'Textfield');
@@ -78,7 +78,7 @@ test('text whose field a colleague deletes can still be copied', async ({ page, 
   await expect(message.getByRole('button', { name: 'Copy' })).toBeVisible();
 });
 
-test('changes that the data SDK could not receive before a reload are saved afterwards', async ({ page, service }) => {
+test('what the data SDK takes to its grave is handed to the next one', async ({ page, service }) => {
   const ada = await signUp(service);
   const list = await makeList(ada, { titles: ['Boiler'] });
   const [textfield] = await ask(ada, 'GET', 'elementcategories');
@@ -91,7 +91,7 @@ test('changes that the data SDK could not receive before a reload are saved afte
   await page.keyboard.type('Serviced in Ma');
 
   await page.evaluate(() => {
-    // the worker no longer receives messages
+    // the worker hears nothing any more
     MessagePort.prototype.postMessage = () => {};
   });
   await page.reload();
@@ -100,7 +100,7 @@ test('changes that the data SDK could not receive before a reload are saved afte
   await expect.poll(async () => (await readEntries())[0][`${notes}_text`]).toBe('Serviced in Ma');
 });
 
-test('changes made after the session has ended elsewhere are saved after signing in again', { tag: '@offline' }, async ({
+test('what was written while the session ended elsewhere is saved after signing in again', { tag: '@offline' }, async ({
   page,
   service,
 }) => {
@@ -121,7 +121,7 @@ test('changes made after the session has ended elsewhere are saved after signing
   await page.getByLabel('E-mail or user name').fill(emails[0].email);
   await page.getByLabel('Password', { exact: true }).fill(password);
   await page.keyboard.press('Enter');
-  // after signing in, the user is back in the list
+  // signing in leads back to the list
   await expect(titles(page)).toHaveText(['Chimney', 'Lamp', 'Boiler']);
   const { body } = await ada.request('POST', '/api/v1/auth/login', { emailOrUsername: emails[0].email, password });
   const authorization = `Bearer ${body.token}`;
@@ -133,7 +133,7 @@ test('changes made after the session has ended elsewhere are saved after signing
 test.describe('on a phone', () => {
   test.use(phone);
 
-  test('unsaved input is saved when the page is hidden', async ({ page, service }) => {
+  test('what is being written is saved when the page goes out of sight', async ({ page, service }) => {
     const ada = await signUp(service);
     const list = await makeList(ada, { titles: ['Boiler'] });
     const [textfield] = await ask(ada, 'GET', 'elementcategories');

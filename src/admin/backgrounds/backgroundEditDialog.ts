@@ -1,4 +1,5 @@
 import type { ObservableValue as Observable } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -37,7 +38,6 @@ const makeController = (background: Partial<Background>) =>
       '$dialog',
       '$scope',
       'BackgroundsService',
-      'ObservableValue',
       'SharedAppLogic',
       'TavrinConfirmService',
       'TavrinFileService',
@@ -50,7 +50,6 @@ const makeController = (background: Partial<Background>) =>
       $dialog,
       $scope,
       BackgroundsService,
-      ObservableValue,
       SharedAppLogic,
       TavrinConfirmService,
       TavrinFileService,

@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -10,8 +11,8 @@ import '/templates/admin/admin-backgrounds.html';
 lazyModule('tavrin.admin').controller(
   'AdminControllerBackgrounds',
   inject(
-    ['$scope', 'AdminBackgroundEditDialog', 'BackgroundsService', 'ObservableValue', 'TavrinRestInternal'],
-    ($scope, AdminBackgroundEditDialog, BackgroundsService, ObservableValue, TavrinRestInternal) => {
+    ['$scope', 'AdminBackgroundEditDialog', 'BackgroundsService', 'TavrinRestInternal'],
+    ($scope, AdminBackgroundEditDialog, BackgroundsService, TavrinRestInternal) => {
       const backgrounds$ = ObservableValue<Background[]>([]);
       const show = newestOnly<Background[]>($scope, (backgrounds) => backgrounds$.setValue(backgrounds));
       // the groups keep their last values

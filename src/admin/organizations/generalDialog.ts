@@ -1,4 +1,5 @@
 import type { ObservableValue as Observable } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -8,8 +9,8 @@ import { joinEmails, operation, ownerOf } from './shared';
 lazyModule('tavrin.admin').factory(
   'AdminOrganizationGeneralDialog',
   inject(
-    ['AdminOrganizationService', 'ObservableValue', 'TavrinConfirmService', 'TavrinStore', 'TavrinUiDialogService'],
-    (service, ObservableValue, TavrinConfirmService, TavrinStore, { createDialog }) => {
+    ['AdminOrganizationService', 'TavrinConfirmService', 'TavrinStore', 'TavrinUiDialogService'],
+    (service, TavrinConfirmService, TavrinStore, { createDialog }) => {
       const TransferWorkspacesDialog = (organization$: Observable<AdminOrganization>) =>
         createDialog({
           title: 'Transfer workspaces to this organization',

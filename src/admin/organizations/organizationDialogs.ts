@@ -1,4 +1,5 @@
 import { uniqBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -8,7 +9,7 @@ import { joinEmails } from './shared';
 lazyModule('tavrin.admin')
   .factory(
     'AdminOrganizationsDialog',
-    inject(['AdminOrganizationService', 'ObservableValue', 'TavrinUiDialogService'], (service, ObservableValue, { createDialog }) => {
+    inject(['AdminOrganizationService', 'TavrinUiDialogService'], (service, { createDialog }) => {
       // shared by all dialogs, so that the last search is still there after returning from an organization
       const email$ = ObservableValue('');
       const organizations$ = ObservableValue<AdminOrganization[]>([]);
@@ -59,8 +60,8 @@ lazyModule('tavrin.admin')
   .factory(
     'AdminOrganizationDetailsDialog',
     inject(
-      ['AdminOrganizationGeneralDialog', 'AdminOrganizationUsersDialog', 'ObservableValue', 'TavrinUiDialogService'],
-      (AdminOrganizationGeneralDialog, AdminOrganizationUsersDialog, ObservableValue, { createDialog }) =>
+      ['AdminOrganizationGeneralDialog', 'AdminOrganizationUsersDialog', 'TavrinUiDialogService'],
+      (AdminOrganizationGeneralDialog, AdminOrganizationUsersDialog, { createDialog }) =>
         ({ organization }) =>
           createDialog({
             title: organization.name,

@@ -1,5 +1,6 @@
 import { sortBy } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -23,16 +24,8 @@ function findMembers({ id, users, externalUsers }: AdminOrganization, query: str
 lazyModule('tavrin.admin').factory(
   'AdminOrganizationUsersDialog',
   inject(
-    [
-      '$filter',
-      '$translate',
-      'AdminOrganizationService',
-      'ObservableValue',
-      'TavrinConfirmService',
-      'TavrinUiDialogService',
-      'ToastService',
-    ],
-    ($filter, $translate, service, ObservableValue, TavrinConfirmService, { createDialog }, ToastService) => {
+    ['$filter', '$translate', 'AdminOrganizationService', 'TavrinConfirmService', 'TavrinUiDialogService', 'ToastService'],
+    ($filter, $translate, service, TavrinConfirmService, { createDialog }, ToastService) => {
       const highlight = $filter<(text: string, terms: string[]) => string>('highlightMultiple');
       const roleNameOf = ({ roleId }: AdminMember) =>
         roleId ? (roles[roleId] ? $translate.instant(roles[roleId].translateId) : roleId) : 'Guest';

@@ -1,6 +1,7 @@
 import type { Chart, TooltipItem } from 'chart.js';
 import { sortBy, upperFirst } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -48,24 +49,13 @@ lazyModule('tavrin.admin').controller(
       '$scope',
       '$translate',
       'AdminChartService',
-      'ObservableValue',
       'SharedAppLogic',
       'TavrinLanguageService',
       'tavrinLazyLoad',
       'TavrinRestInternal',
       'ToastService',
     ],
-    (
-      $scope,
-      $translate,
-      AdminChartService,
-      ObservableValue,
-      SharedAppLogic,
-      { availableLanguages },
-      { makeDialog },
-      TavrinRestInternal,
-      ToastService,
-    ) => {
+    ($scope, $translate, AdminChartService, SharedAppLogic, { availableLanguages }, { makeDialog }, TavrinRestInternal, ToastService) => {
       const translate = (id: string) => $translate.instant(id);
       const today = moment().format('YYYY-MM-DD');
       const periodUnit$ = ObservableValue<PeriodUnit>(periodUnits[0]);

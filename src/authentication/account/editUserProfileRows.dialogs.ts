@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -17,8 +18,8 @@ interface Bindings {
 lazyModule('tavrin.dialogs').component('tavrinEditUserProfileRows', {
   templateUrl: '/templates/authentication/profile/edit-user-profile-rows',
   controller: inject(
-    ['$attrs', '$scope', '$translate', 'ObservableValue', 'tavgularComponentBindings'],
-    ($attrs, $scope, $translate, ObservableValue, tavgularComponentBindings) => {
+    ['$attrs', '$scope', '$translate', 'tavgularComponentBindings'],
+    ($attrs, $scope, $translate, tavgularComponentBindings) => {
       const { user$, updateUser, ...rights } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         user$: '$',
         canEditFullname$: '?$',

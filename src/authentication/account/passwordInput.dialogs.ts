@@ -1,4 +1,5 @@
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -17,8 +18,8 @@ interface Bindings {
 lazyModule('tavrin.dialogs').component('tavrinPasswordRow', {
   templateUrl: '/templates/authentication/profile/password-row',
   controller: inject(
-    ['$attrs', '$scope', '$translate', 'ObservableValue', 'tavgularComponentBindings'],
-    ($attrs, $scope, $translate, ObservableValue, tavgularComponentBindings) => {
+    ['$attrs', '$scope', '$translate', 'tavgularComponentBindings'],
+    ($attrs, $scope, $translate, tavgularComponentBindings) => {
       const { password$, label, autocomplete, busy$, focused, onEnter } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         password$: '=',
         label: '@',

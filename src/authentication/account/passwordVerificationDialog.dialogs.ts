@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -6,42 +7,39 @@ import { reasonsToCloseDialog as reasons } from '../../shared/constants/dialogs'
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import { errorOf } from '../../shared/utils/errorOf';
 
-const controller = inject(
-  ['$dialog', '$scope', 'ObservableValue', 'UserModelService'],
-  ($dialog, $scope, ObservableValue, UserModelService) => {
-    const password$ = ObservableValue('');
-    const showSpinner$ = ObservableValue(false);
-    const error$ = ObservableValue<string | null>(null);
-    let verified: string | undefined;
+const controller = inject(['$dialog', '$scope', 'UserModelService'], ($dialog, $scope, UserModelService) => {
+  const password$ = ObservableValue('');
+  const showSpinner$ = ObservableValue(false);
+  const error$ = ObservableValue<string | null>(null);
+  let verified: string | undefined;
 
-    async function verifyPassword() {
-      const password = password$.getValue();
-      if (!password || showSpinner$.getValue()) return;
-      error$.setValue(null);
-      showSpinner$.setValue(true);
-      try {
-        await UserModelService.verifyPasswordForMe(password);
-        verified = password;
-        $dialog.submit(reasons.submitButtonClicked);
-      } catch (error) {
-        error$.setValue(errorOf(error)?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description);
-      }
-      showSpinner$.setValue(false);
+  async function verifyPassword() {
+    const password = password$.getValue();
+    if (!password || showSpinner$.getValue()) return;
+    error$.setValue(null);
+    showSpinner$.setValue(true);
+    try {
+      await UserModelService.verifyPasswordForMe(password);
+      verified = password;
+      $dialog.submit(reasons.submitButtonClicked);
+    } catch (error) {
+      error$.setValue(errorOf(error)?.description ?? TavrinErrorCodes.UNKNOWN_ERROR.description);
     }
+    showSpinner$.setValue(false);
+  }
 
-    expose($scope, { password$, showSpinner$, error$, verifyPassword });
-    onScopeEnd(
-      $scope,
-      password$.onChange(() => error$.setValue(null)),
-    );
-    $dialog.setCloseHandler(({ reasonToClose, isCancel, resolve, reject }) => {
-      if (reasonToClose === reasons.clickOutside || reasonToClose === reasons.stateChange) return;
-      if (isCancel) reject();
-      else if (verified === undefined) void verifyPassword();
-      else resolve(verified);
-    });
-  },
-);
+  expose($scope, { password$, showSpinner$, error$, verifyPassword });
+  onScopeEnd(
+    $scope,
+    password$.onChange(() => error$.setValue(null)),
+  );
+  $dialog.setCloseHandler(({ reasonToClose, isCancel, resolve, reject }) => {
+    if (reasonToClose === reasons.clickOutside || reasonToClose === reasons.stateChange) return;
+    if (isCancel) reject();
+    else if (verified === undefined) void verifyPassword();
+    else resolve(verified);
+  });
+});
 
 lazyModule('tavrin.dialogs').factory(
   'PasswordVerificationDialog',

@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -10,7 +11,6 @@ const controller = inject(
     '$scope',
     '$translate',
     'AuthenticationService',
-    'ObservableValue',
     'TavrinConfirmService',
     'tavrinLazyLoad',
     'TavrinStore',
@@ -23,7 +23,6 @@ const controller = inject(
     $scope,
     $translate,
     AuthenticationService,
-    ObservableValue,
     TavrinConfirmService,
     tavrinLazyLoad,
     TavrinStore,

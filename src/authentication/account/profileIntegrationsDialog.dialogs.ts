@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -12,7 +13,6 @@ const controller = inject(
     '$state',
     '$translate',
     'AuthenticationService',
-    'ObservableValue',
     'tavrinIsOnMobile',
     'TavrinStore',
     'TavrinUiDialogService',
@@ -26,7 +26,6 @@ const controller = inject(
     $state,
     $translate,
     AuthenticationService,
-    ObservableValue,
     isOnMobile,
     TavrinStore,
     { createDialog },

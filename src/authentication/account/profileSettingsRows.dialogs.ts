@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -14,8 +15,8 @@ interface Option {
 lazyModule('tavrin.dialogs').component('tavrinProfileSettingsRows', {
   templateUrl: '/templates/authentication/profile/profile-settings-rows',
   controller: inject(
-    ['$scope', '$translate', 'AuthenticationService', 'ObservableValue', 'TavrinLanguageService', 'tavrinLazyLoad', 'ToastService'],
-    ($scope, $translate, AuthenticationService, ObservableValue, TavrinLanguageService, { makeDialog }, ToastService) => {
+    ['$scope', '$translate', 'AuthenticationService', 'TavrinLanguageService', 'tavrinLazyLoad', 'ToastService'],
+    ($scope, $translate, AuthenticationService, TavrinLanguageService, { makeDialog }, ToastService) => {
       const t = (id: string) => $translate.instant(id);
 
       function makeRow(titleId: string, setting: string, options: Option[], shown$?: ReadOnlyObservableValue<unknown>) {

@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -13,7 +14,6 @@ const controller = inject(
     '$translate',
     'ActionFailedDialog',
     'AuthenticationService',
-    'ObservableValue',
     'TavrinConfirmService',
     'TavrinRest',
     'TavrinStore',
@@ -27,7 +27,6 @@ const controller = inject(
     $translate,
     ActionFailedDialog,
     { currentUser$ },
-    ObservableValue,
     TavrinConfirmService,
     TavrinRest,
     TavrinStore,

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -5,8 +6,8 @@ import { lazyModule } from '../../framework/modules';
 lazyModule('tavrin.dialogs').factory(
   'UserArchiveDialog',
   inject(
-    ['$translate', 'appConfig', 'ObservableValue', 'tavrinLazyLoad', 'TavrinUiDialogService'],
-    ($translate, appConfig, ObservableValue, tavrinLazyLoad, { createDialog }) =>
+    ['$translate', 'appConfig', 'tavrinLazyLoad', 'TavrinUiDialogService'],
+    ($translate, appConfig, tavrinLazyLoad, { createDialog }) =>
       ({ hideEntriesTab, hideListsTab, hideWorkspacesTab, hideDashboardsTab } = {}) =>
         createDialog({
           title: $translate.instant('GLOBAL_SEARCH.ARCHIVE'),

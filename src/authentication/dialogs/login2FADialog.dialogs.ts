@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -14,31 +15,28 @@ lazyModule('tavrin.dialogs').factory(
           // signing in also closes the screen below
           isWizard: true,
           templateUrl: '/lazy-modules/tavrin.dialogs/login-2fa-dialog',
-          controller: inject(
-            ['$dialog', '$scope', 'AuthenticationService', 'ObservableValue'],
-            ($dialog, $scope, AuthenticationService, ObservableValue) => {
-              const code$ = ObservableValue('');
-              const errorMessage$ = ObservableValue<string | null>(null);
-              onScopeEnd(
-                $scope,
-                code$.onChange(() => errorMessage$.setValue(null)),
-              );
-              expose($scope, { code$, errorMessage$ });
+          controller: inject(['$dialog', '$scope', 'AuthenticationService'], ($dialog, $scope, AuthenticationService) => {
+            const code$ = ObservableValue('');
+            const errorMessage$ = ObservableValue<string | null>(null);
+            onScopeEnd(
+              $scope,
+              code$.onChange(() => errorMessage$.setValue(null)),
+            );
+            expose($scope, { code$, errorMessage$ });
 
-              $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
-                if (isCancel) return reject();
-                const code = code$.getValue();
-                if (!code) return errorMessage$.setValue($translate.instant('VALUE_IS_REQUIRED'));
-                errorMessage$.setValue(null);
-                try {
-                  resolve(await AuthenticationService.login(email, password, code, nextState));
-                } catch (failure) {
-                  const error = errorOf(failure);
-                  errorMessage$.setValue(error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
-                }
-              });
-            },
-          ),
+            $dialog.setCloseHandler(async ({ isCancel, resolve, reject }) => {
+              if (isCancel) return reject();
+              const code = code$.getValue();
+              if (!code) return errorMessage$.setValue($translate.instant('VALUE_IS_REQUIRED'));
+              errorMessage$.setValue(null);
+              try {
+                resolve(await AuthenticationService.login(email, password, code, nextState));
+              } catch (failure) {
+                const error = errorOf(failure);
+                errorMessage$.setValue(error?.message ?? $translate.instant('ERRORS.UNKNOWN_ERROR.DESCRIPTION'));
+              }
+            });
+          }),
         }),
   ),
 );

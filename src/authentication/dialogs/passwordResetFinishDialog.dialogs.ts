@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -21,8 +22,8 @@ lazyModule('tavrin.dialogs').factory(
       submitOnEnter: true,
       templateUrl: '/lazy-modules/tavrin.dialogs/password-reset-finish-dialog',
       controller: inject(
-        ['$dialog', '$scope', '$state', '$window', 'AuthenticationService', 'ObservableValue', 'TavrinStore', 'ToastService'],
-        ($dialog, $scope, $state, $window, AuthenticationService, ObservableValue, TavrinStore, ToastService) => {
+        ['$dialog', '$scope', '$state', '$window', 'AuthenticationService', 'TavrinStore', 'ToastService'],
+        ($dialog, $scope, $state, $window, AuthenticationService, TavrinStore, ToastService) => {
           const isGuest = AuthenticationService.isGuest();
           const errors = {
             expiredHash: {

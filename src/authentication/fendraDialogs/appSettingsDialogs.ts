@@ -1,4 +1,5 @@
 import Bowser from 'bowser';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -27,17 +28,8 @@ const generalController = inject(
 const locals = {} as { isSupported: boolean };
 
 const offlineController = inject(
-  [
-    '$scope',
-    '$translate',
-    '$window',
-    'ObservableValue',
-    'TavrinConfirmService',
-    'TavrinStore',
-    'ToastService',
-    local(locals, 'isSupported'),
-  ],
-  ($scope, $translate, $window, ObservableValue, TavrinConfirmService, TavrinStore, ToastService, isSupported) => {
+  ['$scope', '$translate', '$window', 'TavrinConfirmService', 'TavrinStore', 'ToastService', local(locals, 'isSupported')],
+  ($scope, $translate, $window, TavrinConfirmService, TavrinStore, ToastService, isSupported) => {
     const t = (id: string) => $translate.instant(id);
     const { name, version } = Bowser.parse($window.navigator.userAgent).os;
     const size$ = ObservableValue(t('PROFILE.OFFLINE.SIZE_STRING.LOADING'));

@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { type ErrorCodeRecord, TavrinErrorCodes } from '../../shared/errorCodes';
@@ -28,7 +29,6 @@ lazyModule('tavrin.auth.login').controller(
       'AuthenticationService',
       'globals',
       'LocalStorageService',
-      'ObservableValue',
       'passedUrlParams',
       'TavrinConfirmService',
       'TavrinGlobalEventService',
@@ -49,7 +49,6 @@ lazyModule('tavrin.auth.login').controller(
       AuthenticationService,
       globals,
       LocalStorageService,
-      ObservableValue,
       passedUrlParams,
       TavrinConfirmService,
       TavrinGlobalEventService,

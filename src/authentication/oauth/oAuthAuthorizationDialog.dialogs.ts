@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -8,18 +9,8 @@ import { isTrusted, toWebLink } from './clientUrls';
 
 const makeController = ({ requestKey, client, hasExistingToken, redirectUri = '', error }: OAuthAuthorizationRequest) =>
   inject(
-    [
-      '$dialog',
-      '$scope',
-      '$translate',
-      '$window',
-      'AuthenticationService',
-      'ObservableValue',
-      'TavrinStore',
-      'TavrinUiActionSheet',
-      'ToastService',
-    ],
-    ($dialog, $scope, $translate, $window, AuthenticationService, ObservableValue, TavrinStore, TavrinUiActionSheet, ToastService) => {
+    ['$dialog', '$scope', '$translate', '$window', 'AuthenticationService', 'TavrinStore', 'TavrinUiActionSheet', 'ToastService'],
+    ($dialog, $scope, $translate, $window, AuthenticationService, TavrinStore, TavrinUiActionSheet, ToastService) => {
       const loadInProgress$ = ObservableValue(false);
       const [privacyLink, termsLink] = [toWebLink(client?.privacyPolicyUrl), toWebLink(client?.termsOfServiceUrl)];
       const isTrustedClient = isTrusted(client);

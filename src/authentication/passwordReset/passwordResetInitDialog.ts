@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -17,8 +18,8 @@ lazyModule('tavrin.auth.passwordReset').factory(
         templateUrl: '/lazy-modules/tavrin.auth.passwordReset/password-reset-init-dialog',
         controllerAs: 'resetController',
         controller: inject(
-          ['$dialog', '$scope', '$state', 'AuthenticationService', 'ObservableValue', 'TavrinRest', 'ToastService'],
-          function (this: object, $dialog, _$scope, $state, AuthenticationService, ObservableValue, TavrinRest, ToastService) {
+          ['$dialog', '$scope', '$state', 'AuthenticationService', 'TavrinRest', 'ToastService'],
+          function (this: object, $dialog, _$scope, $state, AuthenticationService, TavrinRest, ToastService) {
             const errorMessage$ = ObservableValue<string | null>('');
             const primaryAddress = AuthenticationService.currentUser?.emails.find(({ isPrimary }) => isPrimary)?.email;
             const screen = Object.assign(this, {

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -11,8 +12,8 @@ const reasonIds = {
 };
 
 const controller = inject(
-  ['$scope', '$state', '$translate', '$window', 'AuthenticationService', 'globals', 'ObservableValue', 'tavrinLazyLoad', 'TavrinStore'],
-  ($scope, $state, $translate, $window, { currentUser }, { isMobileApp }, ObservableValue, { makeDialog }, TavrinStore) => {
+  ['$scope', '$state', '$translate', '$window', 'AuthenticationService', 'globals', 'tavrinLazyLoad', 'TavrinStore'],
+  ($scope, $state, $translate, $window, { currentUser }, { isMobileApp }, { makeDialog }, TavrinStore) => {
     const { isPasswordGenerated } = currentUser!;
     const confirmationText = $translate.instant('DELETE_ACCOUNT_CONFIRMATION.CONFIRMATION_TEXT');
     const reasons = Object.entries(reasonIds).map(([id, translateId]) => ({ id, value: $translate.instant(translateId) }));

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -10,8 +11,8 @@ const minimumLength = 8;
 lazyModule('tavrin.user.profile').controller(
   'MyProfileChangePasswordController',
   inject(
-    ['$dialog', '$scope', '$translate', 'AuthenticationService', 'ObservableValue', 'tavrinLazyLoad', 'ToastService'],
-    ($dialog, $scope, $translate, AuthenticationService, ObservableValue, tavrinLazyLoad, ToastService) => {
+    ['$dialog', '$scope', '$translate', 'AuthenticationService', 'tavrinLazyLoad', 'ToastService'],
+    ($dialog, $scope, $translate, AuthenticationService, tavrinLazyLoad, ToastService) => {
       const [oldPassword$, newPassword$, confirmation$] = [ObservableValue(''), ObservableValue(''), ObservableValue('')];
       const submitted$ = ObservableValue(false);
       const PasswordResetDialog$ = ObservableValue<(() => DialogHandle) | null>(null);

@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { path } from '../../shared/addresses';
@@ -27,7 +28,6 @@ lazyModule('tavrin.auth.register').controller(
       'appConfig',
       'AuthenticationService',
       'globals',
-      'ObservableValue',
       'passedUrlParams',
       'SessionStorageService',
       'TavrinGlobalEventService',
@@ -45,7 +45,6 @@ lazyModule('tavrin.auth.register').controller(
       appConfig,
       AuthenticationService,
       globals,
-      ObservableValue,
       passedUrlParams,
       SessionStorageService,
       TavrinGlobalEventService,

@@ -3,6 +3,7 @@ import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
 import type { ObservableValue as Observable } from '../contracts';
 import { inDigest } from '../digest';
+import { ObservableValue } from '../observableValue';
 import { onScopeEnd } from '../scopeEnd';
 import { uniqueId } from '../utils/uniqueId';
 
@@ -60,7 +61,7 @@ module('kelbro.utils')
   /** Leads the keyboard through the groups and items inside. Of containers within each other the innermost one reacts. */
   .directive(
     'tavrinKeyboardNavigation',
-    inject(['EventKeyCodes', 'ObservableValue', 'tavrinIsOnMobile', 'utils'], (keys, ObservableValue, tavrinIsOnMobile, utils) => {
+    inject(['EventKeyCodes', 'tavrinIsOnMobile', 'utils'], (keys, tavrinIsOnMobile, utils) => {
       /** Whether the field itself needs the arrow key, to move the caret or to change its value. */
       function isKeyOfField(field: HTMLElement, direction: 1 | -1) {
         if (!isTextField(field)) return false;

@@ -4,6 +4,7 @@ import { module } from '../../framework/modules';
 import type { TavrinGlobalEventService } from '../contracts';
 import { makeRepeatBlocks } from '../directives/repeatBlocks';
 import { findDuplicate, makeTracking, parseRepeatExpression, type TrackedItem } from '../directives/repeatExpression';
+import { ObservableValue } from '../observableValue';
 import { findScheduler } from '../scheduler';
 import { computed, onScopeEnd } from '../screen';
 import { isAttributeTruthy } from '../utils/attributes';
@@ -36,26 +37,8 @@ async function slide(element: HTMLElement, x: number, y: number, zIndex: number,
 module('tavgular').directive(
   'tavRepeatV2',
   inject(
-    [
-      '$animate',
-      '$compile',
-      '$injector',
-      '$parse',
-      'ObservableValue',
-      'ObservableValueFromTavgularExpression',
-      'tavgularParseExpression',
-      'tavgularUtils',
-    ],
-    (
-      $animate,
-      $compile,
-      $injector,
-      $parse,
-      ObservableValue,
-      ObservableValueFromTavgularExpression,
-      tavgularParseExpression,
-      { apply },
-    ) => ({
+    ['$animate', '$compile', '$injector', '$parse', 'ObservableValueFromTavgularExpression', 'tavgularParseExpression', 'tavgularUtils'],
+    ($animate, $compile, $injector, $parse, ObservableValueFromTavgularExpression, tavgularParseExpression, { apply }) => ({
       restrict: 'A',
       priority: 1000,
       terminal: true,

@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import { makeToggle } from '../../binding/makeToggle';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -27,10 +28,10 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/filter-details-dialog',
       resolve: { termEditors: tavrinLazyLoad.load('tavrin.controls.filter') },
       controller: inject(
-        ['$dialog', '$scope', 'FilterDialogService', 'ObservableValue', 'SubscriptionService', 'TavrinConfirmService', 'TavrinStore'],
-        ($dialog, $scope, FilterDialogService, ObservableValue, SubscriptionService, TavrinConfirmService, TavrinStore) => {
+        ['$dialog', '$scope', 'FilterDialogService', 'SubscriptionService', 'TavrinConfirmService', 'TavrinStore'],
+        ($dialog, $scope, FilterDialogService, SubscriptionService, TavrinConfirmService, TavrinStore) => {
           const isOwner = FilterDialogService.hasOwnerRightsForFilter(filter);
-          const { name$ } = observeFilter($scope, filter, ObservableValue);
+          const { name$ } = observeFilter($scope, filter);
           /** Applied to the filter only when it is saved. Otherwise its row, which contains this dialog, would move to another section. */
           const isPublic$ = ObservableValue(filter.isPublic);
 

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { allElementsFilterId } from '../../shared/constants/filters';
@@ -32,42 +33,39 @@ const modiByCategory: Partial<Record<ElementCategoryName, ListFilterTermModusNam
 
 module('tavrin.collection').factory(
   'ListFilterService',
-  inject(
-    ['$translate', 'CollectionService', 'ListFilterTermModus', 'ObservableValue'],
-    ($translate, CollectionService, { MODI }, ObservableValue) => {
-      const highlightedFilterStrings$ = ObservableValue<Record<number, string[]>>({});
+  inject(['$translate', 'CollectionService', 'ListFilterTermModus'], ($translate, CollectionService, { MODI }) => {
+    const highlightedFilterStrings$ = ObservableValue<Record<number, string[]>>({});
 
-      const service: ListFilterService = {
-        highlightedFilterStrings$,
-        filterAllElements: null,
-        initFilterAllElements({ id: elementcategory }) {
-          service.filterAllElements = { id: allElementsFilterId, name: $translate.instant('FILTERS.ANY_ELEMENT'), elementcategory };
-          return service.filterAllElements;
-        },
-        getModiForElementcategory: ({ name }) => (modiByCategory[name] ?? ['CONTAINS']).map((modus) => MODI[modus]),
-        getFilterableProperties: (object, { filterKeys }) =>
-          Object.fromEntries(
-            filterKeys.filter((key) => Object.hasOwn(object, key)).map((key) => [key, (object as Record<string, unknown>)[key]]),
-          ),
-        getTermStringsForTerm: ({ text }) => (text ? [text as string] : []),
-        getActiveTermStringsForTermTreeNode: (node, element) =>
-          node
-            .getActiveTerms()
-            .filter((term) => !element || term.element.id === element.id)
-            .flatMap(service.getTermStringsForTerm),
-      };
+    const service: ListFilterService = {
+      highlightedFilterStrings$,
+      filterAllElements: null,
+      initFilterAllElements({ id: elementcategory }) {
+        service.filterAllElements = { id: allElementsFilterId, name: $translate.instant('FILTERS.ANY_ELEMENT'), elementcategory };
+        return service.filterAllElements;
+      },
+      getModiForElementcategory: ({ name }) => (modiByCategory[name] ?? ['CONTAINS']).map((modus) => MODI[modus]),
+      getFilterableProperties: (object, { filterKeys }) =>
+        Object.fromEntries(
+          filterKeys.filter((key) => Object.hasOwn(object, key)).map((key) => [key, (object as Record<string, unknown>)[key]]),
+        ),
+      getTermStringsForTerm: ({ text }) => (text ? [text as string] : []),
+      getActiveTermStringsForTermTreeNode: (node, element) =>
+        node
+          .getActiveTerms()
+          .filter((term) => !element || term.element.id === element.id)
+          .flatMap(service.getTermStringsForTerm),
+    };
 
-      /** Returns the texts to highlight in the entries of a view. */
-      function findHighlightedStrings(): Record<number, string[]> {
-        const filter = CollectionService.getFilter();
-        if (!filter || isFilterEmpty(filter.buildFilterCriteria())) return {};
-        const everywhere = service.filterAllElements ? filter.getActiveTermStrings(service.filterAllElements) : [];
-        const stringsOf = (element: ListElement) => [...filter.getActiveTermStrings(element), ...everywhere];
-        return Object.fromEntries(CollectionService.getElements().map((element) => [element.id, stringsOf(element)]));
-      }
-      CollectionService.onSelectedFilterChanged(() => highlightedFilterStrings$.setValue(findHighlightedStrings()));
+    /** Returns the texts to highlight in the entries of a view. */
+    function findHighlightedStrings(): Record<number, string[]> {
+      const filter = CollectionService.getFilter();
+      if (!filter || isFilterEmpty(filter.buildFilterCriteria())) return {};
+      const everywhere = service.filterAllElements ? filter.getActiveTermStrings(service.filterAllElements) : [];
+      const stringsOf = (element: ListElement) => [...filter.getActiveTermStrings(element), ...everywhere];
+      return Object.fromEntries(CollectionService.getElements().map((element) => [element.id, stringsOf(element)]));
+    }
+    CollectionService.onSelectedFilterChanged(() => highlightedFilterStrings$.setValue(findHighlightedStrings()));
 
-      return service;
-    },
-  ),
+    return service;
+  }),
 );

@@ -1,11 +1,11 @@
-import type { ObservableValueFactory } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { ListFilter } from '../contracts';
 
 /** Returns observables for the properties of a filter. User input is written to the filter immediately. */
-export function observeFilter($scope: angular.IScope, filter: ListFilter, ObservableValue: ObservableValueFactory) {
+export function observeFilter($scope: angular.IScope, filter: ListFilter) {
   const name$ = ObservableValue(filter.name);
   const isPublic$ = ObservableValue(filter.isPublic);
   const ends = [
@@ -35,8 +35,8 @@ lazyModule('tavrin.dialogs').factory(
           dialogClassNames: ['tavrin-ui-dialog--medium'],
           isForm: true,
           submitOnEnter: true,
-          controller: inject(['$dialog', '$scope', 'ObservableValue'], ($dialog, $scope, ObservableValue) => {
-            const { name$, isPublic$ } = observeFilter($scope, filter, ObservableValue);
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
+            const { name$, isPublic$ } = observeFilter($scope, filter);
             expose($scope, { name$, isPublic$, togglePublic: () => isPublic$.setValue(!isPublic$.getValue()) });
 
             $dialog.setCloseHandler(async ({ isSubmit, resolve, reject }) => {

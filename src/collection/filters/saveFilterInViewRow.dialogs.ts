@@ -1,5 +1,6 @@
 import { isEqual } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -25,8 +26,8 @@ lazyModule('tavrin.dialogs').component('tavrinSaveFilterInViewRow', {
       <tavrin-ui-list-row-title tav-bind="'REMOVE_FILTER_FROM_VIEW' | translate: { view: view$.name }"></tavrin-ui-list-row-title>
     </tavrin-ui-list-row>`,
   controller: inject(
-    ['$attrs', '$scope', 'appConfig', 'CollectionService', 'ObservableValue', 'tavgularComponentBindings'],
-    ($attrs, $scope, appConfig, CollectionService, ObservableValue, tavgularComponentBindings) => {
+    ['$attrs', '$scope', 'appConfig', 'CollectionService', 'tavgularComponentBindings'],
+    ($attrs, $scope, appConfig, CollectionService, tavgularComponentBindings) => {
       const given$ = tavgularComponentBindings<{ filter$: ReadOnlyObservableValue<ListFilter> }>($scope, $attrs, { filter$: '<' }).filter$;
       // notify on every change of the filter, although it stays the same object
       const filter$ = $scope.setupObservableValue<ListFilter>((observable) => {

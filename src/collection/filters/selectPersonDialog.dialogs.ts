@@ -1,5 +1,6 @@
 import { debounce } from 'lodash-es';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -17,8 +18,8 @@ lazyModule('tavrin.dialogs').factory(
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/select-person-dialog',
           controller: inject(
-            ['$dialog', '$scope', 'appConfig', 'ObservableValue', 'ShareDialogService', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
-            ($dialog, $scope, appConfig, ObservableValue, ShareDialogService, TavrinStore, WorkspacesAndListsLiveCache) => {
+            ['$dialog', '$scope', 'appConfig', 'ShareDialogService', 'TavrinStore', 'WorkspacesAndListsLiveCache'],
+            ($dialog, $scope, appConfig, ShareDialogService, TavrinStore, WorkspacesAndListsLiveCache) => {
               const listId = personsElement?.listId;
               const list: List | undefined = WorkspacesAndListsLiveCache.lists$.getValue().find(({ id }) => id === listId);
               const query$ = ObservableValue<string>('');

@@ -1,5 +1,6 @@
 import { noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -36,57 +37,54 @@ lazyModule('tavrin.dialogs').factory(
       title: $translate.instant('FILTERS.FILTERS_POPUP.TITLE'),
       templateUrl: '/lazy-modules/tavrin.dialogs/selected-filter-dialog',
       resolve: { termEditors: tavrinLazyLoad.load('tavrin.controls.filter') },
-      controller: inject(
-        ['$dialog', '$scope', 'FilterDialogService', 'ObservableValue'],
-        ($dialog, $scope, FilterDialogService, ObservableValue) => {
-          const saved$ = ObservableValue<ListFilter[]>(savedFilters$ ?? []);
-          const selectedFilter$ = ObservableValue<ListFilter | null>(filter as ListFilter | null);
-          const tab$ = ObservableValue<(typeof tabs)[number]>(!filter || (filter as ListFilter).isStatic ? newTab : savedTab);
+      controller: inject(['$dialog', '$scope', 'FilterDialogService'], ($dialog, $scope, FilterDialogService) => {
+        const saved$ = ObservableValue<ListFilter[]>(savedFilters$ ?? []);
+        const selectedFilter$ = ObservableValue<ListFilter | null>(filter as ListFilter | null);
+        const tab$ = ObservableValue<(typeof tabs)[number]>(!filter || (filter as ListFilter).isStatic ? newTab : savedTab);
 
-          let followed: ListFilter | null = null;
-          let stopFollowing = () => {};
-          const follow = (next: ListFilter | null) => {
-            if (next === followed) return;
-            stopFollowing();
-            followed = next;
-            stopFollowing = next?.onChange(() => selectedFilter$.setValue(next)) ?? noop;
-          };
-          follow(selectedFilter$.getValue());
+        let followed: ListFilter | null = null;
+        let stopFollowing = () => {};
+        const follow = (next: ListFilter | null) => {
+          if (next === followed) return;
+          stopFollowing();
+          followed = next;
+          stopFollowing = next?.onChange(() => selectedFilter$.setValue(next)) ?? noop;
+        };
+        follow(selectedFilter$.getValue());
 
-          const ends = [
-            selectedFilter$.onChange((selected) => {
-              follow(selected);
-              onFilterChanged(selected);
-              if (selected && !selected.isStatic) tab$.setValue(savedTab);
-            }),
-            tab$.onChange((tab) => {
-              if (tab === newTab && selectedFilter$.getValue()?.isStatic === false)
-                selectedFilter$.setValue(FilterDialogService.createDefaultFilter());
-            }),
-            saved$.onChange((filters) => {
-              if (filters.length === 0) tab$.setValue(newTab);
-            }),
-            (currentFilter$ as ReadOnlyObservableValue<ListFilter | null> | undefined)?.onChange((current) => {
-              if (current !== selectedFilter$.getValue()) selectedFilter$.setValue(current);
-            }) ?? noop,
-            () => stopFollowing(),
-          ];
-          onScopeEnd($scope, () => {
-            for (const end of ends) end();
-          });
+        const ends = [
+          selectedFilter$.onChange((selected) => {
+            follow(selected);
+            onFilterChanged(selected);
+            if (selected && !selected.isStatic) tab$.setValue(savedTab);
+          }),
+          tab$.onChange((tab) => {
+            if (tab === newTab && selectedFilter$.getValue()?.isStatic === false)
+              selectedFilter$.setValue(FilterDialogService.createDefaultFilter());
+          }),
+          saved$.onChange((filters) => {
+            if (filters.length === 0) tab$.setValue(newTab);
+          }),
+          (currentFilter$ as ReadOnlyObservableValue<ListFilter | null> | undefined)?.onChange((current) => {
+            if (current !== selectedFilter$.getValue()) selectedFilter$.setValue(current);
+          }) ?? noop,
+          () => stopFollowing(),
+        ];
+        onScopeEnd($scope, () => {
+          for (const end of ends) end();
+        });
 
-          expose($scope, {
-            list,
-            listElements: currentElements$ ?? listElements,
-            tabs,
-            tab$,
-            selectedFilter$,
-            savedFilters$: saved$,
-            offerToSaveFilter,
-            dialogContainerKey: $dialog.containerKey,
-          });
-        },
-      ),
+        expose($scope, {
+          list,
+          listElements: currentElements$ ?? listElements,
+          tabs,
+          tab$,
+          selectedFilter$,
+          savedFilters$: saved$,
+          offerToSaveFilter,
+          dialogContainerKey: $dialog.containerKey,
+        });
+      }),
     });
   }),
 );

@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
 import { listViewModi, mobileViewTypes } from '../../shared/constants/views';
 import type { List, ViewType } from '../../shared/records';
@@ -28,7 +29,7 @@ export async function ensureListBelongsToEdition(page: ListPage) {
 
   const { listsById$ } = $injector.get('WorkspacesAndListsLiveCache');
   page.list = await new Promise<List>((resolve, reject) => {
-    const stop = $injector.get('ObservableValue').when(
+    const stop = ObservableValue.when(
       listsById$,
       (lists) => belongs(lists[list.id]),
       (lists) => resolve(lists[list.id]),

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import '/templates/collections/collection-view.html';
 import { inject } from '../../framework/injectables';
@@ -27,7 +28,6 @@ module('tavrin.collection').controller(
       'CollectionService',
       'EntryService',
       'NotificationService',
-      'ObservableValue',
       'SelectedEntriesLogic',
       'SharedAppLogic',
       'TavrinAddonService',
@@ -51,7 +51,6 @@ module('tavrin.collection').controller(
       CollectionService,
       EntryService,
       NotificationService,
-      ObservableValue,
       SelectedEntriesLogic,
       SharedAppLogic,
       TavrinAddonService,

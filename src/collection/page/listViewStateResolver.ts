@@ -1,4 +1,5 @@
 import { kebabCase } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -82,7 +83,6 @@ module('tavrin.collection').controller(
       'AutoSynchronizationLogic',
       'ListImportInProgressDialog',
       'MobileStateTransitionService',
-      'ObservableValue',
       'TavrinLazyModules',
       'globals',
       'tavrinLazyLoad',
@@ -99,7 +99,6 @@ module('tavrin.collection').controller(
       AutoSynchronizationLogic,
       ListImportInProgressDialog,
       MobileStateTransitionService,
-      ObservableValue,
       TavrinLazyModules,
       { appType },
       tavrinLazyLoad,

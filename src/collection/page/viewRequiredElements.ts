@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -21,21 +22,10 @@ module('tavrin.viewModi').component('tavrinViewRequiredElements', {
       'CollectionService',
       'EndlessLoopPrevention',
       'ListElementGenerator',
-      'ObservableValue',
       'TavrinStore',
       'tavgularComponentBindings',
     ],
-    (
-      $attrs,
-      $scope,
-      $state,
-      CollectionService,
-      EndlessLoopPrevention,
-      ListElementGenerator,
-      ObservableValue,
-      TavrinStore,
-      tavgularComponentBindings,
-    ) => {
+    ($attrs, $scope, $state, CollectionService, EndlessLoopPrevention, ListElementGenerator, TavrinStore, tavgularComponentBindings) => {
       const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         missingElementcategories$: '<',
         list: '*',

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -15,8 +16,8 @@ lazyModule('tavrin.dialogs').factory(
           isForm: true,
           dialogClassNames: ['tavrin-ui-dialog--large'],
           controller: inject(
-            ['$dialog', '$scope', 'ObservableValue', 'TavrinStore', 'TavrinUrlService', 'getTranslatedListViewModes', 'utils'],
-            ($dialog, $scope, ObservableValue, TavrinStore, TavrinUrlService, getTranslatedListViewModes, utils) => {
+            ['$dialog', '$scope', 'TavrinStore', 'TavrinUrlService', 'getTranslatedListViewModes', 'utils'],
+            ($dialog, $scope, TavrinStore, TavrinUrlService, getTranslatedListViewModes, utils) => {
               const options = getTranslatedListViewModes().filter(({ isSupported }) => isSupported !== false);
               const selectedOption$ = ObservableValue(options[0]);
               expose($scope, { options, selectedOption$ });

@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue as Observable } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -22,8 +23,8 @@ module('tavrin.collection')
   .directive(
     'tavrinDisplayString',
     inject(
-      ['CollectionService', 'ObservableValue', 'highlightMultipleFilter', 'tavgularBindings', 'utils'],
-      (CollectionService, ObservableValue, highlightMultiple, tavgularBindings, utils) => ({
+      ['CollectionService', 'highlightMultipleFilter', 'tavgularBindings', 'utils'],
+      (CollectionService, highlightMultiple, tavgularBindings, utils) => ({
         restrict: 'AE',
         link(scope, element, attributes) {
           const bindings = tavgularBindings<Bindings>(scope, attributes, {

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -43,23 +44,11 @@ const makeController = (parameters: Parameters) =>
       '$timeout',
       'AuthenticationService',
       'DateControlService',
-      'ObservableValue',
       'tavrinIsOnMobile',
       'tavrinLazyLoad',
       '$translate',
     ],
-    (
-      $dialog,
-      $element,
-      $scope,
-      $timeout,
-      AuthenticationService,
-      DateControlService,
-      ObservableValue,
-      isOnMobile,
-      tavrinLazyLoad,
-      $translate,
-    ) => {
+    ($dialog, $element, $scope, $timeout, AuthenticationService, DateControlService, isOnMobile, tavrinLazyLoad, $translate) => {
       const { DURATION_UNITS, buildDurationString, getFormat, getPattern } = DateControlService;
       const units = Object.values(DURATION_UNITS);
 

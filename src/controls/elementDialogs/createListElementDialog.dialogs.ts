@@ -1,4 +1,5 @@
 import { kebabCase } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -29,28 +30,8 @@ lazyModule('tavrin.dialogs').factory(
         dialogClassNames: ['tavrin-ui-dialog--medium'],
         resolve: { settings: inject([], () => tavrinLazyLoad.load('tavrin.controls.settings')) },
         controller: inject(
-          [
-            '$dialog',
-            '$injector',
-            '$scope',
-            'appConfig',
-            'AuthenticationService',
-            'CollectionService',
-            'ListElementGenerator',
-            'ObservableValue',
-            '$timeout',
-          ],
-          (
-            $dialog,
-            $injector,
-            $scope,
-            appConfig,
-            AuthenticationService,
-            CollectionService,
-            ListElementGenerator,
-            ObservableValue,
-            $timeout,
-          ) => {
+          ['$dialog', '$injector', '$scope', 'appConfig', 'AuthenticationService', 'CollectionService', 'ListElementGenerator', '$timeout'],
+          ($dialog, $injector, $scope, appConfig, AuthenticationService, CollectionService, ListElementGenerator, $timeout) => {
             const selectableElementTypes$ = ObservableValue(
               getElementTypes({
                 categories: selectableElementcategories,

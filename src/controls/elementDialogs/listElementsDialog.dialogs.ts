@@ -1,5 +1,6 @@
 import { partition } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -9,107 +10,104 @@ import type { ModelDrop } from '../../ui/contracts';
 
 lazyModule('tavrin.dialogs').factory(
   'ListElementsDialog',
-  inject(
-    ['$translate', 'ObservableValue', 'TavrinUiDialogService'],
-    ($translate, ObservableValue, TavrinUiDialogService) => (parameters) => {
-      const { list$ } = validateParameters(parameters, {
-        list$: { type: 'object', customCheck: ObservableValue.isObservable },
-      }) as { list$: ReadOnlyObservableValue<List> };
+  inject(['$translate', 'TavrinUiDialogService'], ($translate, TavrinUiDialogService) => (parameters) => {
+    const { list$ } = validateParameters(parameters, {
+      list$: { type: 'object', customCheck: ObservableValue.isObservable },
+    }) as { list$: ReadOnlyObservableValue<List> };
 
-      return TavrinUiDialogService.createDialog({
-        title: $translate.instant('QUOTAS.ELEMENTS'),
-        templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-elements-dialog',
-        isForm: false,
-        controller: inject(
-          ['$scope', 'CollectionService', 'TavrinConfirmService', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
-          ($scope, CollectionService, TavrinConfirmService, tavrinLazyLoad, TavrinStore, utils) => {
-            const { id: listId, workspaceId } = list$.getValue();
-            const ecMap = TavrinStore.getEcMap();
-            const model = TavrinStore.elements({ listId });
+    return TavrinUiDialogService.createDialog({
+      title: $translate.instant('QUOTAS.ELEMENTS'),
+      templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-list-elements-dialog',
+      isForm: false,
+      controller: inject(
+        ['$scope', 'CollectionService', 'TavrinConfirmService', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
+        ($scope, CollectionService, TavrinConfirmService, tavrinLazyLoad, TavrinStore, utils) => {
+          const { id: listId, workspaceId } = list$.getValue();
+          const ecMap = TavrinStore.getEcMap();
+          const model = TavrinStore.elements({ listId });
 
-            const elements$ = ObservableValue<ListElement[]>([]);
-            model.load().then(
-              (elements) => elements$.setValue(elements),
-              (error) => console.error(error),
-            );
-            onScopeEnd(
-              $scope,
-              model.subscribe(({ elements }) => elements$.setValue(elements)),
-            );
+          const elements$ = ObservableValue<ListElement[]>([]);
+          model.load().then(
+            (elements) => elements$.setValue(elements),
+            (error) => console.error(error),
+          );
+          onScopeEnd(
+            $scope,
+            model.subscribe(({ elements }) => elements$.setValue(elements)),
+          );
 
-            const groupedListElements$ = computed($scope, [elements$], (elements) => {
-              const all = elements.filter(({ elementcategory }) => !ecMap[elementcategory]?.isStatic);
-              const [[primary], withoutPrimary] = partition(all, ({ isPrimary }) => isPrimary);
-              return { all, primary, withoutPrimary };
-            });
-            const canSort$ = $scope.setupObservableValue<boolean>(
-              TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListElements'] }),
-            );
+          const groupedListElements$ = computed($scope, [elements$], (elements) => {
+            const all = elements.filter(({ elementcategory }) => !ecMap[elementcategory]?.isStatic);
+            const [[primary], withoutPrimary] = partition(all, ({ isPrimary }) => isPrimary);
+            return { all, primary, withoutPrimary };
+          });
+          const canSort$ = $scope.setupObservableValue<boolean>(
+            TavrinStore.currentUser().setupObservablePermissions({ listId, workspaceId, permissions: ['updateListElements'] }),
+          );
 
-            function reasonNotToDeprecate(element: ListElement): string | null {
-              if (element.isPrimary) return $translate.instant('DETAILS_VIEW.CANNOT_DELETE_PRIMARY_ELEMENT');
-              if (ecMap[element.elementcategory]?.isStatic) return $translate.instant('DETAILS_VIEW.CANNOT_DELETE_STATIC_ELEMENT');
-              const listElements = groupedListElements$.getValue().all;
-              const taskData = utils.getTaskData({ list: list$.getValue(), listElements, elementcategories: Object.values(ecMap) });
-              return taskData?.listElement.uuid === element.uuid
-                ? $translate.instant('DETAILS_VIEW.CANNOT_DELETE_TASK_CATEGORY_ELEMENT')
-                : null;
-            }
-            const canBeDeprecated = (element: ListElement) => reasonNotToDeprecate(element) === null;
+          function reasonNotToDeprecate(element: ListElement): string | null {
+            if (element.isPrimary) return $translate.instant('DETAILS_VIEW.CANNOT_DELETE_PRIMARY_ELEMENT');
+            if (ecMap[element.elementcategory]?.isStatic) return $translate.instant('DETAILS_VIEW.CANNOT_DELETE_STATIC_ELEMENT');
+            const listElements = groupedListElements$.getValue().all;
+            const taskData = utils.getTaskData({ list: list$.getValue(), listElements, elementcategories: Object.values(ecMap) });
+            return taskData?.listElement.uuid === element.uuid
+              ? $translate.instant('DETAILS_VIEW.CANNOT_DELETE_TASK_CATEGORY_ELEMENT')
+              : null;
+          }
+          const canBeDeprecated = (element: ListElement) => reasonNotToDeprecate(element) === null;
 
-            expose($scope, {
-              list$,
-              ecMap,
-              groupedListElements$,
-              withoutPrimary$: computed($scope, [groupedListElements$], ({ withoutPrimary }) => withoutPrimary),
-              canSort$,
-              getIconClassNamesForListElement: (element?: ListElement) =>
-                element ? CollectionService.getIconClassNamesForListElement(element) : '',
-              ElementDetailsDialog: (element: ListElement) =>
-                tavrinLazyLoad.makeDialog(
-                  'tavrin.dialogs',
-                  'ElementDetailsDialog',
-                )({ list: list$.getValue(), elements: groupedListElements$.getValue().all, element }),
-              NewElementDialog: () =>
-                tavrinLazyLoad.makeDialog(
-                  'tavrin.dialogs',
-                  'CreateListElementDialog',
-                )({ list: list$.getValue(), elements: groupedListElements$.getValue().all }),
-              DeprecatedListElementsDialog: () => tavrinLazyLoad.makeDialog('tavrin.dialogs', 'DeprecatedListElementsDialog')({ list$ }),
+          expose($scope, {
+            list$,
+            ecMap,
+            groupedListElements$,
+            withoutPrimary$: computed($scope, [groupedListElements$], ({ withoutPrimary }) => withoutPrimary),
+            canSort$,
+            getIconClassNamesForListElement: (element?: ListElement) =>
+              element ? CollectionService.getIconClassNamesForListElement(element) : '',
+            ElementDetailsDialog: (element: ListElement) =>
+              tavrinLazyLoad.makeDialog(
+                'tavrin.dialogs',
+                'ElementDetailsDialog',
+              )({ list: list$.getValue(), elements: groupedListElements$.getValue().all, element }),
+            NewElementDialog: () =>
+              tavrinLazyLoad.makeDialog(
+                'tavrin.dialogs',
+                'CreateListElementDialog',
+              )({ list: list$.getValue(), elements: groupedListElements$.getValue().all }),
+            DeprecatedListElementsDialog: () => tavrinLazyLoad.makeDialog('tavrin.dialogs', 'DeprecatedListElementsDialog')({ list$ }),
 
-              listElementHandler: {
-                reasonNotToDeprecate,
-                canBeDeprecated,
-                canBePrimary: ({ isPrimary, elementcategory }: ListElement) => !isPrimary && ecMap[elementcategory]?.name === 'Textfield',
-                setAsPrimary({ isPrimary, elementcategory, uuid }: ListElement) {
-                  if (isPrimary || ecMap[elementcategory]?.name !== 'Textfield') return;
-                  TavrinStore.dispatch(TavrinStore.element({ listId, uuid }).setAsPrimary());
-                },
-                deprecate(element: ListElement) {
-                  if (!canBeDeprecated(element)) return;
-                  // a rejection means that the user has cancelled; removed fields can be restored later
-                  TavrinConfirmService.confirmDeprecateElement(element).then(
-                    () => TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).deprecate()),
-                    () => {},
-                  );
+            listElementHandler: {
+              reasonNotToDeprecate,
+              canBeDeprecated,
+              canBePrimary: ({ isPrimary, elementcategory }: ListElement) => !isPrimary && ecMap[elementcategory]?.name === 'Textfield',
+              setAsPrimary({ isPrimary, elementcategory, uuid }: ListElement) {
+                if (isPrimary || ecMap[elementcategory]?.name !== 'Textfield') return;
+                TavrinStore.dispatch(TavrinStore.element({ listId, uuid }).setAsPrimary());
+              },
+              deprecate(element: ListElement) {
+                if (!canBeDeprecated(element)) return;
+                // a rejection means that the user has cancelled; removed fields can be restored later
+                TavrinConfirmService.confirmDeprecateElement(element).then(
+                  () => TavrinStore.dispatch(TavrinStore.element({ listId, uuid: element.uuid }).deprecate()),
+                  () => {},
+                );
+              },
+            },
+
+            listElementsDndConfig: {
+              name: 'list-elements-dnd',
+              options: { direction: 'vertical', axis: 'y', moves: () => canSort$.getValue() === true },
+              on: {
+                'drop-model'(_event: unknown, ...values: unknown[]) {
+                  const { target, targetIndex } = values.at(-1) as ModelDrop<ListElement>;
+                  const beforeAnchorId = target[targetIndex - 1]?.id ?? -1;
+                  TavrinStore.dispatch(model.sort({ toSortId: target[targetIndex].id, beforeAnchorId }));
                 },
               },
-
-              listElementsDndConfig: {
-                name: 'list-elements-dnd',
-                options: { direction: 'vertical', axis: 'y', moves: () => canSort$.getValue() === true },
-                on: {
-                  'drop-model'(_event: unknown, ...values: unknown[]) {
-                    const { target, targetIndex } = values.at(-1) as ModelDrop<ListElement>;
-                    const beforeAnchorId = target[targetIndex - 1]?.id ?? -1;
-                    TavrinStore.dispatch(model.sort({ toSortId: target[targetIndex].id, beforeAnchorId }));
-                  },
-                },
-              },
-            });
-          },
-        ),
-      });
-    },
-  ),
+            },
+          });
+        },
+      ),
+    });
+  }),
 );

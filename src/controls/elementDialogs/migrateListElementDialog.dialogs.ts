@@ -1,4 +1,5 @@
 import { cloneDeep } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -23,8 +24,8 @@ lazyModule('tavrin.dialogs').factory(
       templateUrl: '/lazy-modules/tavrin.dialogs/migrate-list-element-dialog',
       resolve: { settings: inject([], () => tavrinLazyLoad.load('tavrin.controls.settings')) },
       controller: inject(
-        ['$dialog', '$scope', 'CollectionService', 'ListElementGenerator', 'ObservableValue', 'TavrinStore', 'utils'],
-        ($dialog, $scope, CollectionService, ListElementGenerator, ObservableValue, TavrinStore, utils) => {
+        ['$dialog', '$scope', 'CollectionService', 'ListElementGenerator', 'TavrinStore', 'utils'],
+        ($dialog, $scope, CollectionService, ListElementGenerator, TavrinStore, utils) => {
           const categories = allCategories(TavrinStore.getEcMap());
           const targets = availableMigrations[elementCategory.name] ?? [];
           const selectableElementCategories = categories.filter(({ id, name }) => id !== elementCategory.id && targets.includes(name));

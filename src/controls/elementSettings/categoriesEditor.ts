@@ -1,4 +1,5 @@
 import { partition } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -25,24 +26,12 @@ lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
       '$scope',
       '$timeout',
       '$translate',
-      'ObservableValue',
       'tavgularComponentBindings',
       'TavrinConfirmService',
       'TavrinUiColorSelectDialog',
       'utils',
     ],
-    (
-      $attrs,
-      $element,
-      $scope,
-      $timeout,
-      $translate,
-      ObservableValue,
-      tavgularComponentBindings,
-      TavrinConfirmService,
-      TavrinUiColorSelectDialog,
-      utils,
-    ) => {
+    ($attrs, $element, $scope, $timeout, $translate, tavgularComponentBindings, TavrinConfirmService, TavrinUiColorSelectDialog, utils) => {
       const {
         initialCategories,
         onChange,

@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -9,8 +10,8 @@ import { settingsDirective } from './settingsEditor';
 lazyModule('tavrin.controls.settings').directive(
   'kelbroUiCategoriesSettings',
   inject(
-    ['$translate', 'appConfig', 'connectSettingsEditor', 'ObservableValue', 'TavrinAddonService', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
-    ($translate, appConfig, connectSettingsEditor, ObservableValue, TavrinAddonService, tavrinLazyLoad, TavrinStore, utils) =>
+    ['$translate', 'appConfig', 'connectSettingsEditor', 'TavrinAddonService', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
+    ($translate, appConfig, connectSettingsEditor, TavrinAddonService, tavrinLazyLoad, TavrinStore, utils) =>
       settingsDirective('/lazy-modules/tavrin.controls.settings/categories_settings', (scope, attributes) => {
         const editor = connectSettingsEditor(scope, attributes);
         const { element, list, elements } = editor;

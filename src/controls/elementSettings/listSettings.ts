@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -9,8 +10,8 @@ lazyModule('tavrin.controls.settings')
   .directive(
     'kelbroUiReferencesSettings',
     inject(
-      ['appConfig', 'connectSettingsEditor', 'ObservableValue', 'SharedAppLogic', 'WorkspacesAndListsLiveCache'],
-      (appConfig, connectSettingsEditor, ObservableValue, SharedAppLogic, WorkspacesAndListsLiveCache) =>
+      ['appConfig', 'connectSettingsEditor', 'SharedAppLogic', 'WorkspacesAndListsLiveCache'],
+      (appConfig, connectSettingsEditor, SharedAppLogic, WorkspacesAndListsLiveCache) =>
         settingsDirective('/lazy-modules/tavrin.controls.settings/references_settings', (scope, attributes) => {
           const editor = connectSettingsEditor(scope, attributes);
           const { elementData } = editor.element;

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -35,8 +36,8 @@ lazyModule('tavrin.controls.settings')
   .directive(
     'kelbroUiTextfieldSettings',
     inject(
-      ['connectSettingsEditor', 'ObservableValue', 'tavrinLazyLoad', 'TextfieldControlService'],
-      (connectSettingsEditor, ObservableValue, tavrinLazyLoad, TextfieldControlService) =>
+      ['connectSettingsEditor', 'tavrinLazyLoad', 'TextfieldControlService'],
+      (connectSettingsEditor, tavrinLazyLoad, TextfieldControlService) =>
         settingsDirective('/lazy-modules/tavrin.controls.settings/textfield_settings', (scope, attributes) => {
           const editor = connectSettingsEditor(scope, attributes);
           const { businessData } = editor.element;
@@ -71,135 +72,131 @@ lazyModule('tavrin.controls.settings')
 
   .directive(
     'kelbroUiDateSettings',
-    inject(
-      ['$translate', 'connectSettingsEditor', 'ObservableValue', 'tavrinLazyLoad'],
-      ($translate, connectSettingsEditor, ObservableValue, tavrinLazyLoad) =>
-        settingsDirective('/lazy-modules/tavrin.controls.settings/date_settings', (scope, attributes) => {
-          const editor = connectSettingsEditor(scope, attributes);
-          const { businessData } = editor.element;
-          const { needsMigration, migrationParameters } = editor;
-          editor.addSwitches({ highlightOverdue: false });
+    inject(['$translate', 'connectSettingsEditor', 'tavrinLazyLoad'], ($translate, connectSettingsEditor, tavrinLazyLoad) =>
+      settingsDirective('/lazy-modules/tavrin.controls.settings/date_settings', (scope, attributes) => {
+        const editor = connectSettingsEditor(scope, attributes);
+        const { businessData } = editor.element;
+        const { needsMigration, migrationParameters } = editor;
+        editor.addSwitches({ highlightOverdue: false });
 
-          const defaultsToNow$ = ObservableValue<boolean>(businessData.date === dateElementBusinessDataNow);
-          const hasTime$ = ObservableValue<boolean>(businessData.hasTime === true);
+        const defaultsToNow$ = ObservableValue<boolean>(businessData.date === dateElementBusinessDataNow);
+        const hasTime$ = ObservableValue<boolean>(businessData.hasTime === true);
 
-          const example = (id: string, format: string) => $translate.instant(id, { example: moment().format(format) });
-          const dateFormats: Choice[] = [
-            { name: 'month', text: example('CONTROLS.DATE.MIGRATION.MONTH_FIRST_FORMAT', 'MM/DD/YYYY') },
-            { name: 'day', text: example('CONTROLS.DATE.MIGRATION.DAY_FIRST_FORMAT', 'DD/MM/YYYY') },
-            { name: 'year', text: example('CONTROLS.DATE.MIGRATION.YEAR_FIRST_FORMAT', 'YYYY/MM/DD') },
-          ];
-          const timeChoices: Choice[] = [
-            { name: 'no_time', text: $translate.instant('CONTROLS.DATE.MIGRATION.NO_TIME_FORMAT') },
-            ...Object.values(timeFormats).map((format) => ({ name: format, text: moment().format(format) })),
-          ];
-          const dateFormat$ = ObservableValue<Choice>(dateFormats[1]);
-          const timeFormat$ = ObservableValue<Choice>(timeChoices[0]);
-          if (needsMigration && migrationParameters) {
-            ObservableValue.stream([dateFormat$, timeFormat$], (dateFormat, timeFormat) => {
-              Object.assign(migrationParameters, { dateFormat: dateFormat.name, timeFormat: timeFormat.name });
-            });
-          }
-
-          const setFrom = (choices: Choice[], chosen$: typeof dateFormat$) => (choice: Choice | null) => {
-            const known = choices.find(({ name }) => name === choice?.name);
-            if (known) chosen$.setValue(known);
-          };
-          const dialogFor = (choices: Choice[], chosen$: typeof dateFormat$, titleTranslateId: string) => () =>
-            tavrinLazyLoad.makeDialog(
-              'tavrin.dialogs',
-              'TavrinUiSelectDialog',
-            )({ titleTranslateId, key: 'name', displayKey: 'text', options: choices, initialOption: chosen$.getValue() });
-
-          expose(editor, {
-            hasTime$,
-            toggleHasTime() {
-              hasTime$.setValue(!hasTime$.getValue());
-              businessData.hasTime = hasTime$.getValue();
-            },
-            defaultDateHandler: {
-              defaultsToNow$,
-              toggleDefaultsToNow() {
-                const isOn = !defaultsToNow$.getValue();
-                // converted entries are not new, so their dates must not default to now
-                if (isOn && needsMigration) return;
-                defaultsToNow$.setValue(isOn);
-                businessData.date = isOn ? dateElementBusinessDataNow : null;
-              },
-            },
-            migrationControl: {
-              dateFormat$,
-              dateFormats,
-              setDateFormat: setFrom(dateFormats, dateFormat$),
-              getDateFormatDialog: dialogFor(dateFormats, dateFormat$, 'ELEMENT_SETTINGS.DATE_FORMAT'),
-              timeFormat$,
-              timeFormats: timeChoices,
-              setTimeFormat: setFrom(timeChoices, timeFormat$),
-              getTimeFormatDialog: dialogFor(timeChoices, timeFormat$, 'ELEMENT_SETTINGS.TIME_FORMAT'),
-            },
+        const example = (id: string, format: string) => $translate.instant(id, { example: moment().format(format) });
+        const dateFormats: Choice[] = [
+          { name: 'month', text: example('CONTROLS.DATE.MIGRATION.MONTH_FIRST_FORMAT', 'MM/DD/YYYY') },
+          { name: 'day', text: example('CONTROLS.DATE.MIGRATION.DAY_FIRST_FORMAT', 'DD/MM/YYYY') },
+          { name: 'year', text: example('CONTROLS.DATE.MIGRATION.YEAR_FIRST_FORMAT', 'YYYY/MM/DD') },
+        ];
+        const timeChoices: Choice[] = [
+          { name: 'no_time', text: $translate.instant('CONTROLS.DATE.MIGRATION.NO_TIME_FORMAT') },
+          ...Object.values(timeFormats).map((format) => ({ name: format, text: moment().format(format) })),
+        ];
+        const dateFormat$ = ObservableValue<Choice>(dateFormats[1]);
+        const timeFormat$ = ObservableValue<Choice>(timeChoices[0]);
+        if (needsMigration && migrationParameters) {
+          ObservableValue.stream([dateFormat$, timeFormat$], (dateFormat, timeFormat) => {
+            Object.assign(migrationParameters, { dateFormat: dateFormat.name, timeFormat: timeFormat.name });
           });
-        }),
+        }
+
+        const setFrom = (choices: Choice[], chosen$: typeof dateFormat$) => (choice: Choice | null) => {
+          const known = choices.find(({ name }) => name === choice?.name);
+          if (known) chosen$.setValue(known);
+        };
+        const dialogFor = (choices: Choice[], chosen$: typeof dateFormat$, titleTranslateId: string) => () =>
+          tavrinLazyLoad.makeDialog(
+            'tavrin.dialogs',
+            'TavrinUiSelectDialog',
+          )({ titleTranslateId, key: 'name', displayKey: 'text', options: choices, initialOption: chosen$.getValue() });
+
+        expose(editor, {
+          hasTime$,
+          toggleHasTime() {
+            hasTime$.setValue(!hasTime$.getValue());
+            businessData.hasTime = hasTime$.getValue();
+          },
+          defaultDateHandler: {
+            defaultsToNow$,
+            toggleDefaultsToNow() {
+              const isOn = !defaultsToNow$.getValue();
+              // converted entries are not new, so their dates must not default to now
+              if (isOn && needsMigration) return;
+              defaultsToNow$.setValue(isOn);
+              businessData.date = isOn ? dateElementBusinessDataNow : null;
+            },
+          },
+          migrationControl: {
+            dateFormat$,
+            dateFormats,
+            setDateFormat: setFrom(dateFormats, dateFormat$),
+            getDateFormatDialog: dialogFor(dateFormats, dateFormat$, 'ELEMENT_SETTINGS.DATE_FORMAT'),
+            timeFormat$,
+            timeFormats: timeChoices,
+            setTimeFormat: setFrom(timeChoices, timeFormat$),
+            getTimeFormatDialog: dialogFor(timeChoices, timeFormat$, 'ELEMENT_SETTINGS.TIME_FORMAT'),
+          },
+        });
+      }),
     ),
   )
 
   .directive(
     'kelbroUiNumbertextfieldSettings',
-    inject(
-      ['$translate', 'connectSettingsEditor', 'ObservableValue', 'tavrinLazyLoad'],
-      ($translate, connectSettingsEditor, ObservableValue, tavrinLazyLoad) =>
-        settingsDirective('/lazy-modules/tavrin.controls.settings/numbertextfield_settings', (scope, attributes) => {
-          const editor = connectSettingsEditor(scope, attributes);
-          const { elementData }: ListElement = editor.element;
-          type Format = (typeof numberFormats)[number];
-          const findFormat = (name: string | undefined) => numberFormats.find((format) => format.name === name);
-          const selectedFormat$ = ObservableValue<Format>(findFormat(elementData.format?.name) ?? (findFormat('decimal') as Format));
-          const selectedCurrencyFormat$ = ObservableValue<Currency>(
-            elementData.currencyFormat ?? (currencies.find(({ symbol }) => symbol === '€') as Currency),
-          );
+    inject(['$translate', 'connectSettingsEditor', 'tavrinLazyLoad'], ($translate, connectSettingsEditor, tavrinLazyLoad) =>
+      settingsDirective('/lazy-modules/tavrin.controls.settings/numbertextfield_settings', (scope, attributes) => {
+        const editor = connectSettingsEditor(scope, attributes);
+        const { elementData }: ListElement = editor.element;
+        type Format = (typeof numberFormats)[number];
+        const findFormat = (name: string | undefined) => numberFormats.find((format) => format.name === name);
+        const selectedFormat$ = ObservableValue<Format>(findFormat(elementData.format?.name) ?? (findFormat('decimal') as Format));
+        const selectedCurrencyFormat$ = ObservableValue<Currency>(
+          elementData.currencyFormat ?? (currencies.find(({ symbol }) => symbol === '€') as Currency),
+        );
 
-          expose(editor, {
-            numberFormats,
-            currencies,
-            numberPattern: getDecimalPattern(),
-            translateNumberFormat: ({ translateId }: Format) => $translate.instant(translateId),
-            selectedFormat$,
-            selectedCurrencyFormat$,
-            setFormat(format: Format | null) {
-              if (!format) return;
-              selectedFormat$.setValue(format);
-              const { translateId: _, ...stored } = format;
-              elementData.format = stored;
-              elementData.currencyFormat = format.name === 'currency' ? selectedCurrencyFormat$.getValue() : null;
-            },
-            setCurrencyFormat(currency: Currency | null) {
-              if (!currency) return;
-              selectedCurrencyFormat$.setValue(currency);
-              elementData.currencyFormat = currency;
-            },
-            getFormatDialog: () =>
-              tavrinLazyLoad.makeDialog(
-                'tavrin.dialogs',
-                'TavrinUiSelectDialog',
-              )({
-                titleTranslateId: 'ELEMENT_SETTINGS.NUMBER_FORMAT',
-                key: 'name',
-                displayKey: 'translateId',
-                translateOptions: true,
-                options: numberFormats,
-                initialOption: selectedFormat$.getValue(),
-              }),
-            getCurrencyDialog: () =>
-              tavrinLazyLoad.makeDialog(
-                'tavrin.dialogs',
-                'TavrinUiSelectDialog',
-              )({
-                titleTranslateId: 'NUMBER_FORMATS.CURRENCY',
-                key: 'code',
-                getTitleForOption: ({ symbol, name }: Currency) => `${symbol} ${name}`,
-                options: currencies,
-                initialOption: selectedCurrencyFormat$.getValue(),
-              }),
-          });
-        }),
+        expose(editor, {
+          numberFormats,
+          currencies,
+          numberPattern: getDecimalPattern(),
+          translateNumberFormat: ({ translateId }: Format) => $translate.instant(translateId),
+          selectedFormat$,
+          selectedCurrencyFormat$,
+          setFormat(format: Format | null) {
+            if (!format) return;
+            selectedFormat$.setValue(format);
+            const { translateId: _, ...stored } = format;
+            elementData.format = stored;
+            elementData.currencyFormat = format.name === 'currency' ? selectedCurrencyFormat$.getValue() : null;
+          },
+          setCurrencyFormat(currency: Currency | null) {
+            if (!currency) return;
+            selectedCurrencyFormat$.setValue(currency);
+            elementData.currencyFormat = currency;
+          },
+          getFormatDialog: () =>
+            tavrinLazyLoad.makeDialog(
+              'tavrin.dialogs',
+              'TavrinUiSelectDialog',
+            )({
+              titleTranslateId: 'ELEMENT_SETTINGS.NUMBER_FORMAT',
+              key: 'name',
+              displayKey: 'translateId',
+              translateOptions: true,
+              options: numberFormats,
+              initialOption: selectedFormat$.getValue(),
+            }),
+          getCurrencyDialog: () =>
+            tavrinLazyLoad.makeDialog(
+              'tavrin.dialogs',
+              'TavrinUiSelectDialog',
+            )({
+              titleTranslateId: 'NUMBER_FORMATS.CURRENCY',
+              key: 'code',
+              getTitleForOption: ({ symbol, name }: Currency) => `${symbol} ${name}`,
+              options: currencies,
+              initialOption: selectedCurrencyFormat$.getValue(),
+            }),
+        });
+      }),
     ),
   );

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -17,7 +18,7 @@ const defaultLimit = 15;
 lazyModule('tavrin.controls.filter')
   .directive(
     'kelbroUiCheckboxFilter',
-    inject(['connectTermEditor', 'ObservableValue'], (connectTermEditor, ObservableValue) =>
+    inject(['connectTermEditor'], (connectTermEditor) =>
       editorDirective('/lazy-modules/tavrin.controls.filter/checkboxFilter', (scope, attributes) => {
         const editor = connectTermEditor(scope, attributes);
         const checked$ = ObservableValue(editor.filterTerm.checked);
@@ -36,57 +37,55 @@ lazyModule('tavrin.controls.filter')
 
   .directive(
     'kelbroUiHierarchyFilter',
-    inject(
-      ['$translate', 'connectTermEditor', 'ObservableValue', 'tavrinLazyLoad'],
-      ($translate, connectTermEditor, ObservableValue, tavrinLazyLoad) =>
-        editorDirective('/lazy-modules/tavrin.controls.filter/hierarchyFilter', (scope, attributes) => {
-          const editor = connectTermEditor(scope, attributes);
-          const hierarchyLevelOptions = levels.map((level) => ({
-            level,
-            name: level
-              ? $translate.instant('CONTROLS.HIERARCHY.FILTER_LEVEL', { level })
-              : $translate.instant('CONTROLS.HIERARCHY.FILTER_ROOT'),
-          }));
-          type Option = (typeof hierarchyLevelOptions)[number];
-          const selectedHierarchyLevel$ = ObservableValue<Option | null>(
-            hierarchyLevelOptions[Number(editor.filterTerm.level ?? -1)] ?? null,
-          );
+    inject(['$translate', 'connectTermEditor', 'tavrinLazyLoad'], ($translate, connectTermEditor, tavrinLazyLoad) =>
+      editorDirective('/lazy-modules/tavrin.controls.filter/hierarchyFilter', (scope, attributes) => {
+        const editor = connectTermEditor(scope, attributes);
+        const hierarchyLevelOptions = levels.map((level) => ({
+          level,
+          name: level
+            ? $translate.instant('CONTROLS.HIERARCHY.FILTER_LEVEL', { level })
+            : $translate.instant('CONTROLS.HIERARCHY.FILTER_ROOT'),
+        }));
+        type Option = (typeof hierarchyLevelOptions)[number];
+        const selectedHierarchyLevel$ = ObservableValue<Option | null>(
+          hierarchyLevelOptions[Number(editor.filterTerm.level ?? -1)] ?? null,
+        );
 
-          function setHierarchyLevel(option: Option | null) {
-            if (selectedHierarchyLevel$.getValue() === option) return;
-            selectedHierarchyLevel$.setValue(option);
-            editor.change({ level: option?.level });
-          }
+        function setHierarchyLevel(option: Option | null) {
+          if (selectedHierarchyLevel$.getValue() === option) return;
+          selectedHierarchyLevel$.setValue(option);
+          editor.change({ level: option?.level });
+        }
 
-          const selectDialogTitle = $translate.instant('ELEMENTCATEGORIES.HIERARCHY');
-          expose(editor, {
-            selectDialogTitle,
-            hierarchyLevelOptions,
-            selectedHierarchyLevel$,
-            setHierarchyLevel,
-            isEmptyMode: () => isInModus(editor.filterTerm, filterTermModi.EMPTY),
-            getLevelDialog: () =>
-              tavrinLazyLoad.makeDialog(
-                'tavrin.dialogs',
-                'TavrinUiSelectDialog',
-              )({
-                title: selectDialogTitle,
-                key: 'level',
-                displayKey: 'name',
-                options: hierarchyLevelOptions,
-                initialOption: selectedHierarchyLevel$.getValue(),
-                nullable: true,
-              }),
-          });
-        }),
+        const selectDialogTitle = $translate.instant('ELEMENTCATEGORIES.HIERARCHY');
+        expose(editor, {
+          selectDialogTitle,
+          hierarchyLevelOptions,
+          selectedHierarchyLevel$,
+          setHierarchyLevel,
+          isEmptyMode: () => isInModus(editor.filterTerm, filterTermModi.EMPTY),
+          getLevelDialog: () =>
+            tavrinLazyLoad.makeDialog(
+              'tavrin.dialogs',
+              'TavrinUiSelectDialog',
+            )({
+              title: selectDialogTitle,
+              key: 'level',
+              displayKey: 'name',
+              options: hierarchyLevelOptions,
+              initialOption: selectedHierarchyLevel$.getValue(),
+              nullable: true,
+            }),
+        });
+      }),
     ),
   )
 
   .directive(
     'kelbroUiDateFilter',
     inject(
-      ['$translate', 'connectTermEditor', 'DateControlService', 'getDateFilterOptions', 'ObservableValue', 'tavrinLazyLoad'],
-      ($translate, connectTermEditor, DateControlService, getDateFilterOptions, ObservableValue, tavrinLazyLoad) =>
+      ['$translate', 'connectTermEditor', 'DateControlService', 'getDateFilterOptions', 'tavrinLazyLoad'],
+      ($translate, connectTermEditor, DateControlService, getDateFilterOptions, tavrinLazyLoad) =>
         editorDirective('/lazy-modules/tavrin.controls.filter/dateFilter', (scope, attributes) => {
           const editor = connectTermEditor(scope, attributes);
           const { filterTerm } = editor;
@@ -155,7 +154,7 @@ lazyModule('tavrin.controls.filter')
 
   .directive(
     'kelbroUiCategoriesFilter',
-    inject(['connectTermEditor', 'ObservableValue'], (connectTermEditor, ObservableValue) =>
+    inject(['connectTermEditor'], (connectTermEditor) =>
       editorDirective('/lazy-modules/tavrin.controls.filter/categoriesFilter', (scope, attributes) => {
         const editor = connectTermEditor(scope, attributes);
         const readIds = () => (editor.filterTerm.filterCategories ?? []) as number[];

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -11,7 +12,7 @@ const { EMPTY, EQUALS, GREATER_OR_EQUAL, LESS_OR_EQUAL } = filterTermModi;
 
 lazyModule('tavrin.controls.filter').directive(
   'kelbroUiNumbertextfieldFilter',
-  inject(['AuthenticationService', 'connectTermEditor', 'ObservableValue'], (AuthenticationService, connectTermEditor, ObservableValue) =>
+  inject(['AuthenticationService', 'connectTermEditor'], (AuthenticationService, connectTermEditor) =>
     editorDirective('/lazy-modules/tavrin.controls.filter/numbertextfieldFilter', (scope, attributes) => {
       const editor = connectTermEditor(scope, attributes);
       const { filterTerm } = editor;

@@ -1,4 +1,5 @@
 import { isEqual, keyBy, union } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -14,8 +15,8 @@ lazyModule('tavrin.controls.filter')
   .directive(
     'kelbroUiPersonsFilter',
     inject(
-      ['$translate', 'AuthenticationService', 'connectTermEditor', 'ObservableValue', 'tavrinLazyLoad', 'TavrinStore'],
-      ($translate, AuthenticationService, connectTermEditor, ObservableValue, tavrinLazyLoad, TavrinStore) =>
+      ['$translate', 'AuthenticationService', 'connectTermEditor', 'tavrinLazyLoad', 'TavrinStore'],
+      ($translate, AuthenticationService, connectTermEditor, tavrinLazyLoad, TavrinStore) =>
         editorDirective('/lazy-modules/tavrin.controls.filter/personsFilter', (scope, attributes) => {
           const editor = connectTermEditor(scope, attributes);
           const { filterTerm } = editor;
@@ -68,8 +69,8 @@ lazyModule('tavrin.controls.filter')
   .directive(
     'kelbroUiReferencesFilter',
     inject(
-      ['$translate', 'connectTermEditor', 'ObservableValue', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
-      ($translate, connectTermEditor, ObservableValue, tavrinLazyLoad, TavrinStore, utils) =>
+      ['$translate', 'connectTermEditor', 'tavrinLazyLoad', 'TavrinStore', 'utils'],
+      ($translate, connectTermEditor, tavrinLazyLoad, TavrinStore, utils) =>
         editorDirective('/lazy-modules/tavrin.controls.filter/referencesFilter', (scope, attributes) => {
           const editor = connectTermEditor(scope, attributes);
           const { filterTerm } = editor;
@@ -120,8 +121,8 @@ lazyModule('tavrin.controls.filter')
   .directive(
     'kelbroUiSubentriesFilter',
     inject(
-      ['$translate', 'CollectionService', 'connectTermEditor', 'ObservableValue', 'tavrinLazyLoad', 'TavrinStore'],
-      ($translate, CollectionService, connectTermEditor, ObservableValue, tavrinLazyLoad, TavrinStore) =>
+      ['$translate', 'CollectionService', 'connectTermEditor', 'tavrinLazyLoad', 'TavrinStore'],
+      ($translate, CollectionService, connectTermEditor, tavrinLazyLoad, TavrinStore) =>
         editorDirective('/lazy-modules/tavrin.controls.filter/subentriesFilter', (scope, attributes) => {
           const editor = connectTermEditor(scope, attributes);
           const { filterTerm, filter } = editor;

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import type { ListFilter, ListFilterOperator, ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
@@ -32,8 +33,8 @@ const editors: Partial<Record<ElementCategoryName, string>> = {
 lazyModule('tavrin.controls.filter').directive(
   'tavrinFilterTerms',
   inject(
-    ['CollectionService', 'ListFilterOperators', 'ObservableValue', 'SelectFilterModusDialog', 'tavgularComponentBindings'],
-    (CollectionService, ListFilterOperators, ObservableValue, SelectFilterModusDialog, tavgularComponentBindings) => ({
+    ['CollectionService', 'ListFilterOperators', 'SelectFilterModusDialog', 'tavgularComponentBindings'],
+    (CollectionService, ListFilterOperators, SelectFilterModusDialog, tavgularComponentBindings) => ({
       restrict: 'E',
       scope: {},
       templateUrl: '/lazy-modules/tavrin.controls.filter/tavrin-filter-terms',

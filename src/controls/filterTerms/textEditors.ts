@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -6,7 +7,7 @@ import { isInModus } from './isTermActive';
 import { editorDirective } from './termEditor';
 
 const makeEditor = (template: string, key: 'text' | 'link', operations: { onChanged: string; clear: string }) =>
-  inject(['connectTermEditor', 'ObservableValue'], (connectTermEditor, ObservableValue) =>
+  inject(['connectTermEditor'], (connectTermEditor) =>
     editorDirective(template, (scope, attributes) => {
       const editor = connectTermEditor(scope, attributes);
       editor.filterTerm[key] ??= '';

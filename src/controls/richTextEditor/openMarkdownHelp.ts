@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -32,35 +33,32 @@ const rows: Row[] = [
 
 lazyModule('tavrin.controls.richTextEditor').factory(
   'openMarkdownHelp',
-  inject(
-    ['$translate', 'ObservableValue', 'TavrinUiDialogService', 'utils'],
-    ($translate, ObservableValue, TavrinUiDialogService, utils) => {
-      const modifier = /Mac|iPhone|iPad/.test(navigator.userAgent) ? 'Cmd' : 'Ctrl';
+  inject(['$translate', 'TavrinUiDialogService', 'utils'], ($translate, TavrinUiDialogService, utils) => {
+    const modifier = /Mac|iPhone|iPad/.test(navigator.userAgent) ? 'Cmd' : 'Ctrl';
 
-      return () => {
-        const translated = rows.map(({ titleId, values, syntax, key }) => ({
-          title: $translate.instant(titleId, values),
-          syntax,
-          keys: key ? `${modifier}+${key}` : '',
-        }));
-        const controller = inject(['$scope'], (scope) => {
-          const query$ = ObservableValue('');
-          expose(scope, {
-            query$,
-            rows$: computed(scope, [query$], (query) =>
-              translated.filter(({ title, syntax }) => !query || utils.anyStringMatches([title, syntax], query)),
-            ),
-          });
+    return () => {
+      const translated = rows.map(({ titleId, values, syntax, key }) => ({
+        title: $translate.instant(titleId, values),
+        syntax,
+        keys: key ? `${modifier}+${key}` : '',
+      }));
+      const controller = inject(['$scope'], (scope) => {
+        const query$ = ObservableValue('');
+        expose(scope, {
+          query$,
+          rows$: computed(scope, [query$], (query) =>
+            translated.filter(({ title, syntax }) => !query || utils.anyStringMatches([title, syntax], query)),
+          ),
         });
-        return TavrinUiDialogService.createDialog({
-          title: $translate.instant('MARKDOWN_HELP_DIALOG.HEADING'),
-          templateUrl: '/lazy-modules/tavrin.controls.richTextEditor/tavrin-markdown-help-dialog',
-          isForm: false,
-          controller,
-        })
-          .open()
-          .catch(() => null);
-      };
-    },
-  ),
+      });
+      return TavrinUiDialogService.createDialog({
+        title: $translate.instant('MARKDOWN_HELP_DIALOG.HEADING'),
+        templateUrl: '/lazy-modules/tavrin.controls.richTextEditor/tavrin-markdown-help-dialog',
+        isForm: false,
+        controller,
+      })
+        .open()
+        .catch(() => null);
+    };
+  }),
 );

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -9,8 +10,8 @@ import { controlDirective } from './valueControl';
 lazyModule('tavrin.controls.values').directive(
   'kelbroUiNumbertextfield',
   inject(
-    ['$q', '$translate', 'AuthenticationService', 'connectValueControl', 'ControlService', 'ObservableValue'],
-    ($q, $translate, AuthenticationService, connectValueControl, ControlService, ObservableValue) =>
+    ['$q', '$translate', 'AuthenticationService', 'connectValueControl', 'ControlService'],
+    ($q, $translate, AuthenticationService, connectValueControl, ControlService) =>
       controlDirective('/lazy-modules/tavrin.controls.values/numbertextfield', (place) => {
         const control = connectValueControl(
           place,

@@ -1,5 +1,6 @@
 import { kebabCase, once, pick } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { isTextField } from '../../binding/utils/focus';
 import { holdKeysDuring } from '../../binding/utils/typeAhead';
@@ -39,7 +40,6 @@ lazyModule('tavrin.controls.values').directive(
       'AuthenticationService',
       'connectValueControl',
       'ControlService',
-      'ObservableValue',
       'replaceUrlsWithLinksFilter',
       'TavrinConfirmService',
       'TavrinFileUploadService',
@@ -55,7 +55,6 @@ lazyModule('tavrin.controls.values').directive(
       AuthenticationService,
       connectValueControl,
       ControlService,
-      ObservableValue,
       replaceUrlsWithLinks,
       TavrinConfirmService,
       TavrinFileUploadService,

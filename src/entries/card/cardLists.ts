@@ -1,4 +1,5 @@
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { List, ListElement, ListEntry, Uuid } from '../../shared/records';
@@ -44,8 +45,8 @@ declare module '../../framework/injectables' {
 module('tavrin.ui').factory(
   'CardLists',
   inject(
-    ['CollectionServiceSelectedEntries', 'ObservableValue', 'TavrinColorfulEntriesService', 'TavrinStore', 'globals', 'utils'],
-    (selection, ObservableValue, TavrinColorfulEntriesService, TavrinStore, { appType }, utils): CardLists => {
+    ['CollectionServiceSelectedEntries', 'TavrinColorfulEntriesService', 'TavrinStore', 'globals', 'utils'],
+    (selection, TavrinColorfulEntriesService, TavrinStore, { appType }, utils): CardLists => {
       const followed = new Map<number, { cardList: CardList; cards: number; end: () => void }>();
       const { onChange, triggerChange } = ChangeCallbackMixin<ListChange>();
 

@@ -1,4 +1,5 @@
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import type { Injector } from '../../framework/injectables';
 import type { Moment } from '../../shared/dateTime';
 import type { ListElement, ListEntry, Reminder, UserTag } from '../../shared/records';
@@ -53,7 +54,6 @@ const nothing: never[] = [];
 /** Creates the function that sets up card scopes. Created once for all cards. */
 export function makeCardScopes($injector: Injector) {
   const $parse = $injector.get('$parse');
-  const ObservableValue = $injector.get('ObservableValue');
   const CardLists = $injector.get('CardLists');
   const observe = $injector.get('tavgularObserveExpression');
 

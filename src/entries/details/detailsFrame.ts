@@ -190,7 +190,7 @@ export function setUpDetails({
 
   const updateFilterSettings = (filter: number) => TavrinActivityService.updateActivityFilterSettings({ filter, mode });
 
-  const scrolling = followScrolling({ $scope, ObservableValue, chatInputLogic });
+  const scrolling = followScrolling({ $scope, chatInputLogic });
   const { isAtEnd, scrollDown, showScrollDownButton$ } = scrolling;
   const showNewActivitiesIndicator$ = ObservableValue(false);
   // the end has been reached, so there is nothing new below

@@ -1,4 +1,5 @@
 import { sortBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -23,7 +24,6 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
       'CollectionService',
       'ControlService',
       'EntryServiceArrowNavigation',
-      'ObservableValue',
       'TavrinFileService',
       'TavrinStore',
       'TavrinUrlService',
@@ -44,7 +44,6 @@ const makeController = (parameters: DetailsParameters, openTitle: ReturnType<typ
       CollectionService,
       ControlService,
       controls,
-      ObservableValue,
       TavrinFileService,
       TavrinStore,
       TavrinUrlService,

@@ -1,5 +1,5 @@
 import type { ChatInput } from '../../activity/contracts';
-import type { ObservableValueFactory } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
 
 const animationMilliseconds = 200;
@@ -9,12 +9,11 @@ const spaceAboveRow = 50;
 
 interface Needs {
   $scope: angular.IScope;
-  ObservableValue: ObservableValueFactory;
   chatInputLogic: Pick<ChatInput, 'enrichments$' | 'replyTo$' | 'audioRecorder$'>;
 }
 
 /** Follows the scroll position of an entry's details, and scrolls to their top or end. */
-export function followScrolling({ $scope, ObservableValue, chatInputLogic }: Needs) {
+export function followScrolling({ $scope, chatInputLogic }: Needs) {
   const scrollTop$ = ObservableValue(0);
   const scrollContainer$ = ObservableValue<JQLite | null>(null);
   const scrollContainerHeight$ = ObservableValue(0);

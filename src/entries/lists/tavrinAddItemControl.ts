@@ -1,5 +1,6 @@
 import { isEmpty, uniqueId } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { isSwitchedOn } from '../../binding/utils/attributes';
 import { angular } from '../../framework/angular';
@@ -56,7 +57,6 @@ module('tavrin.viewModi')
         '$scope',
         '$translate',
         'EventKeyCodes',
-        'ObservableValue',
         'SharedAppLogic',
         'TavrinAddItemControlInterface',
         'TavrinFileService',
@@ -78,7 +78,6 @@ module('tavrin.viewModi')
         $scope,
         $translate,
         EventKeyCodes,
-        ObservableValue,
         SharedAppLogic,
         { events: { namespace }, data, classes },
         TavrinFileService,

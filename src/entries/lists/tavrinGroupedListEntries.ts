@@ -1,6 +1,7 @@
 import { keyBy } from 'lodash-es';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { makeLoadFailure } from '../../binding/failedLoad';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -66,7 +67,6 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       '$transclude',
       '$translate',
       'MobileStateTransitionService',
-      'ObservableValue',
       'SharedAppLogic',
       'tavgularBindings',
       'tavrinIsOnMobile',
@@ -79,7 +79,6 @@ module('tavrin.viewModi').component('tavrinGroupedListEntries', {
       $transclude,
       $translate,
       MobileStateTransitionService,
-      ObservableValue,
       SharedAppLogic,
       tavgularBindings,
       tavrinIsOnMobile,

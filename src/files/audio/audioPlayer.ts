@@ -1,5 +1,6 @@
 import { noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -12,18 +13,8 @@ const beyondTheEnd = 1e101;
 module('tavrin.ui').component('tavrinAudioPlayer', {
   templateUrl: '/templates/shared/tavrin-audio-player',
   controller: inject(
-    ['$attrs', '$element', '$rootScope', '$scope', '$translate', 'ObservableValue', 'SoundService', 'tavgularComponentBindings'],
-    function (
-      this: angular.IController,
-      $attrs,
-      $element,
-      $rootScope,
-      $scope,
-      $translate,
-      ObservableValue,
-      { formatDuration },
-      tavgularComponentBindings,
-    ) {
+    ['$attrs', '$element', '$rootScope', '$scope', '$translate', 'SoundService', 'tavgularComponentBindings'],
+    function (this: angular.IController, $attrs, $element, $rootScope, $scope, $translate, { formatDuration }, tavgularComponentBindings) {
       const { blob$ } = tavgularComponentBindings<{ blob$: ReadOnlyObservableValue<Blob | undefined> }>($scope, $attrs, { blob$: '$' });
       const playing$ = ObservableValue(false);
       const seeking$ = ObservableValue(false);

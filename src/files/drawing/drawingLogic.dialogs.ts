@@ -1,5 +1,6 @@
 import type { FabricObject } from 'fabric';
 import { keyBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { DrawingBrush, DrawingLogic, DrawingMode } from '../contracts';
@@ -20,25 +21,13 @@ lazyModule('tavrin.dialogs').factory(
       '$rootScope',
       '$translate',
       'EventKeyCodes',
-      'ObservableValue',
       'ShortcutService',
       'TavrinFileService',
       'TavrinGlobalEventService',
       'ToastService',
       'tavrinIsOnTouchScreen',
     ],
-    (
-      $q,
-      $rootScope,
-      $translate,
-      keys,
-      ObservableValue,
-      ShortcutService,
-      TavrinFileService,
-      TavrinGlobalEventService,
-      ToastService,
-      tavrinIsOnTouchScreen,
-    ) =>
+    ($q, $rootScope, $translate, keys, ShortcutService, TavrinFileService, TavrinGlobalEventService, ToastService, tavrinIsOnTouchScreen) =>
       ({
         lineColor = '#007aff',
         backgroundColor = '#fff',

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -18,8 +19,8 @@ interface Bindings {
 lazyModule('tavrin.dialogs').component('tavrinUiDrawingCanvas', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-drawing-canvas',
   controller: inject(
-    ['$attrs', '$scope', 'ObservableValue', 'TavrinGlobalEventService', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
-    ($attrs, $scope, ObservableValue, { clientX$, clientY$ }, tavgularComponentBindings, tavrinIsOnMobile) => {
+    ['$attrs', '$scope', 'TavrinGlobalEventService', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
+    ($attrs, $scope, { clientX$, clientY$ }, tavgularComponentBindings, tavrinIsOnMobile) => {
       const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, { drawingLogic: '*', resizable: '!' });
       const { drawingLogic } = bindings;
       const { activeObject$, canvasHeight$, canvasWidth$, lineWidth$, mode$, modiById } = drawingLogic;

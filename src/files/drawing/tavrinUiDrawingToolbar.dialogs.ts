@@ -1,5 +1,6 @@
 import { noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -33,22 +34,12 @@ lazyModule('tavrin.dialogs').component('tavrinUiDrawingToolbar', {
       '$attrs',
       '$scope',
       '$translate',
-      'ObservableValue',
       'TavrinConfirmService',
       'TavrinUiColorSelectDialog',
       'TavrinUiSelectDialog',
       'tavgularComponentBindings',
     ],
-    (
-      $attrs,
-      $scope,
-      $translate,
-      ObservableValue,
-      TavrinConfirmService,
-      TavrinUiColorSelectDialog,
-      TavrinUiSelectDialog,
-      tavgularComponentBindings,
-    ) => {
+    ($attrs, $scope, $translate, TavrinConfirmService, TavrinUiColorSelectDialog, TavrinUiSelectDialog, tavgularComponentBindings) => {
       const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, { drawingLogic: '*', show$: '?$', hide$: '?$' });
       const { drawingLogic } = bindings;
       const { activeObject$, brush$, brushOptions, lineWidth$, maxLineWidth, minLineWidth, mode$, modi } = drawingLogic;

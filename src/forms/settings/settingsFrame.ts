@@ -147,31 +147,28 @@ lazyModule('tavrin.forms.settings')
   /** A list of texts, such as email addresses, with an input below to add one. */
   .component('tavrinFormTextListSection', {
     templateUrl: '/lazy-modules/tavrin.forms.settings/text-list-section',
-    controller: inject(
-      ['$attrs', '$scope', 'ObservableValue', 'tavgularComponentBindings'],
-      ($attrs, $scope, ObservableValue, tavgularComponentBindings) => {
-        const { titleId, placeholderId, texts$, isValid, onChange } = tavgularComponentBindings<{
-          titleId: string;
-          placeholderId: string;
-          texts$: ReadOnlyObservableValue<readonly string[]>;
-          isValid(locals: { text: string }): boolean;
-          onChange(locals: { texts: string[] }): unknown;
-        }>($scope, $attrs, { titleId: '@', placeholderId: '@', texts$: '$', isValid: '&', onChange: '&' });
-        const newText$ = ObservableValue('');
-        expose($scope, {
-          titleId,
-          placeholderId,
-          texts$,
-          newText$,
-          isValid: (text: string) => isValid({ text: text.trim() }),
-          remove: (text: string) => onChange({ texts: texts$.getValue().filter((other) => other !== text) }),
-          add() {
-            const text = newText$.getValue().trim();
-            if (!isValid({ text })) return;
-            newText$.setValue('');
-            if (!texts$.getValue().includes(text)) onChange({ texts: [...texts$.getValue(), text] });
-          },
-        });
-      },
-    ),
+    controller: inject(['$attrs', '$scope', 'tavgularComponentBindings'], ($attrs, $scope, tavgularComponentBindings) => {
+      const { titleId, placeholderId, texts$, isValid, onChange } = tavgularComponentBindings<{
+        titleId: string;
+        placeholderId: string;
+        texts$: ReadOnlyObservableValue<readonly string[]>;
+        isValid(locals: { text: string }): boolean;
+        onChange(locals: { texts: string[] }): unknown;
+      }>($scope, $attrs, { titleId: '@', placeholderId: '@', texts$: '$', isValid: '&', onChange: '&' });
+      const newText$ = ObservableValue('');
+      expose($scope, {
+        titleId,
+        placeholderId,
+        texts$,
+        newText$,
+        isValid: (text: string) => isValid({ text: text.trim() }),
+        remove: (text: string) => onChange({ texts: texts$.getValue().filter((other) => other !== text) }),
+        add() {
+          const text = newText$.getValue().trim();
+          if (!isValid({ text })) return;
+          newText$.setValue('');
+          if (!texts$.getValue().includes(text)) onChange({ texts: [...texts$.getValue(), text] });
+        },
+      });
+    }),
   });

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -49,17 +50,8 @@ lazyModule('tavrin.dialogs').factory(
           dialogClassNames: ['tavrin-ui-dialog--medium'],
           resolve,
           controller: inject(
-            [
-              '$dialog',
-              '$scope',
-              'appConfig',
-              'ObservableValue',
-              'tavrinLazyLoad',
-              'utils',
-              local(resolve, 'initialUsers'),
-              local(resolve, 'disabled'),
-            ],
-            ($dialog, $scope, appConfig, ObservableValue, tavrinLazyLoad, utils, initialUsers, disabled) => {
+            ['$dialog', '$scope', 'appConfig', 'tavrinLazyLoad', 'utils', local(resolve, 'initialUsers'), local(resolve, 'disabled')],
+            ($dialog, $scope, appConfig, tavrinLazyLoad, utils, initialUsers, disabled) => {
               const { accesses, users: withheld } = disabled;
               const disabledIds = new Set([...accesses.map(({ userId }) => userId), ...withheld.map(({ id }) => id)]);
               const search$ = ObservableValue<string>(firstQuery);

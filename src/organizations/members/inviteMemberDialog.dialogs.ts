@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -16,7 +17,7 @@ lazyModule('tavrin.dialogs').factory(
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/invite-member-dialog',
           dialogClassNames: ['tavrin-ui-dialog--medium'],
-          controller: inject(['$dialog', '$scope', 'ObservableValue', 'utils'], ($dialog, $scope, ObservableValue, utils) => {
+          controller: inject(['$dialog', '$scope', 'utils'], ($dialog, $scope, utils) => {
             const { isValidEmail, guessFullnameFromEmail, validateFullname } = utils;
             const email$ = ObservableValue<string>(user.email ?? '');
             const name$ = ObservableValue<string>(user.name || (isValidEmail(user.email) ? guessFullnameFromEmail(user.email) : ''));

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -9,8 +10,8 @@ module('tavrin.apps').component('tavrinAppName', {
   template: `<b class="tavrin-bold-text" tav-bind="app$.shortName ? 'Tavrin' : app$.name"></b
     ><span tav-if="app$.shortName" tav-bind="' ' + app$.shortName"></span>`,
   controller: inject(
-    ['$attrs', '$scope', 'ObservableValue', 'TavrinControlsShared', 'globals', 'tavgularComponentBindings'],
-    ($attrs, $scope, ObservableValue, { apps }, globals, tavgularComponentBindings) => {
+    ['$attrs', '$scope', 'TavrinControlsShared', 'globals', 'tavgularComponentBindings'],
+    ($attrs, $scope, { apps }, globals, tavgularComponentBindings) => {
       const { appType$ = ObservableValue(globals.appType) } = tavgularComponentBindings<{ appType$?: ReadOnlyObservableValue<AppType> }>(
         $scope,
         $attrs,

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
 import { module } from '../../framework/modules';
@@ -64,7 +65,7 @@ test('a component can be replaced, left out, and drawn again', async () => {
       inject(['context'], ({ list$ }) => (list$ === 'none' ? null : 'test-footer')),
     ),
   );
-  const list$ = injector.get('ObservableValue')('none');
+  const list$ = ObservableValue('none');
   const markup = `<div><tavrin-dynamic-component class="mine" component="'tavrin-footer'"
     attributes="{ list$: list$, place: 'here' }" rerender-on-change="list$"></tavrin-dynamic-component></div>`;
   const page = draw(injector, markup, { list$ });

@@ -1,4 +1,5 @@
 import { mapValues } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { toCamelCase, toKebabCase } from '../../binding/utils/codeNames';
 import { inject } from '../../framework/injectables';
@@ -12,8 +13,8 @@ import { module } from '../../framework/modules';
 module('tavrin.apps').directive(
   'tavrinDynamicComponent',
   inject(
-    ['$compile', '$injector', '$q', 'ObservableValue', 'ObservableValueFromTavgularExpression', 'appConfig'],
-    ($compile, $injector, $q, ObservableValue, ObservableValueFromTavgularExpression, appConfig) => ({
+    ['$compile', '$injector', '$q', 'ObservableValueFromTavgularExpression', 'appConfig'],
+    ($compile, $injector, $q, ObservableValueFromTavgularExpression, appConfig) => ({
       restrict: 'E',
       // before everything that could touch the host: what stands on it belongs to the component
       priority: 1201,

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 
@@ -30,8 +31,8 @@ export const installApp = inject(
         swipeToDismiss: false,
         templateUrl: '/templates/apps/install-app-dialog',
         controller: inject(
-          ['$dialog', '$scope', 'ObservableValue', 'SharedAppLogic', 'TavrinUrlService'],
-          ($dialog, $scope, ObservableValue, SharedAppLogic, TavrinUrlService) => {
+          ['$dialog', '$scope', 'SharedAppLogic', 'TavrinUrlService'],
+          ($dialog, $scope, SharedAppLogic, TavrinUrlService) => {
             const isInstalling$ = ObservableValue<boolean>(false);
             $dialog.setCloseHandler(({ reasonToClose, resolve }) => {
               if (reasonToClose === installed) resolve();

@@ -1,4 +1,5 @@
 import { isEmpty, keyBy, noop } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { TavrinControlsShared } from '../../shared/constants';
@@ -12,8 +13,8 @@ runBlock(
   'tavrin.apps',
   'offlineFirst',
   inject(
-    ['$injector', 'appConfig', 'AuthenticationService', 'ObservableValue', 'TavrinGlobalEventService', 'TavrinStore'],
-    ($injector, appConfig, AuthenticationService, ObservableValue, { documentIsVisible$ }, TavrinStore) => {
+    ['$injector', 'appConfig', 'AuthenticationService', 'TavrinGlobalEventService', 'TavrinStore'],
+    ($injector, appConfig, AuthenticationService, { documentIsVisible$ }, TavrinStore) => {
       const isOfflineFirst = appConfig.get('offlineFirst') !== false;
 
       ObservableValue.when(AuthenticationService.currentUser$, (user) => {

@@ -1,4 +1,5 @@
 import { uniqBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import type { SharedContent } from '../contracts';
 
@@ -9,8 +10,8 @@ const isFile = (item: Item): item is Extract<Item, { uri: string }> => 'uri' in 
 
 /** Creates an entry from content that other phone apps share. Content that arrives while the dialog is open goes into the same entry. */
 export const shareHandler = inject(
-  ['AuthenticationService', 'GlobalAddEntryService', 'ObservableValue', 'WorkspacesAndListsLiveCache', 'appConfig'],
-  (AuthenticationService, GlobalAddEntryService, ObservableValue, WorkspacesAndListsLiveCache, appConfig) => {
+  ['AuthenticationService', 'GlobalAddEntryService', 'WorkspacesAndListsLiveCache', 'appConfig'],
+  (AuthenticationService, GlobalAddEntryService, WorkspacesAndListsLiveCache, appConfig) => {
     const text$ = ObservableValue<string>('');
     const files$ = ObservableValue<{ uri: string; fileName: string; mimetype: string }[]>([]);
     let isOpen = false;

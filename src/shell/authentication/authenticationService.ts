@@ -1,4 +1,5 @@
 import { noop } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -35,24 +36,10 @@ module('kelbro.authentication').factory(
       'getSelectedLanguage',
       'globals',
       'LocalStorageService',
-      'ObservableValue',
       'TavrinStore',
       'TavrinUrlService',
     ],
-    (
-      $injector,
-      $q,
-      $rootScope,
-      $state,
-      $translate,
-      $window,
-      getSelectedLanguage,
-      globals,
-      storage,
-      ObservableValue,
-      TavrinStore,
-      TavrinUrlService,
-    ) => {
+    ($injector, $q, $rootScope, $state, $translate, $window, getSelectedLanguage, globals, storage, TavrinStore, TavrinUrlService) => {
       const { onChange, triggerChange } = ChangeCallbackMixin();
       const currentUser$ = ObservableValue<CurrentUser | null>(null);
       /** Undefined until the data SDK has returned the token. */

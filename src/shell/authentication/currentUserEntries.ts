@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -37,8 +38,8 @@ module('kelbro.authentication')
       <tavrin-user-profile user="profileUser$" image-width="profileWidth$" hide-title></tavrin-user-profile>
     </button>`,
     controller: inject(
-      ['$scope', '$attrs', 'currentUserEntry', 'ObservableValue', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
-      ($scope, $attrs, currentUserEntry, ObservableValue, tavgularComponentBindings, tavrinIsOnMobile) => {
+      ['$scope', '$attrs', 'currentUserEntry', 'tavgularComponentBindings', 'tavrinIsOnMobile'],
+      ($scope, $attrs, currentUserEntry, tavgularComponentBindings, tavrinIsOnMobile) => {
         const { imageWidth$ } = tavgularComponentBindings<{ imageWidth$?: ReadOnlyObservableValue<number> }>($scope, $attrs, {
           imageWidth$: '?$',
         });
@@ -64,7 +65,6 @@ module('kelbro.authentication')
         '$translate',
         'appConfig',
         'currentUserEntry',
-        'ObservableValue',
         'SelectedOrganizationService',
         'SynchronizationService',
         'TavrinLanguageService',
@@ -76,7 +76,6 @@ module('kelbro.authentication')
         $translate,
         appConfig,
         currentUserEntry,
-        ObservableValue,
         SelectedOrganizationService,
         SynchronizationService,
         TavrinLanguageService,

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import type { CurrentUser, UserSettings } from '../../shared/records';
@@ -23,11 +24,11 @@ export function makeUserSettings($injector: Injector, { currentUser$, isGuest, t
     value: {},
     storage: $injector.get('SessionStorageService'),
   });
-  const language$ = $injector.get('ObservableValue')(getSelectedLanguage()?.key);
+  const language$ = ObservableValue(getSelectedLanguage()?.key);
   $rootScope.$on('$translateChangeSuccess', () => language$.setValue(getSelectedLanguage()?.key));
 
   /** On their way to the data SDK. The next choice builds on them: many settings are records of which a screen changes one member. */
-  const sent$ = $injector.get('ObservableValue')<readonly Partial<UserSettings>[]>([]);
+  const sent$ = ObservableValue<readonly Partial<UserSettings>[]>([]);
 
   const userSettings$: ReadOnlyObservableValue<UserSettings> = computed(
     $rootScope,

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { getImageUrl } from '../../binding/utils/imageUrl';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -28,7 +29,6 @@ module('tavrin.backgrounds').factory(
       'AuthenticationService',
       'globals',
       'NavigationBarParameterService',
-      'ObservableValue',
       'TavrinErrorCodes',
       'TavrinRest',
       'TavrinStore',
@@ -45,7 +45,6 @@ module('tavrin.backgrounds').factory(
       AuthenticationService,
       globals,
       NavigationBarParameterService,
-      ObservableValue,
       TavrinErrorCodes,
       TavrinRest,
       TavrinStore,

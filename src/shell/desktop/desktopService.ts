@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import type { TavrinDesktopService } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -21,8 +22,8 @@ function isAtLeast(version: string, wanted = '0') {
 module('tavrin.desktop').factory(
   'TavrinDesktopService',
   inject(
-    ['$injector', '$q', '$window', 'globals', 'ObservableValue', 'tavrinIsInsideElectron'],
-    ($injector, $q, $window, { appType }, ObservableValue, isInsideElectron): TavrinDesktopService => {
+    ['$injector', '$q', '$window', 'globals', 'tavrinIsInsideElectron'],
+    ($injector, $q, $window, { appType }, isInsideElectron): TavrinDesktopService => {
       const bridge = getDesktopBridge() ?? {};
       // The URL service calls this one, so it is looked up when used.
       const urls = () => $injector.get('TavrinUrlService');

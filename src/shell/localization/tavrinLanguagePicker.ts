@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -7,8 +8,8 @@ import type { Language } from '../contracts';
 module('tavrin.localization').component('tavrinLanguagePicker', {
   templateUrl: '/templates/localization/tavrin-language-picker',
   controller: inject(
-    ['$scope', '$translate', 'AuthenticationService', 'ObservableValue', 'tavrinLazyLoad', 'TavrinLanguageService', 'ToastService'],
-    ($scope, $translate, AuthenticationService, ObservableValue, tavrinLazyLoad, TavrinLanguageService, ToastService) => {
+    ['$scope', '$translate', 'AuthenticationService', 'tavrinLazyLoad', 'TavrinLanguageService', 'ToastService'],
+    ($scope, $translate, AuthenticationService, tavrinLazyLoad, TavrinLanguageService, ToastService) => {
       const selectedLanguage$ = ObservableValue(TavrinLanguageService.getSelectedLanguage());
       onScopeEnd($scope, TavrinLanguageService.onChange(selectedLanguage$.setValue));
       const makeSelectDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'TavrinUiSelectDialog');

@@ -1,4 +1,5 @@
 import { noop } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { runBlock } from '../../framework/runBlocks';
@@ -27,8 +28,8 @@ function loadTranslationTool() {
 module('tavrin.localization').factory(
   'TavrinLanguageService',
   inject(
-    ['$q', '$translate', 'AuthenticationService', 'getSelectedLanguage', 'ObservableValue', 'translateInContextLanguage', 'TavrinStore'],
-    ($q, $translate, AuthenticationService, getSelectedLanguage, ObservableValue, translateInContextLanguage, TavrinStore) => {
+    ['$q', '$translate', 'AuthenticationService', 'getSelectedLanguage', 'translateInContextLanguage', 'TavrinStore'],
+    ($q, $translate, AuthenticationService, getSelectedLanguage, translateInContextLanguage, TavrinStore) => {
       const { onChange, triggerChange } = ChangeCallbackMixin<ShownLanguage>();
 
       function followDates({ momentKey }: Language) {

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -18,7 +19,7 @@ module('kelbro').factory(
           templateUrl: '/templates/layout/tavrin-navigation-dialog',
           // entries can be dropped on the lists in it
           dialogClassNames: ['tavrin-navigation-dialog', 'tavrin-move-entry-to-list-target-container'],
-          controller: inject(['$scope', '$element', '$state', 'ObservableValue'], ($scope, $element, $state, ObservableValue) => {
+          controller: inject(['$scope', '$element', '$state'], ($scope, $element, $state) => {
             const scrollTop$ = ObservableValue<number>(0);
             let header: JQLite | undefined;
             const unsubscribe = scrollTop$.onChange((scrollTop) => {

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -37,17 +38,8 @@ module('tavrin.apps')
   .controller(
     'AppSelectDialogToggleController',
     inject(
-      [
-        '$element',
-        '$scope',
-        'ObservableValue',
-        'TavrinOrganizationService',
-        'TavrinUrlService',
-        'appConfig',
-        'tavrinIsOnMobile',
-        'tavrinLazyLoad',
-      ],
-      ($element, $scope, ObservableValue, TavrinOrganizationService, TavrinUrlService, appConfig, tavrinIsOnMobile, tavrinLazyLoad) => {
+      ['$element', '$scope', 'TavrinOrganizationService', 'TavrinUrlService', 'appConfig', 'tavrinIsOnMobile', 'tavrinLazyLoad'],
+      ($element, $scope, TavrinOrganizationService, TavrinUrlService, appConfig, tavrinIsOnMobile, tavrinLazyLoad) => {
         const isHidden$ = appConfig.get('offerSwitchingApps')
           ? computed(
               $scope,

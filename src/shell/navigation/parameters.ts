@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
@@ -29,8 +30,8 @@ const defaults: NavigationParams = { title: 'Tavrin' };
 module('kelbro').factory(
   'NavigationBarParameterService',
   inject(
-    ['$rootScope', '$state', 'ObservableValue', 'tavrinIsOnMobile', 'UiVisibilityService', 'WorkspacesAndListsLiveCache'],
-    ($rootScope, $state, ObservableValue, isOnMobile, UiVisibilityService, WorkspacesAndListsLiveCache): NavigationBarParameterService => {
+    ['$rootScope', '$state', 'tavrinIsOnMobile', 'UiVisibilityService', 'WorkspacesAndListsLiveCache'],
+    ($rootScope, $state, isOnMobile, UiVisibilityService, WorkspacesAndListsLiveCache): NavigationBarParameterService => {
       const { onChange, triggerChange } = ChangeCallbackMixin();
       let navigationParams = defaults;
 

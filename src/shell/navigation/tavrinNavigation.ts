@@ -1,4 +1,5 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -50,7 +51,6 @@ module('kelbro').component('tavrinNavigation', {
       'MobileStateTransitionService',
       'moveDroppedList',
       'NavigationBarParameterService',
-      'ObservableValue',
       'SelectedOrganizationService',
       'SharedAppLogic',
       'TavrinAddonService',
@@ -81,7 +81,6 @@ module('kelbro').component('tavrinNavigation', {
       MobileStateTransitionService,
       moveDroppedList,
       NavigationBarParameterService,
-      ObservableValue,
       SelectedOrganizationService,
       SharedAppLogic,
       TavrinAddonService,

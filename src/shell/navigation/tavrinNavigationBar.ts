@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -41,7 +42,6 @@ module('kelbro')
         'NavigationBarParameterService',
         'NavigationDialog',
         'NotificationService',
-        'ObservableValue',
         'TavrinControlsShared',
         'TavrinOrganizationService',
         'TavrinStore',
@@ -65,7 +65,6 @@ module('kelbro')
         NavigationBarParameterService,
         NavigationDialog,
         NotificationService,
-        ObservableValue,
         TavrinControlsShared,
         { organizationsById$ },
         TavrinStore,

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import type { TavrinMobileService } from '../../files/contracts';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -15,8 +16,8 @@ module('tavrin.mobile')
   .factory(
     'TavrinMobileService',
     inject(
-      ['$injector', '$q', '$window', 'globals', 'ObservableValue', 'tavrinIsInsideAnIframe', 'tavrinIsOnMobile'],
-      ($injector, $q, $window, { isMobileApp }, ObservableValue, isInsideAFrame, isOnMobile): TavrinMobileService => {
+      ['$injector', '$q', '$window', 'globals', 'tavrinIsInsideAnIframe', 'tavrinIsOnMobile'],
+      ($injector, $q, $window, { isMobileApp }, isInsideAFrame, isOnMobile): TavrinMobileService => {
         const urls = () => $injector.get('TavrinUrlService');
         /** Settles as the plugin's call does; `result` is undefined without the plugin. */
         const call = <Result>(result: Promise<Result> | undefined, missing: string) =>

@@ -1,4 +1,5 @@
 import type { Ng1StateDeclaration, Transition } from '@uirouter/angularjs';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { type Injector, inject } from '../../framework/injectables';
 import type { TypedStateProvider } from '../../framework/states';
@@ -195,8 +196,8 @@ const singleSignOnErrors: Record<string, string> = {
 };
 
 const singleSignOn = inject(
-  ['$dialog', '$scope', '$translate', 'ObservableValue', 'TavrinOrganizationService'],
-  ($dialog, $scope, $translate, ObservableValue, TavrinOrganizationService) => {
+  ['$dialog', '$scope', '$translate', 'TavrinOrganizationService'],
+  ($dialog, $scope, $translate, TavrinOrganizationService) => {
     const emailOrUsername$ = ObservableValue('');
     const errorMessage$ = ObservableValue<string | null>(null);
     expose($scope, { emailOrUsername$, errorMessage$ });

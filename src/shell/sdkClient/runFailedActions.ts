@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
@@ -70,7 +71,7 @@ runBlock(
 runBlock(
   'tavrin.sdk',
   'failedActions',
-  inject(['$injector', '$translate', 'ObservableValue', 'TavrinStore'], ($injector, $translate, ObservableValue, TavrinStore) => {
+  inject(['$injector', '$translate', 'TavrinStore'], ($injector, $translate, TavrinStore) => {
     const findFailed = (queue: readonly QueuedAction[]) => queue.find(({ error, manualErrorHandling }) => error && !manualErrorHandling);
     const failed$ = ObservableValue(findFailed(TavrinStore.getQueue()));
     TavrinStore.onQueueChange((queue) => failed$.setValue(findFailed(queue)));

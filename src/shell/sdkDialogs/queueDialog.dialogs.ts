@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -28,7 +29,6 @@ lazyModule('tavrin.dialogs').factory(
             'AuthenticationService',
             'discardAction',
             'getTranslatedErrorMessage',
-            'ObservableValue',
             'SharedAppLogic',
             'TavrinStore',
             'TavrinUrlService',
@@ -39,7 +39,6 @@ lazyModule('tavrin.dialogs').factory(
             AuthenticationService,
             discardAction,
             getTranslatedErrorMessage,
-            ObservableValue,
             SharedAppLogic,
             TavrinStore,
             TavrinUrlService,

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -11,7 +12,7 @@ const patience = 30_000;
 module('tavrin.sdk')
   .controller(
     'QueueDialogToggleController',
-    inject(['$scope', 'ObservableValue', 'TavrinStore', 'tavrinLazyLoad'], ($scope, ObservableValue, TavrinStore, tavrinLazyLoad) => {
+    inject(['$scope', 'TavrinStore', 'tavrinLazyLoad'], ($scope, TavrinStore, tavrinLazyLoad) => {
       const queue$ = ObservableValue<readonly QueuedAction[]>(changesOfUser(TavrinStore.getQueue()));
       const dialogIsOpen$ = ObservableValue(false);
       const now$ = ObservableValue(Date.now());

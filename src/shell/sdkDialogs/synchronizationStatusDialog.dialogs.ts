@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -32,8 +33,8 @@ lazyModule('tavrin.dialogs').factory(
         isForm: false,
         templateUrl: '/lazy-modules/tavrin.dialogs/synchronization-status-dialog',
         controller: inject(
-          ['$scope', 'globals', 'ObservableValue', 'SharedAppLogic', 'SynchronizationService', 'WorkspacesAndListsLiveCache'],
-          ($scope, globals, ObservableValue, SharedAppLogic, { syncStatus$ }, { listsById$, workspacesById$ }) => {
+          ['$scope', 'globals', 'SharedAppLogic', 'SynchronizationService', 'WorkspacesAndListsLiveCache'],
+          ($scope, globals, SharedAppLogic, { syncStatus$ }, { listsById$, workspacesById$ }) => {
             const showsOwnNames = globals.appType === TavrinControlsShared.apps.quillory.type;
             const status$ = ObservableValue<SyncStatus | undefined>();
             onScopeEnd(

@@ -1,4 +1,5 @@
 import { debounce, keyBy, uniqBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -56,7 +57,6 @@ lazyModule('tavrin.dialogs').factory(
             'CollectionService',
             'ControlService',
             'GlobalSearchService',
-            'ObservableValue',
             'RecentGlobalSearchQueriesService',
             'TavrinStore',
             'ToastService',
@@ -72,7 +72,6 @@ lazyModule('tavrin.dialogs').factory(
             CollectionService,
             ControlService,
             GlobalSearchService,
-            ObservableValue,
             RecentGlobalSearchQueriesService,
             TavrinStore,
             ToastService,

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import type { GlobalSearchService } from '../contracts';
@@ -7,7 +8,7 @@ const FOCUS_INPUT_EVENT = 'tavrin-global-search-focus-input';
 /** Knows whether the search is open. Its toggles in the navigation follow `isDialogOpen$`: they open and close the dialog. */
 module('tavrin.globalSearch').factory(
   'GlobalSearchService',
-  inject(['$rootScope', 'ObservableValue'], ($rootScope, ObservableValue): GlobalSearchService => {
+  inject(['$rootScope'], ($rootScope): GlobalSearchService => {
     const isDialogOpen$ = ObservableValue<boolean>(false);
     const emitFocusInputEvent = () => void $rootScope.$emit(FOCUS_INPUT_EVENT);
 

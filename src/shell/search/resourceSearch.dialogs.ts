@@ -1,4 +1,5 @@
-import type { ObservableValue } from '../../binding/contracts';
+import type { ObservableValue as Observable } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { jQuery } from '../../framework/jquery';
@@ -14,8 +15,8 @@ const tabs = [
 ];
 
 interface Bindings {
-  query$: ObservableValue<string>;
-  isActive$?: ObservableValue<boolean>;
+  query$: Observable<string>;
+  isActive$?: Observable<boolean>;
   alwaysActive: boolean;
   autofocus: boolean;
 }
@@ -33,7 +34,6 @@ lazyModule('tavrin.dialogs')
         '$translate',
         'appConfig',
         'GlobalSearchService',
-        'ObservableValue',
         'RecentGlobalSearchQueriesService',
         'SharedAppLogic',
         'tavgularComponentBindings',
@@ -46,7 +46,6 @@ lazyModule('tavrin.dialogs')
         $translate,
         appConfig,
         GlobalSearchService,
-        ObservableValue,
         RecentGlobalSearchQueriesService,
         SharedAppLogic,
         tavgularComponentBindings,
@@ -123,8 +122,8 @@ lazyModule('tavrin.dialogs')
   .factory(
     'GlobalResourceSearchDialog',
     inject(
-      ['$translate', 'ObservableValue', 'TavrinUiDialogService'],
-      ($translate, ObservableValue, TavrinUiDialogService) => () =>
+      ['$translate', 'TavrinUiDialogService'],
+      ($translate, TavrinUiDialogService) => () =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant('GLOBAL_SEARCH.SEARCH'),
           isForm: false,

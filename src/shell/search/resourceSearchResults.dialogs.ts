@@ -1,6 +1,7 @@
 import { uniqBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -30,7 +31,6 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       '$scope',
       'appConfig',
       'NavigationBarParameterService',
-      'ObservableValue',
       'RecentGlobalSearchQueriesService',
       'SharedAppLogic',
       'tavgularComponentBindings',
@@ -47,7 +47,6 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
       $scope,
       appConfig,
       NavigationBarParameterService,
-      ObservableValue,
       RecentGlobalSearchQueriesService,
       SharedAppLogic,
       tavgularComponentBindings,

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { runBlock } from '../../framework/runBlocks';
 import { isEditionUrl } from '../../shared/hosts';
@@ -44,7 +45,7 @@ export const exchangeMessages = inject(
       return CollectionService.onSelectedListChanged(update);
     });
 
-    $injector.get('ObservableValue').stream([dockSettings$, hide$, view$, list$], (dockSettings, hide, view, list) => {
+    ObservableValue.stream([dockSettings$, hide$, view$, list$], (dockSettings, hide, view, list) => {
       if (!view || !list) return;
       const url = TavrinUrlService.getPublicListUrl({
         listShortId: list.shortId,

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModules } from '../../framework/lazyModules';
 import { runBlock } from '../../framework/runBlocks';
@@ -97,16 +98,8 @@ runBlock(
   'kelbro',
   'scopeFlags',
   inject(
-    [
-      '$rootScope',
-      'ObservableValue',
-      'TavrinStore',
-      'tavrinIsInsideElectron',
-      'tavrinIsOnMobile',
-      'tavrinIsOnMobilePhone',
-      'tavrinIsOnTablet',
-    ],
-    ($rootScope, ObservableValue, TavrinStore, isInsideElectron, isOnMobile, isOnMobilePhone, isOnTablet) => {
+    ['$rootScope', 'TavrinStore', 'tavrinIsInsideElectron', 'tavrinIsOnMobile', 'tavrinIsOnMobilePhone', 'tavrinIsOnTablet'],
+    ($rootScope, TavrinStore, isInsideElectron, isOnMobile, isOnMobilePhone, isOnTablet) => {
       // every scope, isolated ones too, inherits from this record
       Object.assign(Object.getPrototypeOf($rootScope), {
         isOnMobile,

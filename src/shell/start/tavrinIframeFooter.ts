@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -6,8 +7,8 @@ import { module } from '../../framework/modules';
 module('kelbro').component('tavrinIframeFooter', {
   templateUrl: '/templates/layout/tavrin-iframe-footer',
   controller: inject(
-    ['$scope', '$window', 'ObservableValue', 'SharedAppLogic', 'TavrinLanguageService', 'TavrinUrlService', 'tavrinIsInsideAnIframe'],
-    ($scope, $window, ObservableValue, SharedAppLogic, TavrinLanguageService, TavrinUrlService, isInsideAFrame) => {
+    ['$scope', '$window', 'SharedAppLogic', 'TavrinLanguageService', 'TavrinUrlService', 'tavrinIsInsideAnIframe'],
+    ($scope, $window, SharedAppLogic, TavrinLanguageService, TavrinUrlService, isInsideAFrame) => {
       if (!isInsideAFrame) {
         expose($scope, { isVisible$: ObservableValue(false), translationsAreReady$: ObservableValue(false) });
         return;

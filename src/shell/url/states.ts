@@ -1,7 +1,7 @@
 import type { StateRule, UIRouter } from '@uirouter/angularjs';
 import { pick, pickBy } from 'lodash-es';
-import type { ObservableValueFactory } from '../../binding/contracts';
 import type { Globals } from '../../binding/contracts/globals';
+import { ObservableValue } from '../../binding/observableValue';
 import type { TavrinDesktopService } from '../../files/contracts';
 import type { TypedStateService } from '../../framework/states';
 import { isSafeLink } from '../../shared/addresses';
@@ -50,7 +50,6 @@ type States = Pick<
 interface Options {
   globals: Globals;
   addresses: Addresses;
-  ObservableValue: ObservableValueFactory;
   $q: angular.IQService;
   $rootScope: angular.IRootScopeService;
   $location: angular.ILocationService;
@@ -61,7 +60,7 @@ interface Options {
 
 /** Builds the client's states and URLs, and navigates to them. */
 export function makeStates(options: Options): States {
-  const { globals, addresses, ObservableValue, $q, $rootScope, $location, $state, $uiRouter } = options;
+  const { globals, addresses, $q, $rootScope, $location, $state, $uiRouter } = options;
 
   const state$ = ObservableValue<StateRef>({ name: $state.current.name ?? '', params: { ...$state.params } });
   $uiRouter.transitionService.onSuccess({}, (transition) => {

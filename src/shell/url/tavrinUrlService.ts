@@ -9,8 +9,8 @@ import { makeStates } from './states';
 module('tavrin.url').factory(
   'TavrinUrlService',
   inject(
-    ['$injector', '$location', '$q', '$rootScope', '$state', '$uiRouter', '$window', 'globals', 'ObservableValue'],
-    ($injector, $location, $q, $rootScope, $state, $uiRouter, $window, globals, ObservableValue) => {
+    ['$injector', '$location', '$q', '$rootScope', '$state', '$uiRouter', '$window', 'globals'],
+    ($injector, $location, $q, $rootScope, $state, $uiRouter, $window, globals) => {
       const addresses = makeAddresses({
         globals,
         getLanguage: () => $injector.get('$translate').use() || TavrinControlsShared.languages.en.key,
@@ -19,7 +19,6 @@ module('tavrin.url').factory(
       const states = makeStates({
         globals,
         addresses,
-        ObservableValue,
         $q,
         $rootScope,
         $location,

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
@@ -19,8 +20,8 @@ const cancelRow = `<tavrin-ui-dialog-footer>
 module('tavrin.ui').factory(
   'TavrinUiActionSheet',
   inject(
-    ['ObservableValue', 'TavrinUiDialogService', 'tavrinIsOnMobilePhone'],
-    (ObservableValue, TavrinUiDialogService, tavrinIsOnMobilePhone): TavrinUiActionSheet =>
+    ['TavrinUiDialogService', 'tavrinIsOnMobilePhone'],
+    (TavrinUiDialogService, tavrinIsOnMobilePhone): TavrinUiActionSheet =>
       (actions) =>
         TavrinUiDialogService.createDialog({
           mode: 'dropdown',

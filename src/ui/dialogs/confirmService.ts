@@ -1,4 +1,5 @@
 import { noop } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -11,151 +12,148 @@ const primary = 'tavrin-button-primary';
 
 module('tavrin.ui').factory(
   'TavrinConfirmService',
-  inject(
-    ['$q', '$translate', 'ObservableValue', 'TavrinUiDialogService'],
-    ($q, $translate, ObservableValue, TavrinUiDialogService): TavrinConfirmService => {
-      const text = (id: string, values?: object) => $translate.instant(id, values);
+  inject(['$q', '$translate', 'TavrinUiDialogService'], ($q, $translate, TavrinUiDialogService): TavrinConfirmService => {
+    const text = (id: string, values?: object) => $translate.instant(id, values);
 
-      function makeQuestion<Answer>(question: Question) {
-        const {
-          showOkayButton = true,
-          showCancelButton = false,
-          showInput = false,
-          showSpinner = false,
-          okButtonText = '',
-          cancelButtonText = '',
-        } = question;
-        const title$ = question.title$ ?? ObservableValue(question.title);
-        const isLong = showCancelButton && (okButtonText + cancelButtonText).length > longestTextsSideBySide;
+    function makeQuestion<Answer>(question: Question) {
+      const {
+        showOkayButton = true,
+        showCancelButton = false,
+        showInput = false,
+        showSpinner = false,
+        okButtonText = '',
+        cancelButtonText = '',
+      } = question;
+      const title$ = question.title$ ?? ObservableValue(question.title);
+      const isLong = showCancelButton && (okButtonText + cancelButtonText).length > longestTextsSideBySide;
 
-        const controller = inject(['$scope', '$dialog', '$element'], ($scope, $dialog, $element) => {
-          // read out with the title
-          const textId = `${$dialog.id}-text`;
-          $element.closest('.tavrin-ui-dialog').attr('aria-describedby', textId);
-          const input$ = ObservableValue(question.inputValue ?? '');
-          const { clickOutside, stateChange, submitButtonClicked, cancelButtonClicked } = $dialog.reasonsToClose;
-          $dialog.setCloseHandler(({ reasonToClose, isSubmit, resolve, reject }) => {
-            // the user must choose one of the buttons
-            if (reasonToClose === clickOutside || reasonToClose === stateChange) return;
-            if (isSubmit) resolve(showInput ? input$.getValue() : true);
-            else reject();
-          });
-          expose($scope, {
-            question: {
-              ...question,
-              title$,
-              textId,
-              text$: question.text$ ?? ObservableValue(question.text),
-              input$,
-              showOkayButton,
-              showCancelButton,
-              showInput,
-              showSpinner,
-              footerClass: `tavrin-ui-confirm-dialog__footer--${isLong ? 'column' : 'row'}`,
-              submit: () => $dialog.submit(submitButtonClicked),
-              cancel: () => $dialog.cancel(cancelButtonClicked),
-            },
-          });
+      const controller = inject(['$scope', '$dialog', '$element'], ($scope, $dialog, $element) => {
+        // read out with the title
+        const textId = `${$dialog.id}-text`;
+        $element.closest('.tavrin-ui-dialog').attr('aria-describedby', textId);
+        const input$ = ObservableValue(question.inputValue ?? '');
+        const { clickOutside, stateChange, submitButtonClicked, cancelButtonClicked } = $dialog.reasonsToClose;
+        $dialog.setCloseHandler(({ reasonToClose, isSubmit, resolve, reject }) => {
+          // the user must choose one of the buttons
+          if (reasonToClose === clickOutside || reasonToClose === stateChange) return;
+          if (isSubmit) resolve(showInput ? input$.getValue() : true);
+          else reject();
         });
-
-        return TavrinUiDialogService.createDialog<Answer>({
-          mode: 'alert',
-          title: title$.getValue() ?? '',
-          templateUrl: '/templates/tavrinUi/tavrin-confirm-service-modal',
-          showHeader: false,
-          submitOnEnter: true,
-          controller,
-        });
-      }
-
-      const defaults = () => ({
-        showCancelButton: true,
-        okButtonText: text('BUTTONS.OK'),
-        okButtonClass: primary,
-        cancelButtonText: text('BUTTONS.CANCEL'),
-        cancelButtonClass: primary,
-      });
-
-      const confirmDelete = (question: Question) =>
-        makeQuestion<true>({
-          ...defaults(),
-          okButtonText: text('BUTTONS.DELETE'),
-          okButtonClass: 'tavrin-button-danger',
-          ...question,
-          showCancelButton: true,
-        }).open();
-
-      /** Title and text of one of the questions below. */
-      const about = (subject: string, values: object, textValues?: object) => ({
-        title: text(`CONFIRM_DELETION.${subject}.TITLE`, values),
-        text: text(`CONFIRM_DELETION.${subject}.TEXT`, { ...values, ...textValues }),
-      });
-
-      const service: TavrinConfirmService = {
-        getConfirmDialog: (question) => makeQuestion({ ...defaults(), ...question }),
-        confirm: (question) => service.getConfirmDialog(question).open(),
-        confirmAsBoolean: (question) =>
-          service.confirm(question).then(
-            () => true,
-            () => false,
-          ),
-        getAlertDialog: (question) => makeQuestion({ ...defaults(), ...question, showCancelButton: false }),
-        alert: (question) => service.getAlertDialog(question).open(),
-        prompt: (question) =>
-          makeQuestion<string>({ ...defaults(), ...question, showInput: true, showOkayButton: true, showCancelButton: true }).open(),
-        confirmDelete,
-
-        confirmUnsavedChanges: () =>
-          service.confirm({
-            ...about('UNSAVED_CHANGES', {}),
-            okButtonText: text('BUTTONS.SAVE'),
-            cancelButtonText: text('BUTTONS.DISCARD'),
-          }),
-        confirmDeprecateWorkspace: ({ name }, values) => confirmDelete(about('DEPRECATE_WORKSPACE', { workspace: name }, values)),
-        confirmDeleteList: ({ name }) => confirmDelete(about('DELETE_LIST', { list: name })),
-        confirmDeprecateList: ({ name }) =>
-          confirmDelete({ ...about('DEPRECATE_LIST', { list: name }), okButtonText: text('BUTTONS.DEPRECATE') }),
-        confirmDeleteElement: ({ name }) => confirmDelete(about('DELETE_ELEMENT', { element: name })),
-        confirmDeprecateElement: ({ name }) =>
-          confirmDelete({ ...about('DEPRECATE_ELEMENT', { element: name }), okButtonText: text('BUTTONS.DEPRECATE') }),
-        confirmDeprecateListEntries({ entryNamePlural, displayString }) {
-          if (displayString !== undefined) {
-            return confirmDelete({ ...about('DEPRECATE_ENTRY', { entry: displayString }), okButtonText: text('BUTTONS.DEPRECATE') });
-          }
-          const title = text('LIST_ENTRIES.DEPRECATE_ENTRIES', { entryName: entryNamePlural });
-          return confirmDelete({ title, okButtonText: title, text: text('LIST_ENTRIES.CONFIRM_DEPRECATION', { entryNamePlural }) });
-        },
-
-        cancelableSpinner<Result>({ promise, minTime = 0, ...question }: Question & { promise: PromiseLike<Result>; minTime?: number }) {
-          const spinner = makeQuestion({
-            cancelButtonText: text('BUTTONS.CANCEL'),
-            cancelButtonClass: primary,
+        expose($scope, {
+          question: {
             ...question,
-            showSpinner: true,
-            showCancelButton: true,
-            showOkayButton: false,
-          });
-          return $q<Result>((resolve, reject) => {
-            let isDone = false;
-            const finish = () => {
-              isDone = true;
-              spinner.submit();
-            };
-            const work = $q.resolve(promise);
-            work.then(finish, finish);
-            work.then(resolve, reject);
+            title$,
+            textId,
+            text$: question.text$ ?? ObservableValue(question.text),
+            input$,
+            showOkayButton,
+            showCancelButton,
+            showInput,
+            showSpinner,
+            footerClass: `tavrin-ui-confirm-dialog__footer--${isLong ? 'column' : 'row'}`,
+            submit: () => $dialog.submit(submitButtonClicked),
+            cancel: () => $dialog.cancel(cancelButtonClicked),
+          },
+        });
+      });
 
-            setTimeout(() => {
-              if (isDone) return;
-              // the work may end while the dialog is on its way
-              const onToggle = ({ isOpen }: { isOpen: boolean }) => isOpen && isDone && spinner.submit();
-              // after a cancel the work goes on, but its end is of no interest any more
-              spinner.open({ onToggle }).then(noop, (reason) => reject(new Error(reason)));
-            }, minTime);
-          });
-        },
-      };
-      return service;
-    },
-  ),
+      return TavrinUiDialogService.createDialog<Answer>({
+        mode: 'alert',
+        title: title$.getValue() ?? '',
+        templateUrl: '/templates/tavrinUi/tavrin-confirm-service-modal',
+        showHeader: false,
+        submitOnEnter: true,
+        controller,
+      });
+    }
+
+    const defaults = () => ({
+      showCancelButton: true,
+      okButtonText: text('BUTTONS.OK'),
+      okButtonClass: primary,
+      cancelButtonText: text('BUTTONS.CANCEL'),
+      cancelButtonClass: primary,
+    });
+
+    const confirmDelete = (question: Question) =>
+      makeQuestion<true>({
+        ...defaults(),
+        okButtonText: text('BUTTONS.DELETE'),
+        okButtonClass: 'tavrin-button-danger',
+        ...question,
+        showCancelButton: true,
+      }).open();
+
+    /** Title and text of one of the questions below. */
+    const about = (subject: string, values: object, textValues?: object) => ({
+      title: text(`CONFIRM_DELETION.${subject}.TITLE`, values),
+      text: text(`CONFIRM_DELETION.${subject}.TEXT`, { ...values, ...textValues }),
+    });
+
+    const service: TavrinConfirmService = {
+      getConfirmDialog: (question) => makeQuestion({ ...defaults(), ...question }),
+      confirm: (question) => service.getConfirmDialog(question).open(),
+      confirmAsBoolean: (question) =>
+        service.confirm(question).then(
+          () => true,
+          () => false,
+        ),
+      getAlertDialog: (question) => makeQuestion({ ...defaults(), ...question, showCancelButton: false }),
+      alert: (question) => service.getAlertDialog(question).open(),
+      prompt: (question) =>
+        makeQuestion<string>({ ...defaults(), ...question, showInput: true, showOkayButton: true, showCancelButton: true }).open(),
+      confirmDelete,
+
+      confirmUnsavedChanges: () =>
+        service.confirm({
+          ...about('UNSAVED_CHANGES', {}),
+          okButtonText: text('BUTTONS.SAVE'),
+          cancelButtonText: text('BUTTONS.DISCARD'),
+        }),
+      confirmDeprecateWorkspace: ({ name }, values) => confirmDelete(about('DEPRECATE_WORKSPACE', { workspace: name }, values)),
+      confirmDeleteList: ({ name }) => confirmDelete(about('DELETE_LIST', { list: name })),
+      confirmDeprecateList: ({ name }) =>
+        confirmDelete({ ...about('DEPRECATE_LIST', { list: name }), okButtonText: text('BUTTONS.DEPRECATE') }),
+      confirmDeleteElement: ({ name }) => confirmDelete(about('DELETE_ELEMENT', { element: name })),
+      confirmDeprecateElement: ({ name }) =>
+        confirmDelete({ ...about('DEPRECATE_ELEMENT', { element: name }), okButtonText: text('BUTTONS.DEPRECATE') }),
+      confirmDeprecateListEntries({ entryNamePlural, displayString }) {
+        if (displayString !== undefined) {
+          return confirmDelete({ ...about('DEPRECATE_ENTRY', { entry: displayString }), okButtonText: text('BUTTONS.DEPRECATE') });
+        }
+        const title = text('LIST_ENTRIES.DEPRECATE_ENTRIES', { entryName: entryNamePlural });
+        return confirmDelete({ title, okButtonText: title, text: text('LIST_ENTRIES.CONFIRM_DEPRECATION', { entryNamePlural }) });
+      },
+
+      cancelableSpinner<Result>({ promise, minTime = 0, ...question }: Question & { promise: PromiseLike<Result>; minTime?: number }) {
+        const spinner = makeQuestion({
+          cancelButtonText: text('BUTTONS.CANCEL'),
+          cancelButtonClass: primary,
+          ...question,
+          showSpinner: true,
+          showCancelButton: true,
+          showOkayButton: false,
+        });
+        return $q<Result>((resolve, reject) => {
+          let isDone = false;
+          const finish = () => {
+            isDone = true;
+            spinner.submit();
+          };
+          const work = $q.resolve(promise);
+          work.then(finish, finish);
+          work.then(resolve, reject);
+
+          setTimeout(() => {
+            if (isDone) return;
+            // the work may end while the dialog is on its way
+            const onToggle = ({ isOpen }: { isOpen: boolean }) => isOpen && isDone && spinner.submit();
+            // after a cancel the work goes on, but its end is of no interest any more
+            spinner.open({ onToggle }).then(noop, (reason) => reject(new Error(reason)));
+          }, minTime);
+        });
+      },
+    };
+    return service;
+  }),
 );

@@ -1,4 +1,5 @@
 import { pickBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -28,7 +29,6 @@ module('tavrin.ui').factory(
       '$q',
       '$rootScope',
       'LocalStorageService',
-      'ObservableValue',
       'appConfig',
       'tavrinIsInsideAnIframe',
       'tavrinIsOnMobilePhone',
@@ -40,7 +40,6 @@ module('tavrin.ui').factory(
       $q,
       $rootScope,
       LocalStorageService,
-      ObservableValue,
       appConfig,
       tavrinIsInsideAnIframe,
       tavrinIsOnMobilePhone,
@@ -221,7 +220,6 @@ module('tavrin.ui').factory(
         },
 
         ...makeDockSettings({
-          ObservableValue,
           storage: LocalStorageService,
           defaults: appConfig.get('TavrinUiDialogService.defaultDockSettings'),
           normalize: appConfig.get('TavrinUiDialogService.dockSettingsMiddleware'),

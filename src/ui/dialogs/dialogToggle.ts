@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { isAttributeTruthy } from '../../binding/utils/attributes';
 import { holdTextForDialog } from '../../binding/utils/typedTooEarly';
@@ -37,7 +38,6 @@ module('tavrin.ui').directive(
     [
       '$injector',
       '$rootScope',
-      'ObservableValue',
       'TavrinControlsShared',
       'TavrinGlobalEventService',
       'TavrinUiDialogService',
@@ -48,7 +48,6 @@ module('tavrin.ui').directive(
     (
       $injector,
       $rootScope,
-      ObservableValue,
       { reasonsToCloseDialog: reasonsToClose },
       TavrinGlobalEventService,
       TavrinUiDialogService,

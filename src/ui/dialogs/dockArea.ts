@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { toKebabCase } from '../../binding/utils/codeNames';
 import { angular } from '../../framework/angular';
@@ -15,16 +16,8 @@ module('tavrin.ui').component('tavrinUiDockableDialogsContainer', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-docked-dialogs-container',
   controllerAs: 'dockedDialogsController',
   controller: inject(
-    ['$attrs', '$scope', 'DimensionsService', 'ObservableValue', 'TavrinGlobalEventService', 'TavrinUiDialogService'],
-    function (
-      this: angular.IController,
-      $attrs,
-      $scope,
-      DimensionsService,
-      ObservableValue,
-      TavrinGlobalEventService,
-      TavrinUiDialogService,
-    ) {
+    ['$attrs', '$scope', 'DimensionsService', 'TavrinGlobalEventService', 'TavrinUiDialogService'],
+    function (this: angular.IController, $attrs, $scope, DimensionsService, TavrinGlobalEventService, TavrinUiDialogService) {
       const dockMode = $attrs.dockMode as DockMode;
       const {
         openDialogContainers$,

@@ -1,5 +1,6 @@
 import { isPlainObject, mapValues, pickBy, sortBy } from 'lodash-es';
-import type { KeyValueStorage, ObservableValue as Observable, ObservableValueFactory } from '../../binding/contracts';
+import type { KeyValueStorage, ObservableValue as Observable } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { angular } from '../../framework/angular';
 import type { DockMode, DockSettings, DockSettingsMap, OpenDialogContainer, TavrinUiDialogService } from '../contracts';
 
@@ -22,7 +23,6 @@ type DockMembers = Pick<
 >;
 
 interface Needs {
-  ObservableValue: ObservableValueFactory;
   storage: KeyValueStorage;
   /** The edition's own defaults. */
   defaults: Record<string, Partial<DockSettings>>;
@@ -62,7 +62,7 @@ const undocked: DockSettings = { dockMode: 'none', sortOrder: 0 };
 
 /** Stores which dialogs are docked where, their order, and the widths of the dock areas for the next visit. */
 export function makeDockSettings(needs: Needs): DockMembers {
-  const { ObservableValue, storage, isOnPhone, isInsideAFrame, getOpenContainers, triggerResize } = needs;
+  const { storage, isOnPhone, isInsideAFrame, getOpenContainers, triggerResize } = needs;
   const defaults: DockSettingsMap = mapValues({ ...defaultSettings, ...needs.defaults }, (_, key) => ({
     ...defaultSettings[key],
     ...needs.defaults?.[key],

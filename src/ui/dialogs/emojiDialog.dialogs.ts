@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -41,8 +42,8 @@ const emojis = [
 lazyModule('tavrin.dialogs').factory(
   'TavrinUiEmojiDialog',
   inject(
-    ['$translate', 'ObservableValue', 'TavrinUiDialogService'],
-    ($translate, ObservableValue, TavrinUiDialogService) => () =>
+    ['$translate', 'TavrinUiDialogService'],
+    ($translate, TavrinUiDialogService) => () =>
       TavrinUiDialogService.createDialog<string>({
         title: $translate.instant('ACTIVITIES.ADD_EMOJI'),
         showHeader: false,

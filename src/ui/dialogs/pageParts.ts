@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { isAttributeTruthy } from '../../binding/utils/attributes';
 import { inject } from '../../framework/injectables';
@@ -22,7 +23,7 @@ const submitButton = ({ submitTitle, submitDisabled }: angular.IAttributes) =>
  */
 module('tavrin.ui').directive(
   'tavrinUiDialogHeader',
-  inject(['ObservableValue'], (ObservableValue) => ({
+  inject([], () => ({
     restrict: 'E',
     replace: true,
     scope: true,

@@ -1,4 +1,4 @@
-import type { ObservableValueFactory } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import type { CloseReason, CloseRequest, DialogConfig } from '../contracts';
 
 export interface PageLayout {
@@ -9,7 +9,6 @@ export interface PageLayout {
 
 interface Needs {
   $q: angular.IQService;
-  ObservableValue: ObservableValueFactory;
   /** The page with which the container was created. */
   first: DialogConfig;
   reasons: Record<'backButtonClicked' | 'clickOutside' | 'replacedDetailsDialogs' | 'swipeToDismiss' | 'toggleButtonClicked', CloseReason>;
@@ -41,7 +40,7 @@ const pagesFromTop = (pages: readonly DialogConfig[]) => pages.filter(({ isClose
  * its close handler whether it closes. Closing asks one page at a time: what is asked for meanwhile is dropped.
  */
 export function makePageStack(needs: Needs) {
-  const { $q, ObservableValue, first, reasons, hasRoomForMasterAndDetails, hasTypedText, slideTo, digest, leave } = needs;
+  const { $q, first, reasons, hasRoomForMasterAndDetails, hasTypedText, slideTo, digest, leave } = needs;
   const submitInProgress$ = ObservableValue<readonly string[]>([]);
   const cancelInProgress$ = ObservableValue<readonly string[]>([]);
   const layout$ = ObservableValue(arrange([first]));

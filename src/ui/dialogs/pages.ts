@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
@@ -25,7 +26,7 @@ const pageMarkup = `<div class="tavrin-ui-dialog__page"
  */
 module('tavrin.ui').directive(
   'tavrinUiDialogPages',
-  inject(['$compile', 'ObservableValue'], ($compile, ObservableValue) => ({
+  inject(['$compile'], ($compile) => ({
     restrict: 'A',
     require: '^^tavrinUiDialog',
     link(containerScope: angular.IScope, element: JQLite, _attributes: angular.IAttributes, controller: unknown) {

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { inject } from '../../framework/injectables';
@@ -18,7 +19,7 @@ const makeLinkDialog = ($injector: Injector, { title, templateUrl, selectedText,
     title: $injector.get('$translate').instant(title),
     submitOnEnter: true,
     templateUrl,
-    controller: inject(['$dialog', '$scope', 'ObservableValue'], ($dialog, $scope, ObservableValue) => {
+    controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
       const linkName$ = ObservableValue(selectedText ?? '');
       const linkUrl$ = ObservableValue('');
       const isRefused$ = ObservableValue(false);

@@ -1,4 +1,5 @@
 import { inDigest } from '../../binding/digest';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, onScopeEnd } from '../../binding/screen';
 import { followTypedText } from '../../binding/utils/typedText';
 import { angular } from '../../framework/angular';
@@ -41,7 +42,6 @@ module('tavrin.ui').directive(
         '$injector',
         '$q',
         '$scope',
-        'ObservableValue',
         'TavrinControlsShared',
         'TavrinMobileService',
         'TavrinUiDialogService',
@@ -56,7 +56,6 @@ module('tavrin.ui').directive(
         $injector,
         $q,
         $scope,
-        ObservableValue,
         { reasonsToCloseDialog: reasonsToClose },
         TavrinMobileService,
         TavrinUiDialogService,
@@ -81,7 +80,6 @@ module('tavrin.ui').directive(
 
         const stack = makePageStack({
           $q,
-          ObservableValue,
           first: created,
           reasons: reasonsToClose,
           hasRoomForMasterAndDetails: TavrinUiDialogService.isThereEnoughSpaceForMasterAndDetails,

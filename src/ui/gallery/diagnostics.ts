@@ -1,5 +1,6 @@
 import type { StateDeclaration } from '@uirouter/angularjs';
 import { sortBy, uniq } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { uniqueId } from '../../binding/utils/uniqueId';
 import { inject } from '../../framework/injectables';
@@ -9,56 +10,53 @@ import { errorOf } from '../../shared/utils/errorOf';
 
 type Synchronizations = Record<number, { error?: unknown } | undefined>;
 
-const connectionController = inject(
-  ['$scope', '$window', 'ObservableValue', 'TavrinStore'],
-  ($scope, $window, ObservableValue, TavrinStore) => {
-    const connection$ = ObservableValue(TavrinStore.getConnection());
-    const log$ = ObservableValue<{ id: string; text: string; type: 'info' | 'error' }[]>([]);
-    const ofLists$ = ObservableValue<Synchronizations>({});
-    const ofWorkspaces$ = ObservableValue<Synchronizations>({});
-    const log = (text: string, type: 'info' | 'error' = 'info') => log$.setValue([{ id: uniqueId(), text, type }, ...log$.getValue()]);
-    const clock = (time: number) => moment(time).format('HH:mm:ss::SS');
-    const failedOf = (kind: string, records: Synchronizations) =>
-      Object.entries(records).flatMap(([id, record]) => (record?.error ? [{ title: `${kind} ${id}`, record }] : []));
-    let requestCount = 0;
+const connectionController = inject(['$scope', '$window', 'TavrinStore'], ($scope, $window, TavrinStore) => {
+  const connection$ = ObservableValue(TavrinStore.getConnection());
+  const log$ = ObservableValue<{ id: string; text: string; type: 'info' | 'error' }[]>([]);
+  const ofLists$ = ObservableValue<Synchronizations>({});
+  const ofWorkspaces$ = ObservableValue<Synchronizations>({});
+  const log = (text: string, type: 'info' | 'error' = 'info') => log$.setValue([{ id: uniqueId(), text, type }, ...log$.getValue()]);
+  const clock = (time: number) => moment(time).format('HH:mm:ss::SS');
+  const failedOf = (kind: string, records: Synchronizations) =>
+    Object.entries(records).flatMap(([id, record]) => (record?.error ? [{ title: `${kind} ${id}`, record }] : []));
+  let requestCount = 0;
 
-    expose($scope, {
-      connection$,
-      log$,
-      failedSynchronizations$: computed($scope, [ofLists$, ofWorkspaces$], (lists, workspaces) => [
-        ...failedOf('List', lists),
-        ...failedOf('Workspace', workspaces),
-      ]),
-      showRecord: (record: object) => $window.alert(JSON.stringify(record, null, 2)),
-      async sendRequest() {
-        const [number, start] = [++requestCount, Date.now()];
-        log(`Started request ${number} at ${clock(start)}`);
-        try {
-          await TavrinStore.currentUser().loadNewsletterStatus();
-          log(`Success! ${number}`);
-        } catch (error) {
-          log(`Error ${number}: ${errorOf(error)?.message}`, 'error');
-        }
-        const end = Date.now();
-        log(`Completed request ${number} at ${clock(end)}. The request took ${end - start} milliseconds in total`);
-      },
-    });
+  expose($scope, {
+    connection$,
+    log$,
+    failedSynchronizations$: computed($scope, [ofLists$, ofWorkspaces$], (lists, workspaces) => [
+      ...failedOf('List', lists),
+      ...failedOf('Workspace', workspaces),
+    ]),
+    showRecord: (record: object) => $window.alert(JSON.stringify(record, null, 2)),
+    async sendRequest() {
+      const [number, start] = [++requestCount, Date.now()];
+      log(`Started request ${number} at ${clock(start)}`);
+      try {
+        await TavrinStore.currentUser().loadNewsletterStatus();
+        log(`Success! ${number}`);
+      } catch (error) {
+        log(`Error ${number}: ${errorOf(error)?.message}`, 'error');
+      }
+      const end = Date.now();
+      log(`Completed request ${number} at ${clock(end)}. The request took ${end - start} milliseconds in total`);
+    },
+  });
 
-    onScopeEnd(
-      $scope,
-      TavrinStore.onConnectionChanged((connection) => connection$.setValue(connection)),
-      TavrinStore.onListSynchronizationChanged(({ listId, synchronization }) =>
-        ofLists$.setValue({ ...ofLists$.getValue(), [listId]: synchronization }),
-      ),
-      TavrinStore.onWorkspaceSynchronizationChanged(({ workspaceId, synchronization }) =>
-        ofWorkspaces$.setValue({ ...ofWorkspaces$.getValue(), [workspaceId]: synchronization }),
-      ),
-    );
-    // notifications received meanwhile are newer
-    void TavrinStore.getActiveListSynchronizations().then((all) => ofLists$.setValue({ ...all, ...ofLists$.getValue() }));
-    void TavrinStore.getActiveWorkspaceSynchronizations().then((all) => ofWorkspaces$.setValue({ ...all, ...ofWorkspaces$.getValue() }));
-  },
-);
+  onScopeEnd(
+    $scope,
+    TavrinStore.onConnectionChanged((connection) => connection$.setValue(connection)),
+    TavrinStore.onListSynchronizationChanged(({ listId, synchronization }) =>
+      ofLists$.setValue({ ...ofLists$.getValue(), [listId]: synchronization }),
+    ),
+    TavrinStore.onWorkspaceSynchronizationChanged(({ workspaceId, synchronization }) =>
+      ofWorkspaces$.setValue({ ...ofWorkspaces$.getValue(), [workspaceId]: synchronization }),
+    ),
+  );
+  // notifications received meanwhile are newer
+  void TavrinStore.getActiveListSynchronizations().then((all) => ofLists$.setValue({ ...all, ...ofLists$.getValue() }));
+  void TavrinStore.getActiveWorkspaceSynchronizations().then((all) => ofWorkspaces$.setValue({ ...all, ...ofWorkspaces$.getValue() }));
+});
 
 const notDeepLinks = ['', 'authorize', 'browser-not-supported', 'desktop-app-landing-page', 'desktop-app-features', 'msteams'];
 
@@ -70,22 +68,19 @@ const fullPathOf = (state: StateDeclaration) =>
     .map(({ self }) => self.url ?? '')
     .join('') ?? '';
 
-const routesController = inject(
-  ['$scope', '$state', 'globals', 'ObservableValue', 'utils'],
-  ($scope, $state, { appType }, ObservableValue, utils) => {
-    const words = $state.get().flatMap((state) => {
-      const word = /^\/([\w-]*)(?=$|[/?])/.exec(fullPathOf(state))?.[1];
-      if (typeof word !== 'string') console.log('invalid state:', state);
-      return typeof word === 'string' ? [word] : [];
-    });
-    const paths = sortBy(uniq(words.filter((word) => !notDeepLinks.includes(word))), ['length', (word) => word.toLowerCase()]);
-    expose($scope, {
-      paths,
-      isOpen$: ObservableValue(false),
-      copy: () => utils.copyToClipboardWithToast(JSON.stringify({ [appType]: paths })),
-    });
-  },
-);
+const routesController = inject(['$scope', '$state', 'globals', 'utils'], ($scope, $state, { appType }, utils) => {
+  const words = $state.get().flatMap((state) => {
+    const word = /^\/([\w-]*)(?=$|[/?])/.exec(fullPathOf(state))?.[1];
+    if (typeof word !== 'string') console.log('invalid state:', state);
+    return typeof word === 'string' ? [word] : [];
+  });
+  const paths = sortBy(uniq(words.filter((word) => !notDeepLinks.includes(word))), ['length', (word) => word.toLowerCase()]);
+  expose($scope, {
+    paths,
+    isOpen$: ObservableValue(false),
+    copy: () => utils.copyToClipboardWithToast(JSON.stringify({ [appType]: paths })),
+  });
+});
 
 interface Icon {
   name: string;
@@ -93,8 +88,8 @@ interface Icon {
 }
 
 const iconsController = inject(
-  ['$http', '$scope', 'ObservableValue', 'TavrinUrlService', 'ToastService', 'utils'],
-  ($http, $scope, ObservableValue, TavrinUrlService, ToastService, utils) => {
+  ['$http', '$scope', 'TavrinUrlService', 'ToastService', 'utils'],
+  ($http, $scope, TavrinUrlService, ToastService, utils) => {
     const all$ = ObservableValue<Icon[]>([]);
     const query$ = ObservableValue('');
     const loading$ = ObservableValue(true);

@@ -1,5 +1,6 @@
 import type { DebugNames } from '../../admin/contracts';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { uniqueId } from '../../binding/utils/uniqueId';
 import { type Injector, inject } from '../../framework/injectables';
@@ -31,8 +32,8 @@ lazyModule('tavrin.debug')
   .controller(
     'DebugTavrinUiListController',
     inject(
-      ['$scope', 'AuthenticationService', 'ObservableValue', 'tavrinLazyLoad', 'ToastService'],
-      ($scope, { currentUser$ }, ObservableValue, { makeDialog }, ToastService) => {
+      ['$scope', 'AuthenticationService', 'tavrinLazyLoad', 'ToastService'],
+      ($scope, { currentUser$ }, { makeDialog }, ToastService) => {
         const query$ = ObservableValue('');
         const select = (more: SelectDialogParams<Option> = {}) =>
           makeDialog(
@@ -91,8 +92,8 @@ lazyModule('tavrin.debug')
   .controller(
     'DebugTavrinUiDialogController',
     inject(
-      ['$injector', '$scope', 'ObservableValue', 'TavrinConfirmService', 'TavrinUiDialogService'],
-      ($injector, $scope, ObservableValue, TavrinConfirmService, TavrinUiDialogService) => {
+      ['$injector', '$scope', 'TavrinConfirmService', 'TavrinUiDialogService'],
+      ($injector, $scope, TavrinConfirmService, TavrinUiDialogService) => {
         const names$ = ObservableValue(sampleNames);
         const isConfirmed$ = ObservableValue(false);
         const answer$ = ObservableValue('No result, yet');
@@ -137,8 +138,8 @@ lazyModule('tavrin.debug')
   .factory(
     'DebugTestDialog',
     inject(
-      ['$injector', 'ObservableValue', 'TavrinUiDialogService'],
-      ($injector, ObservableValue, { createDialog }) =>
+      ['$injector', 'TavrinUiDialogService'],
+      ($injector, { createDialog }) =>
         ({ testValue }) =>
           createDialog({
             title: `Test Dialog ${uniqueId()}`,
@@ -189,8 +190,8 @@ lazyModule('tavrin.debug')
   .factory(
     'NameTestDialog',
     inject(
-      ['LastNameTestDialog', 'ObservableValue', 'TavrinUiDialogService'],
-      (LastNameTestDialog, ObservableValue, { createDialog }) =>
+      ['LastNameTestDialog', 'TavrinUiDialogService'],
+      (LastNameTestDialog, { createDialog }) =>
         ({ firstName, lastName }) =>
           createDialog({
             title: 'First Name',
@@ -208,8 +209,8 @@ lazyModule('tavrin.debug')
   .factory(
     'LastNameTestDialog',
     inject(
-      ['ObservableValue', 'TavrinUiDialogService'],
-      (ObservableValue, { createDialog }) =>
+      ['TavrinUiDialogService'],
+      ({ createDialog }) =>
         ({ firstName, lastName }) =>
           createDialog({
             title: 'Last Name',

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -6,24 +7,8 @@ import { lazyModule } from '../../framework/modules';
 lazyModule('tavrin.debug').component('tavrinDialogGallery', {
   templateUrl: '/templates/debug/dialogs',
   controller: inject(
-    [
-      '$scope',
-      'ObservableValue',
-      'ResourceIconSearchDialog',
-      'TavrinConfirmService',
-      'TavrinUiActionSheet',
-      'TavrinUiDialogService',
-      'tavrinLazyLoad',
-    ],
-    (
-      $scope,
-      ObservableValue,
-      ResourceIconSearchDialog,
-      TavrinConfirmService,
-      TavrinUiActionSheet,
-      TavrinUiDialogService,
-      { makeDialog },
-    ) => {
+    ['$scope', 'ResourceIconSearchDialog', 'TavrinConfirmService', 'TavrinUiActionSheet', 'TavrinUiDialogService', 'tavrinLazyLoad'],
+    ($scope, ResourceIconSearchDialog, TavrinConfirmService, TavrinUiActionSheet, TavrinUiDialogService, { makeDialog }) => {
       const sections = [
         { title: 'Settings', icon: 'tvi tvi-settings' },
         { title: 'Members', icon: 'tvi tvi-3members-o', count: 6 },

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -5,7 +6,7 @@ import { lazyModule } from '../../framework/modules';
 /** The gallery's widgets that need the running app: its data store, theme or lazy modules. */
 lazyModule('tavrin.debug').component('tavrinScreenWidgetGallery', {
   templateUrl: '/templates/debug/screen-widgets',
-  controller: inject(['$scope', 'ObservableValue'], ($scope, ObservableValue) => {
+  controller: inject(['$scope'], ($scope) => {
     expose($scope, {
       lines$: ObservableValue([...Array(12).keys()]),
       plainLists$: ObservableValue([...Array(8).keys()].map((index) => ({ id: index + 1, workspaceId: 1, name: 'Loans' }))),

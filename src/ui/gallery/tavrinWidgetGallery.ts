@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import '/templates/debug/debug-index.html';
 import '/templates/debug/tavrin-ui-list.html';
@@ -10,8 +11,8 @@ import type { ChosenFile } from '../contracts';
 lazyModule('tavrin.debug').component('tavrinWidgetGallery', {
   templateUrl: '/templates/debug/widgets',
   controller: inject(
-    ['$element', '$injector', '$scope', 'ObservableValue', 'ToastService'],
-    function (this: angular.IController, $element, $injector, $scope, ObservableValue, ToastService) {
+    ['$element', '$injector', '$scope', 'ToastService'],
+    function (this: angular.IController, $element, $injector, $scope, ToastService) {
       this.$postLink = () => {
         const element = $element.find('.tavrin-widget-gallery__suggestions');
         const people = ['Ada', 'Alan', 'Barbara'];

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -10,8 +11,8 @@ lazyModule('tavrin.dialogs')
   .factory(
     'TavrinUiSelectDialog',
     inject(
-      ['$injector', '$translate', 'ObservableValue', 'TavrinUiDialogService'],
-      ($injector, $translate, ObservableValue, TavrinUiDialogService) =>
+      ['$injector', '$translate', 'TavrinUiDialogService'],
+      ($injector, $translate, TavrinUiDialogService) =>
         <Option>(params: SelectDialogParams<Option>) =>
           TavrinUiDialogService.createDialog<Option | null>({
             title: params.titleTranslateId ? $translate.instant(params.titleTranslateId) : (params.title ?? ''),
@@ -61,8 +62,8 @@ lazyModule('tavrin.dialogs')
   .factory(
     'TavrinUiMultiSelectDialog',
     inject(
-      ['$injector', '$translate', 'ObservableValue', 'TavrinUiDialogService'],
-      ($injector, $translate, ObservableValue, TavrinUiDialogService) =>
+      ['$injector', '$translate', 'TavrinUiDialogService'],
+      ($injector, $translate, TavrinUiDialogService) =>
         <Option>(params: MultiSelectDialogParams<Option>) =>
           TavrinUiDialogService.createDialog<Option[]>({
             title: params.titleTranslateId ? $translate.instant(params.titleTranslateId) : (params.title ?? ''),

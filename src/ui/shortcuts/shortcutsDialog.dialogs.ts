@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -14,8 +15,8 @@ lazyModule('tavrin.dialogs').factory(
         isForm: false,
         templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-shortcuts-dialog',
         controller: inject(
-          ['$dialog', '$scope', '$timeout', 'ObservableValue', 'ShortcutService'],
-          ($dialog, $scope, $timeout, ObservableValue, { getReadableKeysFromVariant, shortcutsByView }) => {
+          ['$dialog', '$scope', '$timeout', 'ShortcutService'],
+          ($dialog, $scope, $timeout, { getReadableKeysFromVariant, shortcutsByView }) => {
             const scopes = Object.entries(shortcutsByView).map(([key, { descriptionTranslationId, shortcuts }]) => ({
               key,
               description: $translate.instant(descriptionTranslationId),

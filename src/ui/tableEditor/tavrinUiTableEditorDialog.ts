@@ -1,4 +1,5 @@
 import { isEqual } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -16,8 +17,8 @@ type Toggle = { isOpen: boolean };
 lazyModule('tavrin.dialogs.tableEditor').factory(
   'TavrinUiTableEditorDialog',
   inject(
-    ['$translate', 'ObservableValue', 'TavrinConfirmService', 'TavrinUiDialogService'],
-    ($translate, ObservableValue, TavrinConfirmService, TavrinUiDialogService) =>
+    ['$translate', 'TavrinConfirmService', 'TavrinUiDialogService'],
+    ($translate, TavrinConfirmService, TavrinUiDialogService) =>
       ({ initialCell, headerRow = false, ...given } = {}) =>
         TavrinUiDialogService.createDialog<TableEditorValue>({
           title: $translate.instant('TABLE_EDITOR'),

@@ -1,5 +1,6 @@
 import { inDigest } from '../../binding/digest';
 import { ignoreCancel } from '../../binding/ignoreCancel';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, followResource, onScopeEnd } from '../../binding/screen';
 import { getFocused, isTextField } from '../../binding/utils/focus';
 import type { ListFilter } from '../../collection/contracts';
@@ -43,7 +44,6 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       'CollectionService',
       'CollectionServiceSelectedEntries',
       'EntryService',
-      'ObservableValue',
       'TavrinStore',
       'tavgularComponentBindings',
       'tavrinIsOnMobilePhone',
@@ -61,7 +61,6 @@ lazyModule('tavrin.viewModi.list').component('tavrinListView', {
       CollectionService,
       CollectionServiceSelectedEntries,
       EntryService,
-      ObservableValue,
       TavrinStore,
       tavgularComponentBindings,
       tavrinIsOnMobilePhone,

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import '/templates/viewModi/userChartShared/chart.css';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose } from '../../binding/screen';
@@ -24,8 +25,8 @@ lazyModule('tavrin.viewModi.userChartShared')
   .component('tavrinChartOption', {
     templateUrl: '/templates/viewModi/userChartShared/option',
     controller: inject(
-      ['$attrs', '$scope', 'ObservableValue', 'tavgularComponentBindings', 'tavrinLazyLoad'],
-      ($attrs, $scope, ObservableValue, tavgularComponentBindings, tavrinLazyLoad) => {
+      ['$attrs', '$scope', 'tavgularComponentBindings', 'tavrinLazyLoad'],
+      ($attrs, $scope, tavgularComponentBindings, tavrinLazyLoad) => {
         const given = tavgularComponentBindings<OptionBindings>($scope, $attrs, {
           label$: '$',
           options$: '$',

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import '/templates/entries/side-panel.css';
 import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../../binding/contracts';
 import { expose, onScopeEnd } from '../../binding/screen';
@@ -29,16 +30,8 @@ export interface EntriesPanel {
 lazyModule('tavrin.viewModi.userChartShared').component('tavrinChartEntriesPanel', {
   templateUrl: '/templates/viewModi/userChartShared/entries-panel',
   controller: inject(
-    [
-      '$attrs',
-      '$scope',
-      'ObservableValue',
-      'TavrinUiDialogService',
-      'tavgularComponentBindings',
-      'tavrinIsOnMobile',
-      'tavrinIsOnMobilePhone',
-    ],
-    ($attrs, $scope, ObservableValue, TavrinUiDialogService, tavgularComponentBindings, isOnMobile, isOnMobilePhone) => {
+    ['$attrs', '$scope', 'TavrinUiDialogService', 'tavgularComponentBindings', 'tavrinIsOnMobile', 'tavrinIsOnMobilePhone'],
+    ($attrs, $scope, TavrinUiDialogService, tavgularComponentBindings, isOnMobile, isOnMobilePhone) => {
       const { panel } = tavgularComponentBindings<{ panel: EntriesPanel }>($scope, $attrs, { panel: '*' });
 
       const countedElsewhere$ = panel.countedElsewhere$ ?? ObservableValue<ReadonlySet<Uuid>>(new Set());

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import type { DateEditResult } from '../../controls/contracts';
 import { inject } from '../../framework/injectables';
@@ -10,8 +11,8 @@ import { buildWorkloadTable, defaultReach } from './csvTable';
 lazyModule('tavrin.viewModi.userResourcePlanning').factory(
   'UserResourcePlanningCSVExport',
   inject(
-    ['$injector', '$translate', 'ObservableValue', 'TavrinCSVService', 'TavrinUiDialogService', 'tavrinLazyLoad'],
-    ($injector, $translate, ObservableValue, TavrinCSVService, TavrinUiDialogService, tavrinLazyLoad) =>
+    ['$injector', '$translate', 'TavrinCSVService', 'TavrinUiDialogService', 'tavrinLazyLoad'],
+    ($injector, $translate, TavrinCSVService, TavrinUiDialogService, tavrinLazyLoad) =>
       ({ workloadStatsPerUserAndUnit$, users$, unit$ }) =>
         TavrinUiDialogService.createDialog({
           title: $translate.instant('LIST_SETTINGS_DIALOG.ACTIONS.EXPORT_AS_CSV'),

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -22,15 +23,8 @@ lazyModule('tavrin.viewModi.userResourcePlanning')
   .factory(
     'UserFilterDialog',
     inject(
-      ['$translate', 'ObservableValue', 'TavrinOrganizationService', 'TavrinStore', 'TavrinUiDialogService', 'tavrinLazyLoad'],
-      (
-        $translate,
-        ObservableValue,
-        { getGroupName, getGroupsForOrganizationOfCurrentUser },
-        TavrinStore,
-        TavrinUiDialogService,
-        tavrinLazyLoad,
-      ) =>
+      ['$translate', 'TavrinOrganizationService', 'TavrinStore', 'TavrinUiDialogService', 'tavrinLazyLoad'],
+      ($translate, { getGroupName, getGroupsForOrganizationOfCurrentUser }, TavrinStore, TavrinUiDialogService, tavrinLazyLoad) =>
         (data) => {
           const resolve = {
             users: inject([], async () => data.users ?? (await TavrinStore.users().load())),

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -9,8 +10,8 @@ module('kelbro.list').component('tavrinListOfflineBadge', {
   templateUrl: '/templates/lists/tavrin-list-offline-badge',
   controllerAs: 'offlineBadgeController',
   controller: inject(
-    ['$attrs', '$scope', '$state', '$translate', 'ObservableValue', 'TavrinStore', 'TavrinUiDialogService'],
-    function (this: object, $attrs, $scope, $state, $translate, ObservableValue, TavrinStore, TavrinUiDialogService) {
+    ['$attrs', '$scope', '$state', '$translate', 'TavrinStore', 'TavrinUiDialogService'],
+    function (this: object, $attrs, $scope, $state, $translate, TavrinStore, TavrinUiDialogService) {
       const list: List = $scope.$parent.$eval($attrs.list);
       const listId = list.id;
       const listSyncIsEnabled$ = ObservableValue<boolean>(false);

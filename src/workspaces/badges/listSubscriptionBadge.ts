@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -14,8 +15,8 @@ module('kelbro.list').component('tavrinListSubscriptionBadge', {
     mode="dropdown"
   ><i class="tvi tvi-subscribe"></i></button>`,
   controller: inject(
-    ['$attrs', '$scope', '$translate', 'ObservableValue', 'SubscriptionService', 'TavrinUiDialogService'],
-    ($attrs, $scope, $translate, ObservableValue, SubscriptionService, TavrinUiDialogService) => {
+    ['$attrs', '$scope', '$translate', 'SubscriptionService', 'TavrinUiDialogService'],
+    ($attrs, $scope, $translate, SubscriptionService, TavrinUiDialogService) => {
       const { id }: List = $scope.$parent.$eval($attrs.list);
       const userIsSubscribedToList$ = ObservableValue(false);
       const update = () =>

@@ -1,5 +1,6 @@
 import { noop, unionBy } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -25,24 +26,13 @@ module('kelbro').component('tavrinListUsersDialogToggle', {
       '$attrs',
       '$scope',
       '$translate',
-      'ObservableValue',
       'tavgularComponentBindings',
       'tavrinLazyLoad',
       'TavrinStore',
       'utils',
       'WorkspacesAndListsLiveCache',
     ],
-    (
-      $attrs,
-      $scope,
-      $translate,
-      ObservableValue,
-      tavgularComponentBindings,
-      tavrinLazyLoad,
-      TavrinStore,
-      utils,
-      { allWorkspacesById$ },
-    ) => {
+    ($attrs, $scope, $translate, tavgularComponentBindings, tavrinLazyLoad, TavrinStore, utils, { allWorkspacesById$ }) => {
       const bound = tavgularComponentBindings<{ list$: ReadOnlyObservableValue<List | null | undefined> }>($scope, $attrs, { list$: '$' });
       const list$ = ObservableValue<List | null>(null);
       const listUsers$ = ObservableValue<User[]>([]);

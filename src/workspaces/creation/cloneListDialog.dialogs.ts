@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -22,7 +23,6 @@ lazyModule('tavrin.dialogs').factory(
           '$state',
           'CreateWorkspaceDialog',
           'ListModelService',
-          'ObservableValue',
           'SharedAppLogic',
           'TavrinStore',
           'TavrinUiSelectDialog',
@@ -37,7 +37,6 @@ lazyModule('tavrin.dialogs').factory(
           $state,
           CreateWorkspaceDialog,
           ListModelService,
-          ObservableValue,
           SharedAppLogic,
           TavrinStore,
           TavrinUiSelectDialog,

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -31,7 +32,6 @@ lazyModule('tavrin.dialogs').factory(
               '$scope',
               'appConfig',
               'CreatePreparedAccessesForList',
-              'ObservableValue',
               'SelectedOrganizationService',
               'SubscriptionService',
               'tavrinIsOnMobile',
@@ -42,7 +42,6 @@ lazyModule('tavrin.dialogs').factory(
               $scope,
               appConfig,
               CreatePreparedAccessesForList,
-              ObservableValue,
               SelectedOrganizationService,
               SubscriptionService,
               tavrinIsOnMobile,

@@ -1,4 +1,5 @@
 import { keyBy, sortBy } from 'lodash-es';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -50,11 +51,10 @@ lazyModule('tavrin.dialogs').factory(
               '$scope',
               'appConfig',
               'CreatePreparedAccessesForWorkspace',
-              'ObservableValue',
               'tavrinLazyLoad',
               local(resolve, 'initialOrganization'),
             ],
-            ($dialog, $scope, appConfig, CreatePreparedAccessesForWorkspace, ObservableValue, tavrinLazyLoad, initialOrganization) => {
+            ($dialog, $scope, appConfig, CreatePreparedAccessesForWorkspace, tavrinLazyLoad, initialOrganization) => {
               const { organizationsById$ } = TavrinOrganizationService;
               const workspaceName$ = ObservableValue<string>(initialWorkspaceName);
               const selectedOrganization$ = ObservableValue<Organization | null>(initialOrganization ?? null);

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -15,7 +16,7 @@ lazyModule('tavrin.corvano.dialogs').factory(
           title: $translate.instant('CREATE_WORKSPACE_DIALOG.CREATE_WORKSPACE', { workspaceType: 'dashboard' }),
           isForm: true,
           templateUrl: '/lazy-modules/tavrin.corvano.dialogs/create-dashboard-view-dialog',
-          controller: inject(['$dialog', '$scope', 'ObservableValue'], ($dialog, $scope, ObservableValue) => {
+          controller: inject(['$dialog', '$scope'], ($dialog, $scope) => {
             const name$ = ObservableValue<string>('');
             expose($scope, { name$ });
 

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import '/templates/workspaces/workspacesAll.html';
 import { inject } from '../../framework/injectables';
@@ -35,7 +36,6 @@ module('tavrin.workspaces').controller(
       'AuthenticationService',
       'globals',
       'makeListDragging',
-      'ObservableValue',
       'SelectedOrganizationService',
       'TavrinAddonService',
       'TavrinInlineEditInterface',
@@ -51,7 +51,6 @@ module('tavrin.workspaces').controller(
       AuthenticationService,
       { isMobileApp },
       makeListDragging,
-      ObservableValue,
       SelectedOrganizationService,
       TavrinAddonService,
       { attributes, classes },

@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -17,7 +18,6 @@ lazyModule('tavrin.dialogs').component('tavrinWorkspaceDeprecatedLists', {
       '$attrs',
       '$scope',
       '$translate',
-      'ObservableValue',
       'tavgularComponentBindings',
       'TavrinConfirmService',
       'TavrinStore',
@@ -29,7 +29,6 @@ lazyModule('tavrin.dialogs').component('tavrinWorkspaceDeprecatedLists', {
       $attrs,
       $scope,
       $translate,
-      ObservableValue,
       tavgularComponentBindings,
       TavrinConfirmService,
       TavrinStore,

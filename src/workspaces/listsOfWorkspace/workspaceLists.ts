@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
@@ -14,8 +15,8 @@ interface Bindings {
 module('tavrin.workspaces').component('tavrinWorkspaceLists', {
   templateUrl: '/templates/workspaces/tavrin-workspace-lists',
   controller: inject(
-    ['$attrs', '$scope', 'ObservableValue', 'tavgularComponentBindings', 'TavrinUrlService'],
-    ($attrs, $scope, ObservableValue, tavgularComponentBindings, TavrinUrlService) => {
+    ['$attrs', '$scope', 'tavgularComponentBindings', 'TavrinUrlService'],
+    ($attrs, $scope, tavgularComponentBindings, TavrinUrlService) => {
       const { workspace$, selectedListId$ } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         workspace$: '$',
         selectedListId$: '$',

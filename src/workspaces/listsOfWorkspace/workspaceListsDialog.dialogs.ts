@@ -1,4 +1,5 @@
 import { followRight } from '../../binding/followRight';
+import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject, local } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -20,20 +21,11 @@ lazyModule('tavrin.dialogs').factory(
               '$scope',
               'appConfig',
               'NavigationBarParameterService',
-              'ObservableValue',
               'TavrinStore',
               'TavrinWorkspaceSettingsDialogService',
               local(resolve, 'initialWorkspace'),
             ],
-            (
-              $scope,
-              appConfig,
-              NavigationBarParameterService,
-              ObservableValue,
-              TavrinStore,
-              TavrinWorkspaceSettingsDialogService,
-              initialWorkspace,
-            ) => {
+            ($scope, appConfig, NavigationBarParameterService, TavrinStore, TavrinWorkspaceSettingsDialogService, initialWorkspace) => {
               const workspaceId$ = ObservableValue<number>(workspaceId);
               const selectedListId$ = ObservableValue<number | undefined>(selectedListId);
               // when docked, the dialog stays open while the user switches between lists

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
@@ -17,7 +18,7 @@ lazyModule('tavrin.dialogs').factory(
         TavrinUiDialogService.createDialog({
           isForm: false,
           templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-workspace-settings-lists-dialog',
-          controller: inject(['$scope', '$translate', 'appConfig', 'ObservableValue'], ($scope, $translate, appConfig, ObservableValue) => {
+          controller: inject(['$scope', '$translate', 'appConfig'], ($scope, $translate, appConfig) => {
             expose($scope, {
               workspace$,
               tabs$: ObservableValue(tabs.map((tab) => ({ ...tab, title: $translate.instant(tab.translateId) }))),

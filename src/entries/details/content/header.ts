@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -36,7 +37,6 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
       '$translate',
       'AuthenticationService',
       'CollectionService',
-      'ObservableValue',
       'SharedAppLogic',
       'SubscriptionService',
       'TavrinShareService',
@@ -57,7 +57,6 @@ lazyModule('tavrin.collection.entry').component('tavrinEntryDetailsDialogHeader'
       $translate,
       AuthenticationService,
       CollectionService,
-      ObservableValue,
       SharedAppLogic,
       SubscriptionService,
       TavrinShareService,

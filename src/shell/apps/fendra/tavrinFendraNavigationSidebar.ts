@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -35,7 +36,6 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
       'GlobalSearchService',
       'NavigationBarParameterService',
       'NavigationDialog',
-      'ObservableValue',
       'TavrinLanguageService',
       'TavrinUiDialogService',
       'tavrinIsInsideAnIframe',
@@ -51,7 +51,6 @@ module('tavrin.apps').component('tavrinFendraNavigationSidebar', {
       GlobalSearchService,
       NavigationBarParameterService,
       NavigationDialog,
-      ObservableValue,
       TavrinLanguageService,
       TavrinUiDialogService,
       isInsideAFrame,

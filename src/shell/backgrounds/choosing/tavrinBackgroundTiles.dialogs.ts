@@ -1,4 +1,5 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -23,8 +24,8 @@ export interface BackgroundChoice {
 lazyModule('tavrin.dialogs').component('tavrinBackgroundTiles', {
   templateUrl: '/lazy-modules/tavrin.dialogs/tavrin-background-tiles',
   controller: inject(
-    ['$scope', '$attrs', '$translate', 'BackgroundsService', 'ObservableValue', 'OwnBackgroundsLogic', 'tavgularComponentBindings'],
-    ($scope, $attrs, $translate, BackgroundsService, ObservableValue, OwnBackgroundsLogic, tavgularComponentBindings) => {
+    ['$scope', '$attrs', '$translate', 'BackgroundsService', 'OwnBackgroundsLogic', 'tavgularComponentBindings'],
+    ($scope, $attrs, $translate, BackgroundsService, OwnBackgroundsLogic, tavgularComponentBindings) => {
       const bound = tavgularComponentBindings<{ choice: BackgroundChoice }>($scope, $attrs, { choice: '*' });
       const { load, selectedId$, group$, ownType, ownHaveThemes, create, select } = bound.choice;
       const { isDarkBackground, isTransparentBackground } = BackgroundsService;

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../../binding/observableValue';
 import '/templates/workspaces/tavrin-workspace-state.html';
 import '/templates/workspaces/tavrin-workspace-view.html';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
@@ -16,8 +17,8 @@ interface Bindings {
 module('tavrin.workspaces').component('tavrinWorkspaceView', {
   templateUrl: '/templates/workspaces/tavrin-workspace-view',
   controller: inject(
-    ['$attrs', '$element', '$injector', '$scope', '$state', 'ObservableValue', 'TavrinStore', 'tavgularComponentBindings'],
-    ($attrs, $element, $injector, $scope, $state, ObservableValue, TavrinStore, tavgularComponentBindings) => {
+    ['$attrs', '$element', '$injector', '$scope', '$state', 'TavrinStore', 'tavgularComponentBindings'],
+    ($attrs, $element, $injector, $scope, $state, TavrinStore, tavgularComponentBindings) => {
       const { workspace$ } = tavgularComponentBindings<Bindings>($scope, $attrs, { workspace$: '$' });
       const views = TavrinStore.workspaceViews({ workspaceId: workspace$.getValue().id });
       const status$ = ObservableValue<'loading' | 'empty' | 'shown' | 'failed'>('loading');

@@ -1,4 +1,5 @@
 import { uniqueId } from 'lodash-es';
+import { ObservableValue } from '../../../binding/observableValue';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -31,23 +32,11 @@ lazyModule('tavrin.dialogs').factory(
       '$templateCache',
       'DimensionsService',
       'EventKeyCodes',
-      'ObservableValue',
       'TavrinGlobalEventService',
       'tavrinIsOnMobilePhone',
       'utils',
     ],
-    (
-      $compile,
-      $rootScope,
-      $sce,
-      $templateCache,
-      DimensionsService,
-      EventKeyCodes,
-      ObservableValue,
-      TavrinGlobalEventService,
-      isOnPhone,
-      utils,
-    ) =>
+    ($compile, $rootScope, $sce, $templateCache, DimensionsService, EventKeyCodes, TavrinGlobalEventService, isOnPhone, utils) =>
       ({ element, getSuggestions, limit = 10, getMobileOffsetBottomAnchor = () => null, onToggle, scrollTop$ = ObservableValue(0) }) => {
         const names = utils.getNamespaceEventsFn(uniqueId(identifier));
         const ownDocument = angular.element(document);

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector, nextFrame } from '../../testing/kit';
 import '../list';
 import '../taskCheckbox/later';
@@ -6,7 +7,6 @@ import './index';
 
 test('switches and boxes follow their observable, and their labels set it', () => {
   const injector = kitInjector();
-  const ObservableValue = injector.get('ObservableValue');
   const values = { on$: ObservableValue(true), box$: ObservableValue(false), plain: true, chosen$: ObservableValue(false) };
   const { element, scope, digest, release } = draw(
     injector,
@@ -48,7 +48,7 @@ test('switches and boxes follow their observable, and their labels set it', () =
 
 test('a read-only switch only shows: its row is the control', () => {
   const injector = kitInjector();
-  const on$ = injector.get('ObservableValue')(false);
+  const on$ = ObservableValue(false);
   const { element, release } = draw(
     injector,
     `<tavrin-ui-list-section>
@@ -97,7 +97,6 @@ test('the task checkbox writes to the store and shows what the store publishes',
     },
     utils: { isVirtualOccurrence: (entry: any) => Boolean(entry.isVirtual), getListEntryNameForList: () => 'task' },
   });
-  const ObservableValue = injector.get('ObservableValue');
   const entry$ = ObservableValue<any>({ uuid: 'a', listId: 3, e_categories: [1] });
   const values = { entry$, list$: ObservableValue({ id: 3, workspaceId: 4 }), taskData$: ObservableValue(taskData), onChange: vi.fn() };
   const { element, digest, release } = draw(

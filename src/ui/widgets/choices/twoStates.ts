@@ -1,5 +1,6 @@
 import { uniqueId } from 'lodash-es';
-import type { ObservableValue } from '../../../binding/contracts';
+import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -16,15 +17,15 @@ interface Kind {
 /** Controller of switches and checkboxes. Screens pass an observable, or any expression if the control is read-only. */
 const controller = (kind: string, { role, plainModel }: Kind) =>
   inject(
-    ['$scope', '$element', '$attrs', '$parse', 'ObservableValue', 'tavgularComponentBindings'],
-    function (this: angular.IController, $scope, $element, $attrs, $parse, ObservableValue, tavgularComponentBindings) {
+    ['$scope', '$element', '$attrs', '$parse', 'tavgularComponentBindings'],
+    function (this: angular.IController, $scope, $element, $attrs, $parse, tavgularComponentBindings) {
       const owner = $scope.$parent;
       const isReadOnly = ['', 'readonly', 'true'].includes($attrs.readonly);
 
-      function findModel(): ObservableValue<unknown> {
+      function findModel(): Observable<unknown> {
         // a radio may start from a plain value
         if (!role) return ObservableValue(owner.$eval($attrs.tavModel));
-        const { model$ } = tavgularComponentBindings<{ model$?: ObservableValue<unknown> }>($scope, $attrs, {
+        const { model$ } = tavgularComponentBindings<{ model$?: Observable<unknown> }>($scope, $attrs, {
           model$: isReadOnly ? '?$tavModel' : '?=tavModel',
         });
         return model$ ?? ObservableValue(undefined as unknown);

@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../../binding/observableValue';
 import { expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -12,8 +13,8 @@ interface Bindings {
 module('tavrin.ui').component('tavrinUiColorPicker', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-color-picker',
   controller: inject(
-    ['$attrs', '$scope', 'ObservableValue', 'TavrinControlsShared', 'TavrinUiColorSelectDialog', 'tavgularComponentBindings'],
-    ($attrs, $scope, ObservableValue, { categoryColors }, TavrinUiColorSelectDialog, tavgularComponentBindings) => {
+    ['$attrs', '$scope', 'TavrinControlsShared', 'TavrinUiColorSelectDialog', 'tavgularComponentBindings'],
+    ($attrs, $scope, { categoryColors }, TavrinUiColorSelectDialog, tavgularComponentBindings) => {
       const { onChange, initialColor, extendedPicker } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         onChange: '&',
         initialColor: '*',

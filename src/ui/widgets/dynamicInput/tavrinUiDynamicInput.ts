@@ -1,4 +1,5 @@
 import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
 import { isAttributeTruthy } from '../../../binding/utils/attributes';
 import { inject } from '../../../framework/injectables';
@@ -25,7 +26,6 @@ module('tavrin.ui.forms').directive(
   inject(
     [
       'EventKeyCodes',
-      'ObservableValue',
       'SessionStorageService',
       'ShortcutService',
       'TavrinFileService',
@@ -36,7 +36,6 @@ module('tavrin.ui.forms').directive(
     ],
     (
       EventKeyCodes,
-      ObservableValue,
       SessionStorageService,
       ShortcutService,
       TavrinFileService,

@@ -1,5 +1,6 @@
-import type { ObservableValue } from '../../../binding/contracts';
+import type { ObservableValue as Observable } from '../../../binding/contracts';
 import { inDigest } from '../../../binding/digest';
+import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
@@ -7,7 +8,7 @@ import { module } from '../../../framework/modules';
 
 interface Bindings {
   onFilesDropped: (locals: object) => unknown;
-  filesDraggedOver$?: ObservableValue<boolean>;
+  filesDraggedOver$?: Observable<boolean>;
   addOverlay: boolean;
   attachToParent: boolean;
 }
@@ -16,8 +17,8 @@ interface Bindings {
 module('tavrin.ui').directive(
   'tavrinFileDragAndDrop',
   inject(
-    ['$translate', 'ObservableValue', 'ToastService', 'globals', 'tavgularBindings', 'utils'],
-    ($translate, ObservableValue, ToastService, { isMobileApp }, tavgularBindings, utils) => ({
+    ['$translate', 'ToastService', 'globals', 'tavgularBindings', 'utils'],
+    ($translate, ToastService, { isMobileApp }, tavgularBindings, utils) => ({
       restrict: 'A',
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
         if (isMobileApp) return;

@@ -1,4 +1,5 @@
-import type { ObservableValue } from '../../../binding/contracts';
+import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -10,7 +11,7 @@ const mimetypeOf = (file: ChosenFile) => ('fileUrl' in file ? file.mimetype : fi
 
 interface Bindings {
   onFilesSelected: (locals: { files: readonly ChosenFile[] }) => unknown;
-  allowMultiple$: ObservableValue<boolean>;
+  allowMultiple$: Observable<boolean>;
   accept?: string;
   imageOnly: boolean;
   allowImages?: boolean;
@@ -29,7 +30,6 @@ lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
       '$element',
       '$injector',
       '$scope',
-      'ObservableValue',
       'TavrinFileService',
       'TavrinGlobalEventService',
       'ToastService',
@@ -42,7 +42,6 @@ lazyModule('tavrin.dialogs').component('tavrinUiFilesSelect', {
       $element,
       $injector,
       $scope,
-      ObservableValue,
       TavrinFileService,
       TavrinGlobalEventService,
       ToastService,

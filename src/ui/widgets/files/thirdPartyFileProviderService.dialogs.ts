@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../../binding/observableValue';
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -70,8 +71,8 @@ export const makeCloudPickers = (
 lazyModule('tavrin.dialogs').factory(
   'ThirdPartyFileProviderService',
   inject(
-    ['$q', '$translate', 'ObservableValue', 'TavrinControlsShared', 'TavrinUiDialogService'],
-    ($q, $translate, ObservableValue, { thirdPartyFileProviders }, TavrinUiDialogService): ThirdPartyFileProviderService => {
+    ['$q', '$translate', 'TavrinControlsShared', 'TavrinUiDialogService'],
+    ($q, $translate, { thirdPartyFileProviders }, TavrinUiDialogService): ThirdPartyFileProviderService => {
       const pickers = makeCloudPickers(cloudSettings, thirdPartyFileProviders);
 
       const askForLink = () =>

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector } from '../../testing/kit';
 import '../inputs';
 import '../list';
@@ -22,7 +23,6 @@ test.each<[string, unknown, string]>([
   ['min="1"', '0', ''],
 ])('a field with %s and the value %j says "%s"', (attributes, value, expected) => {
   const injector = makeInjector();
-  const ObservableValue = injector.get('ObservableValue');
   const values = { model$: ObservableValue(value), own$: ObservableValue('own'), isValid$: ObservableValue(true) };
   const { element, release } = draw(
     injector,
@@ -38,7 +38,6 @@ test.each<[string, unknown, string]>([
 
 test('a form is valid once every field in it is, also when one leaves the page', () => {
   const injector = makeInjector();
-  const ObservableValue = injector.get('ObservableValue');
   const values = {
     name$: ObservableValue(''),
     hasSecond$: ObservableValue(true),
@@ -79,7 +78,7 @@ test('a form is valid once every field in it is, also when one leaves the page',
 
 test('the label moves up when there is something to read, and the clear button empties the field', () => {
   const injector = makeInjector();
-  const model$ = injector.get('ObservableValue')<any>('');
+  const model$ = ObservableValue<any>('');
   const { element, digest, release } = draw(
     injector,
     `<tavrin-ui-list-section>

@@ -1,17 +1,18 @@
-import type { ObservableValue } from '../../../binding/contracts';
+import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { TavrinFormController } from '../../contracts';
 
 interface Bindings {
-  isValid$?: ObservableValue<boolean>;
-  showErrors$?: ObservableValue<boolean>;
+  isValid$?: Observable<boolean>;
+  showErrors$?: Observable<boolean>;
 }
 
 /** Collects the errors of the fields inside it. The screen decides when they are shown. */
 module('tavrin.ui').directive(
   'tavrinForm',
-  inject(['ObservableValue', 'tavgularBindings'], (ObservableValue, tavgularBindings) => ({
+  inject(['tavgularBindings'], (tavgularBindings) => ({
     restrict: 'EA',
     controller: inject(['$scope', '$attrs'], function (this: angular.IController, $scope, $attrs) {
       const bindings = tavgularBindings<Bindings>($scope, $attrs, { isValid$: '?=', showErrors$: '?$' });

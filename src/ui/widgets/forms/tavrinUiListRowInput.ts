@@ -1,5 +1,6 @@
 import { isEmpty } from 'lodash-es';
-import type { ObservableValue } from '../../../binding/contracts';
+import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -11,23 +12,23 @@ const hasNoValue = (value: unknown) => typeof value !== 'number' && isEmpty(valu
 const boundOf = (value: unknown) => (value === null || value === '' || !Number.isFinite(Number(value)) ? undefined : Number(value));
 
 interface Bindings {
-  model$?: ObservableValue<unknown>;
-  placeholder$?: ObservableValue<string | null | undefined>;
-  placeholderActive$?: ObservableValue<string | null | undefined>;
+  model$?: Observable<unknown>;
+  placeholder$?: Observable<string | null | undefined>;
+  placeholderActive$?: Observable<string | null | undefined>;
   accessibleName?: string;
   type?: string;
   autocomplete?: string;
   inputmode?: string;
-  min$?: ObservableValue<number | string | null | undefined>;
-  max$?: ObservableValue<number | string | null | undefined>;
-  icon$?: ObservableValue<string | null | undefined>;
-  showErrors$?: ObservableValue<boolean>;
-  errorMessage$?: ObservableValue<string | null | undefined>;
-  infoText$?: ObservableValue<string | null | undefined>;
-  required$: ObservableValue<boolean>;
+  min$?: Observable<number | string | null | undefined>;
+  max$?: Observable<number | string | null | undefined>;
+  icon$?: Observable<string | null | undefined>;
+  showErrors$?: Observable<boolean>;
+  errorMessage$?: Observable<string | null | undefined>;
+  infoText$?: Observable<string | null | undefined>;
+  required$: Observable<boolean>;
   clearable: boolean;
-  multiline$: ObservableValue<boolean>;
-  materialPlaceholderStyle$?: ObservableValue<boolean>;
+  multiline$: Observable<boolean>;
+  materialPlaceholderStyle$?: Observable<boolean>;
   onFocus?: () => unknown;
   onBlur?: () => unknown;
   onEnter?: (locals?: object) => unknown;
@@ -44,8 +45,8 @@ module('tavrin.ui').component('tavrinUiListRowInput', {
   require: { form: '?^^tavrinForm' },
   templateUrl: '/templates/tavrinUi/tavrin-ui-list-row-input',
   controller: inject(
-    ['$scope', '$element', '$attrs', '$translate', 'ObservableValue', 'tavgularComponentBindings'],
-    function (this: angular.IController, $scope, $element, $attrs, $translate, ObservableValue, tavgularComponentBindings) {
+    ['$scope', '$element', '$attrs', '$translate', 'tavgularComponentBindings'],
+    function (this: angular.IController, $scope, $element, $attrs, $translate, tavgularComponentBindings) {
       const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         model$: '?=tavModel',
         placeholder$: '?$',

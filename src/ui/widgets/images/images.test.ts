@@ -93,7 +93,7 @@ test('a picture for which many rows wait is loaded once, and is not taken from t
       <img tavrin-ui-src="face" on-load="loaded(url)" />
       <img tav-if="isFirst$" tavrin-ui-src="gone" />
     </div>`,
-    { isFirst$: start().injector.get('ObservableValue')(true), loaded: vi.fn() },
+    { isFirst$: ObservableValue(true), loaded: vi.fn() },
   );
   scope.isFirst$.setValue(false);
   digest();

@@ -1,4 +1,5 @@
-import type { ObservableValue } from '../../../binding/contracts';
+import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose } from '../../../binding/screen';
 import { getImageUrl } from '../../../binding/utils/imageUrl';
 import { getUserPictureSource, getUserTintClass } from '../../../binding/utils/userPicture';
@@ -10,9 +11,9 @@ import type { User } from '../../../shared/records';
 type ShownUser = Partial<User> & { roleId?: string };
 
 interface Bindings {
-  user$: ObservableValue<ShownUser | undefined>;
-  profileSize$?: ObservableValue<number>;
-  dragToAssign$?: ObservableValue<boolean>;
+  user$: Observable<ShownUser | undefined>;
+  profileSize$?: Observable<number>;
+  dragToAssign$?: Observable<boolean>;
   showUserInfo: boolean;
   showUsername: boolean;
   forceInitials: boolean;
@@ -25,8 +26,8 @@ interface Bindings {
 module('kelbro.authentication').component('tavrinUserProfile', {
   templateUrl: '/templates/binding/tavrin-user-profile',
   controller: inject(
-    ['$attrs', '$element', '$injector', '$scope', 'ObservableValue', 'TavrinControlsShared', 'globals', 'tavgularComponentBindings'],
-    ($attrs, $element, $injector, $scope, ObservableValue, { roles }, globals, tavgularComponentBindings) => {
+    ['$attrs', '$element', '$injector', '$scope', 'TavrinControlsShared', 'globals', 'tavgularComponentBindings'],
+    ($attrs, $element, $injector, $scope, { roles }, globals, tavgularComponentBindings) => {
       const {
         user$,
         profileSize$ = ObservableValue(20),

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector, wait } from '../../testing/kit';
 import '../dynamicInput/later';
 import './index';
@@ -34,7 +35,7 @@ function setUp(provide = {}) {
 
 test('a field that empties itself on Enter hands its text over first', async () => {
   const { injector, wants } = setUp();
-  const model$ = injector.get('ObservableValue')('');
+  const model$ = ObservableValue('');
   const onEnter = vi.fn();
   const { element, release } = draw(
     injector,
@@ -88,7 +89,7 @@ test('a growing field keeps its unsent text, and takes pasted text as plain text
   stored.set('draft', 'kept');
   const onEnter = vi.fn();
   const onBlur = vi.fn();
-  const model$ = injector.get('ObservableValue')('');
+  const model$ = ObservableValue('');
   const { element, release } = draw(
     injector,
     `<div><tavrin-ui-dynamic-input tav-model="model$" initial-value="'first'" storage-key="'draft'" placeholder="Write"

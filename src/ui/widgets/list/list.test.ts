@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector, nextFrame } from '../../testing/kit';
 import './index';
 
@@ -54,7 +55,7 @@ test.each([
 
 test('first, last and empty follow the rows and sections that come and go', async () => {
   const injector = kitInjector();
-  const rows$ = injector.get('ObservableValue')([1, 2, 3]);
+  const rows$ = ObservableValue([1, 2, 3]);
   const { find, digest } = show(
     `<tavrin-ui-list>
       <tavrin-ui-list-section>
@@ -92,7 +93,7 @@ test('first, last and empty follow the rows and sections that come and go', asyn
 
 test('a section that closes keeps its rows until it has closed, and opens to its full height', async () => {
   const injector = kitInjector();
-  const isOpen$ = injector.get('ObservableValue')(true);
+  const isOpen$ = ObservableValue(true);
   const { find, digest } = show(
     `<tavrin-ui-list><tavrin-ui-list-section is-open="isOpen$">
       <tavrin-ui-list-section-header ng-click="isOpen$.setValue(!isOpen$.getValue())">Head</tavrin-ui-list-section-header>
@@ -157,7 +158,7 @@ test('what a click on a row does, Enter and Space do', () => {
 
 test('a row whose state is shown at its end is a control with that state', () => {
   const injector = kitInjector();
-  const selected$ = injector.get('ObservableValue')(false);
+  const selected$ = ObservableValue(false);
   const { find, digest } = show(
     `<tavrin-ui-list-section><tavrin-ui-list-row selectable>
       <tavrin-ui-list-row-title>x</tavrin-ui-list-row-title>
@@ -182,7 +183,7 @@ test('a hint is shown until the user dismisses it', () => {
   const updateUserSettings = vi.fn((changes: object) => Object.assign(settings, changes));
   const AuthenticationService: any = { getUserSettings: () => settings, updateUserSettings };
   const injector = kitInjector({ AuthenticationService });
-  AuthenticationService.currentUser$ = injector.get('ObservableValue')({});
+  AuthenticationService.currentUser$ = ObservableValue({});
   const { find, digest } = show(
     `<tavrin-ui-list>
       <tavrin-ui-onboarding-section settings-key="'hintSeen'" learn-more-link="'https://help.example'">Drag <b>lists</b></tavrin-ui-onboarding-section>

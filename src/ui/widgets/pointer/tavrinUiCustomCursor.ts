@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
@@ -8,8 +9,8 @@ module('tavrin.ui').component('tavrinUiCustomCursor', {
   transclude: true,
   template: '<ng-transclude></ng-transclude>',
   controller: inject(
-    ['$element', '$scope', 'ObservableValue', 'TavrinGlobalEventService', 'tavrinIsOnMobile', 'utils'],
-    function (this: angular.IController, $element, $scope, ObservableValue, { clientX$, clientY$ }, tavrinIsOnMobile, utils) {
+    ['$element', '$scope', 'TavrinGlobalEventService', 'tavrinIsOnMobile', 'utils'],
+    function (this: angular.IController, $element, $scope, { clientX$, clientY$ }, tavrinIsOnMobile, utils) {
       this.$postLink = () => {
         const parent = $element.parent();
         if (tavrinIsOnMobile) {

@@ -1,19 +1,20 @@
-import type { ObservableValue } from '../../../binding/contracts';
+import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
 interface Bindings {
-  value$: ObservableValue<unknown>;
-  size$?: ObservableValue<number>;
+  value$: Observable<unknown>;
+  size$?: Observable<number>;
 }
 
 /** A text as a code for the camera of a phone. */
 module('kelbro.utils').component('tavrinQrCode', {
   template: '<canvas tav-ref="canvas$"></canvas>',
   controller: inject(
-    ['$attrs', '$scope', 'BackgroundsService', 'ObservableValue', 'tavgularComponentBindings', 'tavrinLazyLoad'],
-    ($attrs, $scope, BackgroundsService, ObservableValue, tavgularComponentBindings, tavrinLazyLoad) => {
+    ['$attrs', '$scope', 'BackgroundsService', 'tavgularComponentBindings', 'tavrinLazyLoad'],
+    ($attrs, $scope, BackgroundsService, tavgularComponentBindings, tavrinLazyLoad) => {
       const { value$, size$ = ObservableValue(248) } = tavgularComponentBindings<Bindings>($scope, $attrs, { value$: '$', size$: '?$' });
       const canvas$ = ObservableValue<JQuery<HTMLCanvasElement> | null>(null);
       expose($scope, { canvas$, size$ });

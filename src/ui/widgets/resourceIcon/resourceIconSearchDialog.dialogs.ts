@@ -1,4 +1,5 @@
 import { unionBy } from 'lodash-es';
+import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -25,8 +26,8 @@ const quickPicks = [
 lazyModule('tavrin.dialogs').factory(
   'ResourceIconSearchDialog',
   inject(
-    ['$http', '$timeout', '$translate', 'ObservableValue', 'TavrinControlsShared', 'TavrinUiDialogService', 'utils'],
-    ($http, $timeout, $translate, ObservableValue, { viewTypes }, TavrinUiDialogService, utils) =>
+    ['$http', '$timeout', '$translate', 'TavrinControlsShared', 'TavrinUiDialogService', 'utils'],
+    ($http, $timeout, $translate, { viewTypes }, TavrinUiDialogService, utils) =>
       () => {
         let first: FoundIcons = { icons: [], total: 0 };
         const firstSearch = searchIcons($http).then((found) => {

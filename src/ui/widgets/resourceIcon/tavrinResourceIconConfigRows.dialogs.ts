@@ -1,5 +1,6 @@
 import { noop } from 'lodash-es';
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
@@ -44,7 +45,6 @@ lazyModule('tavrin.dialogs').component('tavrinResourceIconConfigRows', {
       '$injector',
       '$scope',
       '$translate',
-      'ObservableValue',
       'ResourceIconSearchDialog',
       'TavrinStore',
       'TavrinUiColorSelectDialog',
@@ -55,7 +55,6 @@ lazyModule('tavrin.dialogs').component('tavrinResourceIconConfigRows', {
       $injector,
       $scope,
       $translate,
-      ObservableValue,
       ResourceIconSearchDialog,
       TavrinStore,
       TavrinUiColorSelectDialog,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector, wait } from '../../testing/kit';
 import './index';
 
@@ -44,7 +45,6 @@ test('offsets are mirrored, and a primary scroller opens where it was left', asy
     TavrinUiDialogService: {},
     NavigationBarParameterService: {},
   });
-  const ObservableValue = injector.get('ObservableValue');
   const primaryScrollTop$ = ObservableValue(0);
   (injector.get('NavigationBarParameterService') as any).primaryScrollTop$ = primaryScrollTop$;
   const top$ = ObservableValue(120);

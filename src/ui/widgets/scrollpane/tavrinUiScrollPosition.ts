@@ -1,11 +1,12 @@
 import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 
 /** Keeps an element's offsets in observables, and opens the element where it was. */
 module('tavrin.ui').directive(
   'tavrinUiScrollPosition',
-  inject(['ObservableValue'], (ObservableValue) => ({
+  inject([], () => ({
     restrict: 'A',
     link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
       const given = (['scrollTop', 'scrollLeft'] as const).map((side) => [side, scope.$eval(attributes[side])] as const);

@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector, wait } from '../../testing/kit';
 import '../list';
 import './index';
 
 test('the field that stands in a search row is bound to the query', async () => {
   const injector = kitInjector();
-  const ObservableValue = injector.get('ObservableValue');
   const values = { query$: ObservableValue(''), loading$: ObservableValue(false) };
   const { element, digest, release } = draw(
     injector,
@@ -27,7 +27,7 @@ test('the field that stands in a search row is bound to the query', async () => 
 
 test('what is typed before the row is bound is searched for', async () => {
   const injector = kitInjector();
-  const query$ = injector.get('ObservableValue')('');
+  const query$ = ObservableValue('');
   const { element, release } = draw(injector, '<div><tavrin-ui-search tav-model="query$"><input /></tavrin-ui-search></div>', { query$ });
   const input = element.find('input').val('har');
   await vi.waitFor(() => expect(query$.getValue()).toBe('har'));

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector } from '../../testing/kit';
 import './later';
 
@@ -25,7 +26,6 @@ function makePointer(element: JQLite, block: string) {
 
 test('a slider follows the pointer until it is released', () => {
   const injector = makeInjector();
-  const ObservableValue = injector.get('ObservableValue');
   const values = {
     value$: ObservableValue<any>(undefined),
     active$: ObservableValue(false),
@@ -69,7 +69,6 @@ test('a slider follows the pointer until it is released', () => {
 
 test('of a range, the nearer knob moves, and the knobs never pass each other', () => {
   const injector = makeInjector();
-  const ObservableValue = injector.get('ObservableValue');
   const values = { lower$: ObservableValue(20), upper$: ObservableValue(40) };
   const { element, release } = draw(
     injector,

@@ -1,5 +1,6 @@
 import { clamp } from 'lodash-es';
 import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { computed, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -21,17 +22,8 @@ module('tavrin.ui').component('tavrinUiRange', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-range',
   controllerAs: 'rangeController',
   controller: inject(
-    ['$scope', '$element', '$attrs', 'EventKeyCodes', 'ObservableValue', 'TavrinGlobalEventService', 'tavgularComponentBindings'],
-    function (
-      this: angular.IController,
-      $scope,
-      $element,
-      $attrs,
-      EventKeyCodes,
-      ObservableValue,
-      TavrinGlobalEventService,
-      tavgularComponentBindings,
-    ) {
+    ['$scope', '$element', '$attrs', 'EventKeyCodes', 'TavrinGlobalEventService', 'tavgularComponentBindings'],
+    function (this: angular.IController, $scope, $element, $attrs, EventKeyCodes, TavrinGlobalEventService, tavgularComponentBindings) {
       const { readonly, integer, lower, upper, minValue, maxValue } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         readonly: '!',
         integer: '!',

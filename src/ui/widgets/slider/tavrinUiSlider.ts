@@ -1,5 +1,6 @@
 import { clamp } from 'lodash-es';
-import type { ObservableValue } from '../../../binding/contracts';
+import type { ObservableValue as Observable } from '../../../binding/contracts';
+import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -12,10 +13,10 @@ const keySteps = 20;
 interface Bindings {
   readonly: boolean;
   integer: boolean;
-  model$?: ObservableValue<number>;
-  minValue$?: ObservableValue<number>;
-  maxValue$?: ObservableValue<number>;
-  active$?: ObservableValue<boolean>;
+  model$?: Observable<number>;
+  minValue$?: Observable<number>;
+  maxValue$?: Observable<number>;
+  active$?: Observable<boolean>;
   onRelease?: (locals: { value: number }) => unknown;
   label?: string;
 }
@@ -23,17 +24,8 @@ interface Bindings {
 module('tavrin.ui').component('tavrinUiSlider', {
   templateUrl: '/templates/tavrinUi/tavrin-ui-slider',
   controller: inject(
-    ['$scope', '$element', '$attrs', 'EventKeyCodes', 'ObservableValue', 'TavrinGlobalEventService', 'tavgularComponentBindings'],
-    function (
-      this: angular.IController,
-      $scope,
-      $element,
-      $attrs,
-      EventKeyCodes,
-      ObservableValue,
-      TavrinGlobalEventService,
-      tavgularComponentBindings,
-    ) {
+    ['$scope', '$element', '$attrs', 'EventKeyCodes', 'TavrinGlobalEventService', 'tavgularComponentBindings'],
+    function (this: angular.IController, $scope, $element, $attrs, EventKeyCodes, TavrinGlobalEventService, tavgularComponentBindings) {
       const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         readonly: '!',
         integer: '!',

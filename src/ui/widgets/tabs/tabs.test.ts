@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
+import { ObservableValue } from '../../../binding/observableValue';
 import { draw, kitInjector } from '../../testing/kit';
 import './later';
 
 test('the glider follows the selected tab, whoever selected it', async () => {
   const injector = kitInjector();
-  const ObservableValue = injector.get('ObservableValue');
   const all = [
     { id: 'a', name: 'Lists' },
     { id: 'b', name: 'People' },

@@ -1,5 +1,6 @@
 import type { ReadOnlyObservableValue } from '../../../binding/contracts';
 import { followRight } from '../../../binding/followRight';
+import { ObservableValue } from '../../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
@@ -36,25 +37,13 @@ module('tavrin.ui').component('tavrinUiTaskCheckbox', {
       '$element',
       '$attrs',
       '$translate',
-      'ObservableValue',
       'SoundService',
       'TavrinGlobalEventService',
       'TavrinStore',
       'tavgularComponentBindings',
       'utils',
     ],
-    (
-      $scope,
-      $element,
-      $attrs,
-      $translate,
-      ObservableValue,
-      SoundService,
-      TavrinGlobalEventService,
-      TavrinStore,
-      tavgularComponentBindings,
-      utils,
-    ) => {
+    ($scope, $element, $attrs, $translate, SoundService, TavrinGlobalEventService, TavrinStore, tavgularComponentBindings, utils) => {
       const { listEntry, list$, taskData$, mayEdit$, reorderOnCheck, onChange } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         listEntry: '*',
         list$: '<',

@@ -1,4 +1,5 @@
 import { debounce } from 'lodash-es';
+import { ObservableValue } from '../../../binding/observableValue';
 import { onScopeEnd } from '../../../binding/screen';
 import { angular } from '../../../framework/angular';
 import { inject } from '../../../framework/injectables';
@@ -14,8 +15,8 @@ module('tavrin.ui').component('tavrinUiZoomContainer', {
   transclude: true,
   template: '<div class="tavrin-ui-zoom-container__content" ng-transclude></div>',
   controller: inject(
-    ['$element', '$scope', 'ObservableValue', 'TavrinZoomLogic', 'tavrinIsOnMobile', 'utils'],
-    function (this: angular.IController, $element, $scope, ObservableValue, TavrinZoomLogic, tavrinIsOnMobile, utils) {
+    ['$element', '$scope', 'TavrinZoomLogic', 'tavrinIsOnMobile', 'utils'],
+    function (this: angular.IController, $element, $scope, TavrinZoomLogic, tavrinIsOnMobile, utils) {
       const getContent = () => $element.children()[0];
       const logic = TavrinZoomLogic({ getPosition: () => getContent().getBoundingClientRect() });
       const isZooming$ = ObservableValue(false);

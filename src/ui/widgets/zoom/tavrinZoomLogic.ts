@@ -1,3 +1,4 @@
+import { ObservableValue } from '../../../binding/observableValue';
 import { inject } from '../../../framework/injectables';
 import { module } from '../../../framework/modules';
 import type { Transformation } from '../../contracts';
@@ -9,7 +10,7 @@ const sensitivity = 17;
 /** Enlarges content so that what is under the pointer stays there. */
 module('tavrin.ui').factory(
   'TavrinZoomLogic',
-  inject(['ObservableValue'], (ObservableValue) => ({ getPosition }) => {
+  inject([], () => ({ getPosition }) => {
     const transformation$ = ObservableValue<Transformation>({ originX: 0, originY: 0, translateX: 0, translateY: 0, scale: 1 });
     const change = (changes: Partial<Transformation>) => transformation$.setValue({ ...transformation$.getValue(), ...changes });
 
