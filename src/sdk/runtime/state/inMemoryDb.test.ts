@@ -6,8 +6,9 @@ import type { StateInTests } from '../../testing';
 import type { OfflineStore, SdkEvent, StorageHandler } from '../../types';
 import { makeIndexedDB } from '../store/indexedDb';
 import { makeStorageHandlers } from '../store/storageHandlers';
+import { SCHEMA_VERSION } from '../store/storeReset';
 import { entriesById } from './entryIndex';
-import { makeInMemoryDb, SCHEMA_VERSION } from './inMemoryDb';
+import { makeInMemoryDb } from './inMemoryDb';
 import { makeResources } from './resourceHandlers';
 
 const QUEUE = 'tavrin-offline-storage-queue';

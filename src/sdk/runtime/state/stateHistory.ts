@@ -18,6 +18,7 @@ export interface Step {
 export function makeStateHistory(initial: StateTree) {
   let tree = initial;
   let steps: Step[] = [];
+  let replacements = 0;
 
   function forgetSettledSteps() {
     while (steps.length && !steps[0].isOpen) {
@@ -60,6 +61,14 @@ export function makeStateHistory(initial: StateTree) {
     replace(next: StateTree) {
       tree = next;
       steps = [];
+      replacements++;
+    },
+
+    /** Returns a function that tells whether `replace` was called since: what was read from the store before is then out of date. */
+    watchForReplacement() {
+      const former = replacements;
+      return () => replacements !== former;
     },
   };
 }
+export type StateHistory = ReturnType<typeof makeStateHistory>;

@@ -1,0 +1,112 @@
+import { noop } from 'lodash-es';
+import type { ListEntry } from '../../../shared/records';
+import { keepNewer } from '../../isOutdated';
+import type { InMemoryDb, OfflineStore, ResourceHandlers, StorageHandler, StorageHandlers } from '../../types';
+import type { WriteQueue } from '../store/writeQueue';
+import { prepareEntries, putPreparedEntries } from './entryIndex';
+import type { ReadPriority } from './readPriority';
+import type { Reading, ReadTracker } from './readTracker';
+import type { StateHistory } from './stateHistory';
+
+/** Up to so many entries are read about as fast as the server sends a page. */
+const FEW_ENTRIES = 2000;
+
+interface Dependencies {
+  resourceHandlers: ResourceHandlers;
+  storageHandlers: StorageHandlers;
+  tavrinIndexedDB: OfflineStore;
+  history: StateHistory;
+  reads: ReadTracker;
+  readPriority: ReadPriority;
+  writes: WriteQueue;
+  whenReady(): Promise<unknown>;
+  triggerChange(): void;
+}
+
+export type EntryLoading = Pick<InMemoryDb, 'areEntriesLoaded' | 'areEntriesSlowToLoad' | 'ensureEntryIsLoaded' | 'markEntriesAsLoaded'> & {
+  /** `isWanted` is asked once they are read. The caller needs them no longer when `otherAnswer` resolves. */
+  loadEntries(params: { listId: number; isWanted(): boolean; otherAnswer?: Promise<unknown> }): Promise<void>;
+};
+
+/** Reads the entries of lists from the store, all of a list or a single one. */
+export function makeEntryLoading({
+  resourceHandlers: { LIST_ENTRIES, LIST_ENTRY },
+  storageHandlers,
+  tavrinIndexedDB: store,
+  history,
+  reads,
+  readPriority,
+  writes,
+  whenReady,
+  triggerChange,
+}: Dependencies): EntryLoading {
+  const getData = history.getTree;
+  const areEntriesLoaded = ({ listId }: { listId: number }) => reads.isRead('entriesOfList', listId);
+
+  async function readEntries(listId: number, { waiting, writtenMeanwhile }: Reading, isWanted: () => boolean): Promise<boolean> {
+    const isReplaced = history.watchForReplacement();
+    await writes.latest;
+    const pause = () => readPriority.pause(listId, () => waiting.length > 0);
+    const stored = await (storageHandlers.LIST_ENTRIES as StorageHandler).load({ listId }, { pause });
+    const entries = await prepareEntries((stored ?? []) as ListEntry[]);
+    if (isReplaced() || !isWanted()) return false;
+    // where the browser has no store, the tree is all there is
+    const isOnlyInTree = store.isSupported === false && LIST_ENTRIES.get(getData(), { listId }) != null;
+    history.change((data) => {
+      const newer = [...writtenMeanwhile].flatMap((uuid) => LIST_ENTRY.get(data, { listId, uuid }) || []);
+      if (!isOnlyInTree) putPreparedEntries(data, listId, entries);
+      for (const entry of newer) {
+        const target = { listId: entry.listId, uuid: entry.uuid };
+        LIST_ENTRY.set(data, target, keepNewer(entry, LIST_ENTRY.get(data, target)));
+      }
+    });
+    return true;
+  }
+
+  /** Every page asks, and while the entries are being read, counting them takes its time. */
+  const longLists = new Set<number>();
+
+  return {
+    areEntriesLoaded,
+
+    async loadEntries({ listId, isWanted, otherAnswer }) {
+      const endNeed = readPriority.need(listId);
+      otherAnswer?.then(endNeed, noop);
+      await reads.readOnce('entriesOfList', listId, (reading) => readEntries(listId, reading, isWanted)).finally(endNeed);
+    },
+
+    async ensureEntryIsLoaded(identifiers) {
+      await whenReady();
+      const isHeld = () => Boolean(LIST_ENTRY.get(getData(), identifiers));
+      if (isHeld() || areEntriesLoaded(identifiers)) return;
+      const isReplaced = history.watchForReplacement();
+      let stored: ListEntry | null;
+      let before: Promise<unknown>;
+      do {
+        before = writes.latest;
+        await before;
+        stored = (await (storageHandlers.LIST_ENTRY as StorageHandler).load(identifiers)) as ListEntry | null;
+        // it may have been removed meanwhile
+      } while (before !== writes.latest);
+      if (!stored || isHeld() || isReplaced()) return;
+      history.change((data) => LIST_ENTRY.set(data, identifiers, stored));
+      triggerChange();
+    },
+
+    async areEntriesSlowToLoad({ listIds }) {
+      const unread = listIds.filter((listId) => !areEntriesLoaded({ listId }));
+      if (unread.some((listId) => longLists.has(listId))) return true;
+      // One after the other: a count walks over the records, and the first lists may be enough.
+      let count = 0;
+      for (const listId of unread) {
+        const found = await store.countFor(store.OBJECT_STORES.LIST_ENTRIES, listId, FEW_ENTRIES + 1 - count);
+        if (found > FEW_ENTRIES) longLists.add(listId);
+        count += found;
+        if (count > FEW_ENTRIES) return true;
+      }
+      return false;
+    },
+
+    markEntriesAsLoaded: ({ listId }) => reads.markAsRead('entriesOfList', listId),
+  };
+}

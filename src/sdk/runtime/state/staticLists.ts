@@ -1,0 +1,50 @@
+import type { StorageHandler, StorageHandlers, TavrinFetch } from '../../types';
+
+const URLS = { ELEMENTCATEGORIES: 'elementcategories', BACKGROUNDS: 'backgrounds' } as const;
+export type StaticList = keyof typeof URLS;
+const kinds = Object.keys(URLS) as StaticList[];
+
+export const isStaticList = (kind: string): kind is StaticList => kind in URLS;
+
+interface Dependencies {
+  storageHandlers: StorageHandlers;
+  tavrinFetch: Pick<TavrinFetch, 'get'>;
+}
+
+/** The lists that are the same for all users. No screen can be drawn without them, and every start requests them. */
+export function makeStaticLists({ storageHandlers, tavrinFetch }: Dependencies) {
+  /** Completed and pending requests. A failed one is removed, so that the next caller tries again. */
+  const requests: Partial<Record<StaticList, Promise<unknown[]>>> = {};
+
+  function request(kind: StaticList): Promise<unknown[]> {
+    const known = requests[kind];
+    if (known) return known;
+    const response: Promise<unknown[]> = tavrinFetch.get(URLS[kind]);
+    requests[kind] = response;
+    response.catch(() => {
+      if (requests[kind] === response) delete requests[kind];
+    });
+    return response;
+  }
+
+  async function save(kind: StaticList) {
+    try {
+      const values = await requests[kind];
+      if (values) await (storageHandlers[kind] as StorageHandler).save({}, values);
+    } catch {
+      // the next start requests them again
+    }
+  }
+
+  return {
+    request,
+    requestAll: () => void kinds.map(request),
+    /** Uses these values as if the server had sent them. */
+    provide(kind: StaticList, values: unknown[]) {
+      requests[kind] = Promise.resolve(values);
+    },
+    /** Stores the responses for the next start. */
+    saveAll: () => Promise.all(kinds.map(save)),
+  };
+}
+export type StaticLists = ReturnType<typeof makeStaticLists>;
