@@ -72,8 +72,8 @@ export default async () => {
       const openList = ({ shortId }: TestList, name: string) =>
         time(async () => {
           await page.evaluate((listShortId) => {
-            const injector = (window as any).angular.element(document.documentElement).injector();
-            injector.get('$state').go('list', { listShortId });
+            const injector = angular.element(document.documentElement).injector();
+            injector.get<{ go(state: string, params: object): unknown }>('$state').go('list', { listShortId });
           }, shortId);
           await page.locator('.tavrin-badge-heading', { hasText: name }).first().waitFor();
         });

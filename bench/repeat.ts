@@ -9,14 +9,16 @@ interface Row {
   isDone: boolean;
 }
 
+type Scope = angular.IScope & { rows?: Row[]; rows$?: unknown; elsewhere?: number };
+
 const makeRows = (): Row[] => Array.from({ length: count }, (_, id) => ({ id, title: `Entry ${id}`, isDone: false }));
 
 const median = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1];
 
 /** Returns the milliseconds for the first rendering, for a change of one row, and for a change elsewhere on the page. */
-function measure(injector: Injector, markup: string, start: (scope: any, rows: Row[]) => (rows: Row[]) => void) {
+function measure(injector: Injector, markup: string, start: (scope: Scope, rows: Row[]) => (rows: Row[]) => void) {
   const $rootScope = injector.get('$rootScope');
-  const scope = $rootScope.$new() as any;
+  const scope = $rootScope.$new() as Scope;
   let rows = makeRows();
   const setRows = start(scope, rows);
 
@@ -62,8 +64,9 @@ export default async () => {
       injector,
       `<ul><li tav-repeat="row$ in rows$ track by row$.id" tav-class="row$.isDone ? 'done' : 'open'"><b tav-bind="row$.title"></b> <i tav-bind="row$.id"></i></li></ul>`,
       (scope, rows) => {
-        scope.rows$ = ObservableValue(rows);
-        return scope.rows$.setValue;
+        const rows$ = ObservableValue(rows);
+        scope.rows$ = rows$;
+        return rows$.setValue;
       },
     );
   const framework = () =>

@@ -20,7 +20,7 @@ function start() {
     resourceHandlers: makeResources({ emitResourceChanged: () => {} }),
     storageHandlers: makeStorageHandlers({ tavrinIndexedDB }),
     tavrinIndexedDB,
-    tavrinFetch: { get: async () => [{ id: 1 }] as any },
+    tavrinFetch: { get: async <Answer>() => [{ id: 1 }] as Answer },
     emitEvent: () => {},
   });
   return { db: db as StateInTests, tavrinIndexedDB };

@@ -128,6 +128,9 @@ export function normalizeActionHandler(definition: ActionDefinition, resourceHan
   }) as ActionHandler;
 }
 
+/** The payload of an action that takes a record. */
+export const payloadValues = ({ payload }: Pick<ActionObject, 'payload'>) => (payload ?? {}) as Record<string, unknown>;
+
 type InQueue = Parameters<ActionHandler['isActionObsolete']>[0];
 
 function findLaterTwins({ actionObject, queue }: InQueue): ActionObject[] | undefined {
@@ -151,9 +154,9 @@ export const isHeldByOpenTransaction = ({ transactionId, dependentOnTransactionI
 
 /** As above for payloads that name only what changes: the later action must write every key that the earlier one writes. */
 export function isOverwrittenByLaterAction(params: InQueue): boolean {
-  const written = Object.keys(params.actionObject.payload ?? {});
+  const written = Object.keys(payloadValues(params.actionObject));
   // With former values the server applies only the difference that the later action makes.
-  const overwrites = (later: ActionObject) => !later.formerValues && written.every((key) => key in (later.payload ?? {}));
+  const overwrites = (later: ActionObject) => !later.formerValues && written.every((key) => key in payloadValues(later));
   return Boolean(findLaterTwins(params)?.some((later) => !isHeldByOpenTransaction(later) && overwrites(later)));
 }
 

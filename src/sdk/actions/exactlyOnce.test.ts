@@ -274,7 +274,7 @@ describe('new entries that waited for one list', () => {
     await makeOffline(['Fern'], ['Moss', { checklists: [{ name: 5 }] }], ['Ivy']);
     const { sdk } = await startCounting();
     const { queue } = await sdk.event((event) => event.queue?.some((action: ActionObject) => action.error));
-    expect(queue.map((action: ActionObject) => action.payload[title])).toEqual(['Moss', 'Ivy']);
+    expect(queue.map(({ payload }: { payload: any }) => payload[title])).toEqual(['Moss', 'Ivy']);
     await sdk.command('dropAction', { uuid: queue[0].uuid });
     await whenSent(sdk);
     expect(await titles()).toEqual(['Fern', 'Ivy']);

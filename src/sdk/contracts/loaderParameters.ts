@@ -21,49 +21,50 @@ interface Paging {
   limit?: number;
 }
 
-type EntriesParameters = { [Name in keyof typeof entries as `entries.${Name}`]: ParametersFor<(typeof entries)[Name]> };
+type EntriesParameters = { [Name in keyof typeof entries as `LIST_ENTRIES.${Name}`]: ParametersFor<(typeof entries)[Name]> };
 
-/** By "model.function". A loader that is not listed takes none. */
+/** By "RESOURCE_KIND.function". A loader that is not listed takes none. */
 export interface LoaderParameters extends EntriesParameters {
-  'entries.luceneSearch': Omit<Search, 'restrictToListIds'>;
-  'entries.luceneSearchSubentries': Omit<Search, 'restrictToListIds'> & { restrictToEntryUUIDs?: readonly Uuid[] | null };
-  'entry.load': { loadFromCache?: boolean };
-  'entry.loadActivities': ParametersFor<typeof entryActivities>;
+  'LIST_ENTRIES.luceneSearch': Omit<Search, 'restrictToListIds'>;
+  'LIST_ENTRIES.luceneSearchSubentries': Omit<Search, 'restrictToListIds'> & { restrictToEntryUUIDs?: readonly Uuid[] | null };
+  'LIST_ENTRY.load': { loadFromCache?: boolean };
+  'LIST_ENTRY.loadActivities': ParametersFor<typeof entryActivities>;
 
-  'list.loadActivities': ParametersFor<typeof activityParameters>;
-  'list.loadCriticalPaths': { dependencyElementAllId: AllId; dateElementAllId: AllId };
-  'list.loadExportedListFiles': ParametersFor<typeof exportParameters>;
-  'workspace.loadActivities': ParametersFor<typeof activityParameters>;
-  'organization.loadActivities': ParametersFor<ReturnType<typeof getValidationForActivityLoader>>;
-  'listAccesses.resolveUsers': { includeWorkspaceUsers?: boolean };
-  'views.loadPreferred': ParametersFor<typeof wish>;
-  'views.loadUsingAllId': { viewAllId: AllId };
+  'LIST.loadActivities': ParametersFor<typeof activityParameters>;
+  'LIST.loadCriticalPaths': { dependencyElementAllId: AllId; dateElementAllId: AllId };
+  'LIST.loadExportedListFiles': ParametersFor<typeof exportParameters>;
+  'WORKSPACE.loadActivities': ParametersFor<typeof activityParameters>;
+  'ORGANIZATION.loadActivities': ParametersFor<ReturnType<typeof getValidationForActivityLoader>>;
+  'ACCESSES_PER_LIST.resolveUsers': { includeWorkspaceUsers?: boolean };
+  'VIEWS.loadPreferred': ParametersFor<typeof wish>;
+  'USER_VIEWS.loadUsingAllId': { viewAllId: AllId };
+  'WORKSPACE_VIEWS.loadUsingAllId': { viewAllId: AllId };
 
-  'globalEntries.load': ParametersFor<typeof pageParameters>;
-  'globalEntries.loadColumns': ParametersFor<typeof pageParameters>;
-  'globalEntries.search': ParametersFor<typeof globalSearch>;
-  'globalEntries.luceneSearch': Search;
-  'globalEntries.luceneSearchSubentries': Search;
-  'globalEntries.loadForCalendarView': ParametersFor<typeof calendarParameters>;
-  'globalEntries.loadAggregationsForCalendarView': ParametersFor<typeof calendarParameters>;
-  'globalEntries.loadForTagsView': Paging & { tagIds?: readonly number[] | null };
-  'globalEntries.loadForAssignmentsView': Paging & { assignedToUserAllId: AllId };
-  'globalEntries.loadAggregationsForCorvanoDashboard': ParametersFor<typeof corvanoDashboard>;
-  'globalEntries.loadVirtualCategories': ParametersFor<typeof virtualCategories>;
-  'globalFiles.load': Paging & {
+  'GLOBAL_ENTRIES.load': ParametersFor<typeof pageParameters>;
+  'GLOBAL_ENTRIES.loadColumns': ParametersFor<typeof pageParameters>;
+  'GLOBAL_ENTRIES.search': ParametersFor<typeof globalSearch>;
+  'GLOBAL_ENTRIES.luceneSearch': Search;
+  'GLOBAL_ENTRIES.luceneSearchSubentries': Search;
+  'GLOBAL_ENTRIES.loadForCalendarView': ParametersFor<typeof calendarParameters>;
+  'GLOBAL_ENTRIES.loadAggregationsForCalendarView': ParametersFor<typeof calendarParameters>;
+  'GLOBAL_ENTRIES.loadForTagsView': Paging & { tagIds?: readonly number[] | null };
+  'GLOBAL_ENTRIES.loadForAssignmentsView': Paging & { assignedToUserAllId: AllId };
+  'GLOBAL_ENTRIES.loadAggregationsForCorvanoDashboard': ParametersFor<typeof corvanoDashboard>;
+  'GLOBAL_ENTRIES.loadVirtualCategories': ParametersFor<typeof virtualCategories>;
+  'GLOBAL_FILES.load': Paging & {
     listIds: readonly number[];
     orderBy?: OrderTerm | readonly OrderTerm[] | null;
     searchQuery?: string | null;
   };
 
-  'currentUser.loadActivities': ParametersFor<typeof feedParameters>;
-  'currentUser.loadActivityEnrichments': EnrichmentsOf;
-  'currentUser.loadAllListViews': { viewType?: number };
-  'currentUser.loadLatestActivities': Wanted;
-  'currentUser.loadMatchingAccesses': { userId: AllId };
-  'currentUser.luceneSearchComments': ParametersFor<typeof commentSearch>;
+  'CURRENT_USER.loadActivities': ParametersFor<typeof feedParameters>;
+  'CURRENT_USER.loadActivityEnrichments': EnrichmentsOf;
+  'CURRENT_USER.loadAllListViews': { viewType?: number };
+  'CURRENT_USER.loadLatestActivities': Wanted;
+  'CURRENT_USER.loadMatchingAccesses': { userId: AllId };
+  'CURRENT_USER.luceneSearchComments': ParametersFor<typeof commentSearch>;
 
-  'users.filter': ParametersFor<typeof filterParameters>;
-  'users.search': Paging & { query?: string; includeSelf?: boolean };
-  'users.loadSuggestionsForAssignmentsView': Paging;
+  'USERS.filter': ParametersFor<typeof filterParameters>;
+  'USERS.search': Paging & { query?: string; includeSelf?: boolean };
+  'USERS.loadSuggestionsForAssignmentsView': Paging;
 }

@@ -45,7 +45,7 @@ export function makeLuceneSearchComments({ inMemoryDb, optimisticState, resource
     return listIds.flatMap((listId) => Object.values(resourceHandlers.ACTIVITIES.get(optimisticState.getData(), { listId }) ?? {}));
   }
 
-  return async (params: ParametersFor<typeof searchParameters>): Promise<Activity[]> => {
+  return async (params?: ParametersFor<typeof searchParameters>): Promise<Activity[]> => {
     const { query, created_in, listIds, limit } = validateParameters(params, searchParameters);
     const matches = compileCommentQuery(query);
     const newestFirst = orderBy(await readActivities(listIds), [({ created_at }) => Date.parse(created_at), 'id'], ['desc', 'asc']);

@@ -106,7 +106,7 @@ export default (tools: LoaderTools): Loaders => {
       };
     });
 
-  async function loadActivities(given: ParametersFor<typeof feedParameters>) {
+  async function loadActivities(given?: ParametersFor<typeof feedParameters>) {
     const params = validateParameters(given, feedParameters);
     const offline = () => loadActivitiesFromOfflineStorage(params);
     if (params.loadFromCache) return rules.cacheOnly(offline);

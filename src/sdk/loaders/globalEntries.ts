@@ -36,8 +36,10 @@ const toStamp = (date: { toISOString(): string } | string) => (typeof date === '
 /** Loaders of statistics over many lists, for the home screens of the editions: one per default export in the folder. */
 const overviews = import.meta.glob(['./globalEntries/*.ts', '!./globalEntries/*.test.ts'], { eager: true }) as Record<
   string,
-  { default?: (tools: LoaderTools) => Loader }
+  { default?: (tools: LoaderTools) => Partial<Loader<'GLOBAL_ENTRIES'>> }
 >;
+
+type Overviews = Pick<Loader<'GLOBAL_ENTRIES'>, 'loadAggregationsForCorvanoDashboard' | 'loadVirtualCategories'>;
 
 /** Entries of many lists at once. */
 export default (tools: LoaderTools): Loaders => {
@@ -63,16 +65,16 @@ export default (tools: LoaderTools): Loaders => {
       ),
     ]);
   });
-  const ask = (path: string, body: object) => rules.askAndKeep<{ listEntries: ListEntry[] }>(() => tavrinFetch.post(path, body), keep);
+  const ask = (path: string, body?: object) => rules.askAndKeep<{ listEntries: ListEntry[] }>(() => tavrinFetch.post(path, body), keep);
 
   /** The user sees no entry of such a list, and the server would refuse the whole request for it. */
-  function withoutWriteOnlyLists(params: { sources: EntrySource[]; limit?: number }) {
+  function withoutWriteOnlyLists(params: { sources: readonly EntrySource[]; limit?: number }) {
     const accesses: Access[] = rules.peek('ACCESSES') ?? [];
     const listIds = accesses.filter(({ roleId }) => roleId === roles.writeOnlyListUser.id).map(({ resourceId }) => resourceId);
     return listIds.length > 0 ? { ...params, sources: params.sources.filter(({ listId }) => !listIds.includes(listId)) } : params;
   }
 
-  function findLists({ sources = [] }: { sources?: EntrySource[] }) {
+  function findLists({ sources = [] }: { sources?: readonly EntrySource[] }) {
     const listIds = sources.map(({ listId }) => listId);
     return { listIds, isAvailableOffline: () => listIds.every((listId) => inMemoryDb.isListAvailableOffline({ listId })) };
   }
@@ -153,12 +155,12 @@ export default (tools: LoaderTools): Loaders => {
 
       loadForTagsView: (_identifiers, params) => ask('users/me/entries/tags', params),
       loadForAssignmentsView: (_identifiers, params) => {
-        const { assignedToUserAllId, ...page } = params as { assignedToUserAllId: string | number; limit?: number; skip?: number };
+        const { assignedToUserAllId, ...page } = params;
         const path = tavrinFetch.buildUrl('users/me/entries/assigned-to/:assignedToUserAllId', { assignedToUserAllId });
         return ask(path, pick(page, ['limit', 'skip']));
       },
 
-      ...Object.assign({}, ...Object.values(overviews).map(({ default: make }) => make?.(tools))),
+      ...(Object.assign({}, ...Object.values(overviews).map(({ default: make }) => make?.(tools))) as Overviews),
     },
   };
 };

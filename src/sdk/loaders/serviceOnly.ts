@@ -20,7 +20,7 @@ export default (tools: LoaderTools): Loaders => {
 
     BACKGROUNDS: {
       loadForMe: () => tavrinFetch.get('backgrounds/users/me'),
-      loadForList: ({ id }) => getFrom('backgrounds/lists/:listAllId', { listAllId: id }),
+      loadForList: ({ id }: { id?: number }) => getFrom('backgrounds/lists/:listAllId', { listAllId: id }),
     },
 
     ORGANIZATION: {

@@ -18,7 +18,9 @@ test('the small loaders answer from the state, or with "not found"', async () =>
   await expect(sdk.load('GROUP', { id: 2 })).rejects.toMatchObject(notFound);
 
   const view = { uuid: 'v', workspaceId: 7 };
-  sdk.components.loaders.WORKSPACE_VIEWS = { load: async ({ workspaceId }) => (workspaceId === 7 ? [view] : []) };
+  Object.assign(sdk.components.loaders.WORKSPACE_VIEWS, {
+    load: async ({ workspaceId }: { workspaceId: number }) => (workspaceId === 7 ? [view] : []),
+  });
   expect(await sdk.load('WORKSPACE_VIEW', { workspaceId: 7, uuid: 'v' })).toEqual(view);
   await expect(sdk.load('WORKSPACE_VIEW', { workspaceId: 7, uuid: 'other' })).rejects.toMatchObject(notFound);
   await expect(sdk.load('WORKSPACES')).rejects.toEqual({ message: 'This function does not exist: load' });

@@ -79,7 +79,7 @@ export default (tools: LoaderTools): Loaders => {
             const hidden = params.includeSelf === false ? rules.peek('CURRENT_USER')?.id : undefined;
             return getUsers().filter((user) => user.id !== hidden && lowerCaseName(user).includes(query));
           },
-          server: () => askForUsers(async () => (await tavrinFetch.get<People>('users', { query: params })).users),
+          server: () => askForUsers(async () => (await tavrinFetch.get<People>('users', { query: { ...params } })).users),
         }),
 
       async loadSuggestionsForAssignmentsView(_identifiers, params = {}) {
@@ -92,7 +92,9 @@ export default (tools: LoaderTools): Loaders => {
         return rules.byConnection<User[]>({
           offline: suggestOffline,
           server: () =>
-            askForUsers(() => tavrinFetch.get('users/me/views/user-assignments/suggested-users', { query: params })).catch(suggestOffline),
+            askForUsers(() => tavrinFetch.get('users/me/views/user-assignments/suggested-users', { query: { ...params } })).catch(
+              suggestOffline,
+            ),
         });
       },
 

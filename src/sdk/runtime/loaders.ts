@@ -1,4 +1,4 @@
-import type { Loaders, LoaderTools } from '../types';
+import type { Loaders, LoaderTable, LoaderTools } from '../types';
 
 /**
  * A file of `src/sdk/loaders/` makes the loaders of one or more kinds of resource: see `loaders/userState.ts` there.
@@ -10,8 +10,8 @@ const families = import.meta.glob(['../loaders/*.ts', '!../loaders/*.test.ts'], 
 >;
 
 /** Every read of the pages goes through this table. */
-export function makeLoaders(tools: Omit<LoaderTools, 'loaders'>): Loaders {
-  const loaders: Loaders = {};
+export function makeLoaders(tools: Omit<LoaderTools, 'loaders'>): LoaderTable {
+  const loaders = {} as LoaderTable;
   for (const { default: make } of Object.values(families)) {
     if (make) Object.assign(loaders, make({ ...tools, loaders }));
   }

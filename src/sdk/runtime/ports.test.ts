@@ -40,10 +40,10 @@ function serve(isInPage = false, onUserActivity?: () => void) {
       },
       loaders: {
         LIST: {
-          load: (identifiers, params) => ({ identifiers, params }),
+          load: (identifiers: unknown, params: unknown) => ({ identifiers, params }),
           loadFunction: () => () => {},
           search: () => Promise.reject(abortRequests.start({ abortKey: null, name: 'search' }).getAbortError()),
-        },
+        } as any,
       },
       commands: { sum: ([a, b]: number[]) => a + b, login: () => Promise.reject(new TypeError('wrong')) } as any,
       tavrinFetch: { put: put as any, buildUrl: (template, values) => `${template} ${JSON.stringify(values)}` },

@@ -5,7 +5,7 @@ import type {
   CommandRequest,
   Commands,
   DispatchRequest,
-  Loaders,
+  LoaderTable,
   LoadRequest,
   OptimisticState,
   SdkEvent,
@@ -23,11 +23,14 @@ type Request = DispatchRequest | LoadRequest | CommandRequest | BroadcastRequest
 /** The handlers for requests from the pages. */
 export interface RequestHandlers {
   optimisticState: Pick<OptimisticState, 'dispatch'>;
-  loaders: Loaders;
+  loaders: Partial<LoaderTable>;
   commands: Commands;
   tavrinFetch: Pick<TavrinFetch, 'put' | 'buildUrl'>;
   AbortRequestService: Pick<AbortRequestService, 'isAbortError'>;
 }
+
+/** The identifiers and parameters of a request come from the page, where the contracts type them. */
+type LoadersByName = Record<string, Record<string, (identifiers: unknown, params: unknown) => unknown>>;
 
 const broadcastPaths: Record<BroadcastRequest['resource'], string> = {
   WORKSPACE: '/workspaces/:id/broadcast',
@@ -59,7 +62,7 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
   function post(port: SdkPort, message: SdkMessage) {
     message.sentByTavrinSDK = true;
     if (port.tavrinPostMessage) port.tavrinPostMessage(message);
-    else if (isInPage) port.postMessage(message, '*');
+    else if (isInPage) (port as Window).postMessage(message, '*');
     else port.postMessage(message);
   }
 
@@ -104,7 +107,7 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
         );
       } else if (request.type === 'loadRequest') {
         const { resource, function: name, identifiers, params } = request;
-        const load = member(member(loaders, resource), name);
+        const load = member(member(loaders as LoadersByName, resource), name);
         if (!load) return post(port, { type: 'loadResponse', messageId, error: doesNotExist(name) });
         void answer(
           request,
@@ -156,7 +159,7 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
     } else {
       port.addEventListener('message', (event) => {
         // frames and other windows can post to the page's window too
-        if (!isInPage || event.source === (port as unknown as Window)) receive(event.data);
+        if (!isInPage || event.source === port) receive(event.data);
       });
     }
   }

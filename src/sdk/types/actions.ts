@@ -14,7 +14,7 @@ import type { PublishType, ResourceHandlers, StateTree } from './state';
 export interface NewAction {
   action: string;
   identifiers: Identifiers;
-  payload?: any;
+  payload?: unknown;
   uuid?: Uuid;
   failSilently?: boolean;
   manualErrorHandling?: boolean;

@@ -18,8 +18,7 @@ export interface BuildConstants {
 
 /** Whatever messages are exchanged through: a message port, the worker's own scope, or the page's window. */
 export interface SdkPort {
-  /** `any` because of the browser's own types: a window takes an origin here, a port what it transfers. */
-  postMessage(message: unknown, ...rest: any[]): void;
+  postMessage(message: unknown): void;
   addEventListener(type: 'message', listener: (event: MessageEvent) => void): void;
   start?(): void;
   /** Replace the port's own ways where they are present. */

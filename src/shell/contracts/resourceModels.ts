@@ -101,23 +101,23 @@ interface ElementChanges extends Changes<ListElement> {
 }
 
 export interface EntriesModel {
-  load: Load<ListEntry[], LoaderParameters['entries.load']>;
-  count: Load<Totals, LoaderParameters['entries.count']>;
-  loadViaUUID: Load<ListEntry[], LoaderParameters['entries.loadViaUUID']>;
-  search: Load<unknown, LoaderParameters['entries.search']>;
-  luceneSearch: Load<unknown, LoaderParameters['entries.luceneSearch']>;
+  load: Load<ListEntry[], LoaderParameters['LIST_ENTRIES.load']>;
+  count: Load<Totals, LoaderParameters['LIST_ENTRIES.count']>;
+  loadViaUUID: Load<ListEntry[], LoaderParameters['LIST_ENTRIES.loadViaUUID']>;
+  search: Load<unknown, LoaderParameters['LIST_ENTRIES.search']>;
+  luceneSearch: Load<unknown, LoaderParameters['LIST_ENTRIES.luceneSearch']>;
   luceneSearchSubentries: Load<
     { entries: ListEntry[]; matchedEntries: Record<string, ListEntry[]> },
-    LoaderParameters['entries.luceneSearchSubentries']
+    LoaderParameters['LIST_ENTRIES.luceneSearchSubentries']
   >;
-  loadEntryUsingAllId: Load<ListEntry, LoaderParameters['entries.loadEntryUsingAllId']>;
-  loadAggregationsForTableView: Load<TableAggregations, LoaderParameters['entries.loadAggregationsForTableView']>;
-  loadAggregationsForKanbanView: Load<BoardTotals, LoaderParameters['entries.loadAggregationsForKanbanView']>;
-  loadForListView: Load<ListViewData, LoaderParameters['entries.loadForListView']>;
-  loadForKanbanView: Load<BoardData, LoaderParameters['entries.loadForKanbanView']>;
-  applyFilter: Load<ListEntry[], LoaderParameters['entries.applyFilter']>;
+  loadEntryUsingAllId: Load<ListEntry, LoaderParameters['LIST_ENTRIES.loadEntryUsingAllId']>;
+  loadAggregationsForTableView: Load<TableAggregations, LoaderParameters['LIST_ENTRIES.loadAggregationsForTableView']>;
+  loadAggregationsForKanbanView: Load<BoardTotals, LoaderParameters['LIST_ENTRIES.loadAggregationsForKanbanView']>;
+  loadForListView: Load<ListViewData, LoaderParameters['LIST_ENTRIES.loadForListView']>;
+  loadForKanbanView: Load<BoardData, LoaderParameters['LIST_ENTRIES.loadForKanbanView']>;
+  applyFilter: Load<ListEntry[], LoaderParameters['LIST_ENTRIES.applyFilter']>;
   /** A copy of the entry with values that satisfy the filter, where its terms allow it. */
-  tryToMatchFilter: Load<ListEntry, LoaderParameters['entries.tryToMatchFilter']>;
+  tryToMatchFilter: Load<ListEntry, LoaderParameters['LIST_ENTRIES.tryToMatchFilter']>;
   /** The entries that match, at once and without the SDK. */
   applyFilterSync(params: {
     listEntries: readonly ListEntry[];
@@ -143,8 +143,8 @@ export interface EntriesModel {
 }
 
 export interface EntryModel extends Broadcasts {
-  load: Load<ListEntry, LoaderParameters['entry.load']>;
-  loadActivities: Load<ActivityPage, LoaderParameters['entry.loadActivities']>;
+  load: Load<ListEntry, LoaderParameters['LIST_ENTRY.load']>;
+  loadActivities: Load<ActivityPage, LoaderParameters['LIST_ENTRY.loadActivities']>;
   subscribe: Subscribe<ListEntry>;
   create: Builds<'CREATE_LIST_ENTRY'>;
   submit: Builds<'SUBMIT_LIST_ENTRY_FORM'>;
@@ -189,9 +189,9 @@ interface ListModel extends Broadcasts {
   load: Load<List>;
   loadStatistics: Load<ListStatistics>;
   loadFormulaBuildingBlocks: Load<FormulaBuildingBlock[]>;
-  loadCriticalPaths: Load<{ uuids: Uuid[] }[], LoaderParameters['list.loadCriticalPaths']>;
-  loadActivities: Load<ActivityPage, LoaderParameters['list.loadActivities']>;
-  loadExportedListFiles: Load<ExportedFiles, LoaderParameters['list.loadExportedListFiles']>;
+  loadCriticalPaths: Load<{ uuids: Uuid[] }[], LoaderParameters['LIST.loadCriticalPaths']>;
+  loadActivities: Load<ActivityPage, LoaderParameters['LIST.loadActivities']>;
+  loadExportedListFiles: Load<ExportedFiles, LoaderParameters['LIST.loadExportedListFiles']>;
   loadBackgrounds: Load<Background[]>;
   subscribe: Subscribe<List>;
   transferOwnership: Builds<'TRANSFER_LIST_OWNERSHIP'>;
@@ -215,7 +215,7 @@ interface ListModel extends Broadcasts {
 /** The views of a list, of a workspace or of the user. */
 interface ViewsModel {
   load: Load<View[]>;
-  loadPreferred: Load<View, LoaderParameters['views.loadPreferred']>;
+  loadPreferred: Load<View, LoaderParameters['VIEWS.loadPreferred']>;
   reorder: Builds<'REORDER_LIST_VIEW'>;
   subscribe: Subscribe<Changes<View>>;
   /** The views now and after every change, in their order. */
@@ -241,7 +241,7 @@ interface CommentModel {
 
 interface WorkspaceModel extends Broadcasts {
   load: Load<Workspace>;
-  loadActivities: Load<ActivityPage, LoaderParameters['workspace.loadActivities']>;
+  loadActivities: Load<ActivityPage, LoaderParameters['WORKSPACE.loadActivities']>;
   subscribe: Subscribe<Workspace>;
   transferOwnership: Builds<'TRANSFER_WORKSPACE_OWNERSHIP'>;
   transferToOrganization: Builds<'TRANSFER_WORKSPACE_TO_ORGANIZATION'>;
@@ -259,21 +259,21 @@ interface WorkspaceModel extends Broadcasts {
 }
 
 interface GlobalEntriesModel {
-  search: Load<SearchResult, LoaderParameters['globalEntries.search']>;
-  luceneSearch: Load<unknown, LoaderParameters['globalEntries.luceneSearch']>;
-  luceneSearchSubentries: Load<unknown, LoaderParameters['globalEntries.luceneSearchSubentries']>;
-  load: Load<{ listEntries: ListEntry[]; filteredTotal: number }, LoaderParameters['globalEntries.load']>;
-  loadColumns: Load<{ columns: ValueColumns[] }, LoaderParameters['globalEntries.loadColumns']>;
-  loadForCalendarView: Load<CalendarData, LoaderParameters['globalEntries.loadForCalendarView']>;
-  loadAggregationsForCalendarView: Load<CalendarTotals, LoaderParameters['globalEntries.loadAggregationsForCalendarView']>;
-  loadForTagsView: Load<unknown, LoaderParameters['globalEntries.loadForTagsView']>;
-  loadForAssignmentsView: Load<unknown, LoaderParameters['globalEntries.loadForAssignmentsView']>;
+  search: Load<SearchResult, LoaderParameters['GLOBAL_ENTRIES.search']>;
+  luceneSearch: Load<unknown, LoaderParameters['GLOBAL_ENTRIES.luceneSearch']>;
+  luceneSearchSubentries: Load<unknown, LoaderParameters['GLOBAL_ENTRIES.luceneSearchSubentries']>;
+  load: Load<{ listEntries: ListEntry[]; filteredTotal: number }, LoaderParameters['GLOBAL_ENTRIES.load']>;
+  loadColumns: Load<{ columns: ValueColumns[] }, LoaderParameters['GLOBAL_ENTRIES.loadColumns']>;
+  loadForCalendarView: Load<CalendarData, LoaderParameters['GLOBAL_ENTRIES.loadForCalendarView']>;
+  loadAggregationsForCalendarView: Load<CalendarTotals, LoaderParameters['GLOBAL_ENTRIES.loadAggregationsForCalendarView']>;
+  loadForTagsView: Load<unknown, LoaderParameters['GLOBAL_ENTRIES.loadForTagsView']>;
+  loadForAssignmentsView: Load<unknown, LoaderParameters['GLOBAL_ENTRIES.loadForAssignmentsView']>;
   loadStatisticsForPemmoApp: Load;
   loadDataForPemmoAppWidget: Load;
   loadStatisticsForQuilloryApp: Load;
-  loadAggregationsForCorvanoDashboard: Load<unknown, LoaderParameters['globalEntries.loadAggregationsForCorvanoDashboard']>;
+  loadAggregationsForCorvanoDashboard: Load<unknown, LoaderParameters['GLOBAL_ENTRIES.loadAggregationsForCorvanoDashboard']>;
   loadAggregationsForSelvaroDashboard: Load;
-  loadVirtualCategories: Load<unknown, LoaderParameters['globalEntries.loadVirtualCategories']>;
+  loadVirtualCategories: Load<unknown, LoaderParameters['GLOBAL_ENTRIES.loadVirtualCategories']>;
   loadStatisticsForFormsApp: Load;
 }
 
@@ -301,16 +301,16 @@ export interface PermissionChecks {
 
 interface CurrentUserModel extends PermissionChecks {
   load: Load<CurrentUser>;
-  loadMatchingAccesses: Load<{ workspaceIds: number[]; listIds: number[] }, LoaderParameters['currentUser.loadMatchingAccesses']>;
+  loadMatchingAccesses: Load<{ workspaceIds: number[]; listIds: number[] }, LoaderParameters['CURRENT_USER.loadMatchingAccesses']>;
   loadNewsletterStatus: Load;
   loadUserCalendarView: Load;
   loadUserTagsView: Load;
   loadUserAssignmentsView: Load;
-  loadActivities: Load<ActivityPage, LoaderParameters['currentUser.loadActivities']>;
-  loadActivityEnrichments: Load<unknown, LoaderParameters['currentUser.loadActivityEnrichments']>;
-  loadLatestActivities: Load<LatestActivities, LoaderParameters['currentUser.loadLatestActivities']>;
-  loadAllListViews: Load<unknown, LoaderParameters['currentUser.loadAllListViews']>;
-  luceneSearchComments: Load<unknown, LoaderParameters['currentUser.luceneSearchComments']>;
+  loadActivities: Load<ActivityPage, LoaderParameters['CURRENT_USER.loadActivities']>;
+  loadActivityEnrichments: Load<unknown, LoaderParameters['CURRENT_USER.loadActivityEnrichments']>;
+  loadLatestActivities: Load<LatestActivities, LoaderParameters['CURRENT_USER.loadLatestActivities']>;
+  loadAllListViews: Load<unknown, LoaderParameters['CURRENT_USER.loadAllListViews']>;
+  luceneSearchComments: Load<unknown, LoaderParameters['CURRENT_USER.luceneSearchComments']>;
   loadBackgrounds: Load<Background[]>;
   /** Passes null after a sign-out. */
   subscribe: Subscribe<CurrentUser | null>;
@@ -347,10 +347,10 @@ export type UserWithAccess = User & { access?: Access };
 
 interface UsersModel {
   load: Load<User[]>;
-  filter: Load<User[], LoaderParameters['users.filter']>;
+  filter: Load<User[], LoaderParameters['USERS.filter']>;
   count: Load<number>;
-  search: Load<User[], LoaderParameters['users.search']>;
-  loadSuggestionsForAssignmentsView: Load<User[], LoaderParameters['users.loadSuggestionsForAssignmentsView']>;
+  search: Load<User[], LoaderParameters['USERS.search']>;
+  loadSuggestionsForAssignmentsView: Load<User[], LoaderParameters['USERS.loadSuggestionsForAssignmentsView']>;
   loadAllCollaborators: Load<User[]>;
   loadByIds(ids: readonly number[]): angular.IPromise<User[]>;
 }
@@ -389,9 +389,9 @@ export interface ResourceModels {
   ): ViewModelActions & { load: Load<View>; migrateMindmap: Builds<'MIGRATE_MINDMAP_VIEW'>; copy: Builds<'COPY_LIST_VIEW'> };
   workspaceViews(identifiers: {
     workspaceId: number;
-  }): ViewsModel & { loadUsingAllId: Load<View, LoaderParameters['views.loadUsingAllId']> };
+  }): ViewsModel & { loadUsingAllId: Load<View, LoaderParameters['WORKSPACE_VIEWS.loadUsingAllId']> };
   workspaceView(identifiers: { workspaceId: number; uuid: string }): ViewModelActions<'WORKSPACE'> & { load: Load<View> };
-  userViews(): ViewsModel & { loadUsingAllId: Load<View, LoaderParameters['views.loadUsingAllId']> };
+  userViews(): ViewsModel & { loadUsingAllId: Load<View, LoaderParameters['USER_VIEWS.loadUsingAllId']> };
   userView(identifiers: { uuid: string }): ViewModelActions<'USER'>;
   listFilters(identifiers: InList): { load: Load<ListFilter[]>; subscribe: Subscribe<Changes<ListFilter>> };
   listFilter(identifiers: InListByUuid): {
@@ -411,7 +411,7 @@ export interface ResourceModels {
   recurrenceRules(identifiers: InList): { create: Builds<'CREATE_RECURRENCE_RULE'> };
   recurrenceRule(identifiers: InList & ById): { load: Load<RecurrenceRule>; deprecate: Builds<'DEPRECATE_RECURRENCE_RULE'> };
   globalEntries(): GlobalEntriesModel;
-  globalFiles(): { load: Load<{ files: FileRecord[]; total: number }, LoaderParameters['globalFiles.load']> };
+  globalFiles(): { load: Load<{ files: FileRecord[]; total: number }, LoaderParameters['GLOBAL_FILES.load']> };
 
   // people and rights
   accesses(): { load: Load<Access[]>; subscribe: Subscribe<void> };
@@ -430,7 +430,7 @@ export interface ResourceModels {
   };
   group(identifiers: ById): { load: Load<OrganizationGroup>; subscribe: Subscribe<OrganizationGroup> };
   organization(identifiers: ById): {
-    loadActivities: Load<ActivityPage, LoaderParameters['organization.loadActivities']>;
+    loadActivities: Load<ActivityPage, LoaderParameters['ORGANIZATION.loadActivities']>;
     loadResources: Load<OrganizationResources>;
     loadDetails: Load<OrganizationDetails>;
     update: Builds<'UPDATE_ORGANIZATION'>;
@@ -459,7 +459,7 @@ export interface ResourceModels {
   organizationUser(identifiers: ById & { organizationId: number }): { loadGroups: Load<OrganizationGroup[]> };
   listAccesses(
     identifiers: InList,
-  ): AccessesModel<'LIST'> & { resolveUsers: Load<UserWithAccess[], LoaderParameters['listAccesses.resolveUsers']> };
+  ): AccessesModel<'LIST'> & { resolveUsers: Load<UserWithAccess[], LoaderParameters['ACCESSES_PER_LIST.resolveUsers']> };
   listUsers(identifiers: InList): MembersModel & {
     search(params: { query: string; limit?: number }): angular.IPromise<{ total: number; users: UserWithAccess[] }>;
     replace: Builds<'REPLACE_LIST_USER'>;

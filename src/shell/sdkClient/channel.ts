@@ -56,7 +56,7 @@ export function makeChannel({ sdk, $q, onEvent }: { sdk: RunningSdk; $q: angular
 
   function post(message: SdkMessage) {
     if (port.tavrinPostMessage) port.tavrinPostMessage(message);
-    else if (isInMainThread) port.postMessage(message, '*');
+    else if (isInMainThread) (port as Window).postMessage(message, '*');
     else port.postMessage(message);
   }
 

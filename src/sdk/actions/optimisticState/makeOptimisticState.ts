@@ -16,7 +16,7 @@ import type {
   ResourceUpdate,
   StateTree,
 } from '../../types';
-import { toQueuedPayload } from '../actionHandler';
+import { payloadValues, toQueuedPayload } from '../actionHandler';
 import { makeOptimisticStateResourceHandlers } from '../optimisticStateResourceHandlers';
 import { makeActionQueue } from './actionQueue';
 import { makeFlush } from './flush';
@@ -225,7 +225,7 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
     const { actionHandler } = getHandlers(given.action);
     const { identifierValidation, payloadValidation, optimisticServerResponse } = actionHandler;
     const identifiers: Identifiers = validateParameters(given.identifiers, identifierValidation);
-    const payload = payloadValidation && !wasDispatchedBefore ? validateParameters(given.payload, payloadValidation) : given.payload;
+    const payload = payloadValidation && !wasDispatchedBefore ? validateParameters(payloadValues(given), payloadValidation) : given.payload;
     assertTransactionIsInProgress(given);
 
     const action = {

@@ -312,7 +312,7 @@ describe('a restart', () => {
 
     const after = startState({ store, isOnline: false });
     await after.state.initialLoad;
-    expect(after.queue().map(({ payload }) => payload.title)).toEqual(['One', 'Two']);
+    expect(after.queue().map(({ payload }) => payload)).toEqual([{ title: 'One' }, { title: 'Two' }]);
   });
 
   it('sends the stored changes, without those that nobody can commit and without passwords', async () => {
@@ -329,7 +329,7 @@ describe('a restart', () => {
       { title: 'New', due: date.toJSON() },
       { providerData: { name: 'n' } },
     ]);
-    expect(before.queue()[1].payload.password).toBe('secret');
+    expect(before.queue()[1].payload).toMatchObject({ password: 'secret' });
 
     const service = vi.fn();
     const after = startState({ store, service });

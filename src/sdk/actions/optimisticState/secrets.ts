@@ -2,16 +2,18 @@ import { isPlainObject, omit } from 'lodash-es';
 import { accessProviders } from '../../../shared/constants/access';
 import { passwordWasNotKept } from '../../../shared/sdkConstants';
 import type { NewAction } from '../../types';
+import { payloadValues } from '../actionHandler';
 
 function withoutKeys<Action extends Pick<NewAction, 'payload'>>(action: Action, keys: string[]): Action {
-  const { payload } = action;
   // payloads that are texts, lists or files stay what they are
-  if (!isPlainObject(payload)) return action;
+  if (!isPlainObject(action.payload)) return action;
+  const payload = payloadValues(action);
   const hasOwn = keys.some((key) => key in payload);
-  const hasInner = isPlainObject(payload.providerData) && 'password' in payload.providerData;
+  const inner = isPlainObject(payload.providerData) ? (payload.providerData as object) : {};
+  const hasInner = 'password' in inner;
   if (!hasOwn && !hasInner) return action;
   const remaining = omit(payload, keys);
-  return { ...action, payload: hasInner ? { ...remaining, providerData: omit(payload.providerData, 'password') } : remaining };
+  return { ...action, payload: hasInner ? { ...remaining, providerData: omit(inner, 'password') } : remaining };
 }
 
 /** The action as it may be stored. */
@@ -22,7 +24,8 @@ export const printable = <Action extends Pick<NewAction, 'payload'>>(action: Act
   withoutKeys(action, ['password', 'trello_token', 'token']);
 
 /** A restart loses the password, and without one the server would let everybody in. The user has to set it up again. */
-export function assertHasItsPassword({ action, payload }: NewAction): void {
-  if (action !== 'CREATE_LIST_ACCESS' || payload?.provider !== accessProviders.PASSWORD || payload.providerData?.password) return;
+export function assertHasItsPassword(request: NewAction): void {
+  const { provider, providerData } = payloadValues(request) as { provider?: string; providerData?: { password?: string } };
+  if (request.action !== 'CREATE_LIST_ACCESS' || provider !== accessProviders.PASSWORD || providerData?.password) return;
   throw passwordWasNotKept;
 }

@@ -1,5 +1,6 @@
 import { isEmpty, noop } from 'lodash-es';
 import type { ActionObject, OptimisticStateTools } from '../../types';
+import { payloadValues } from '../actionHandler';
 
 /** The most frequent actions. In a list without trees they need no other entry than their own. */
 const actionsOnOneEntry = new Set([
@@ -9,17 +10,20 @@ const actionsOnOneEntry = new Set([
   'DEPRECATE_LIST_ENTRY',
   'CREATE_LIST_ENTRY_COMMENT',
 ]);
+/** The other list of an action that moves entries. */
+const targetOf = (action: ActionObject) => (payloadValues(action) as { targetListId?: number }).targetListId;
+
 const kindsOfEntries = new Set(['LIST_ENTRY', 'LIST_ENTRIES', 'LIST_ENTRY_ACTIVITY']);
 
 /** Reads from the offline store what an action changes, so that it can be shown. */
 export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionChecker }: OptimisticStateTools) {
   const isKept = (listId: number | undefined): listId is number => Boolean(listId && inMemoryDb.isListAvailableOffline({ listId }));
 
-  async function load({ identifiers, payload }: ActionObject, { withEntries }: { withEntries: boolean }): Promise<void> {
+  async function load(action: ActionObject, { withEntries }: { withEntries: boolean }): Promise<void> {
     await inMemoryDb.initialLoad;
-    const { listId, workspaceId } = identifiers;
+    const { listId, workspaceId } = action.identifiers;
     await Promise.all([
-      ...[listId, payload?.targetListId].filter(isKept).map((id) => inMemoryDb.ensureListStateIsLoaded({ listId: id, withEntries })),
+      ...[listId, targetOf(action)].filter(isKept).map((id) => inMemoryDb.ensureListStateIsLoaded({ listId: id, withEntries })),
       workspaceId && inMemoryDb.ensureWorkspaceStateIsLoaded({ workspaceId }),
     ]);
   }
@@ -37,8 +41,10 @@ export function makeStateLoading({ inMemoryDb, resourceHandlers, connectionCheck
     return !isHeld || refersToOthers || elements.some(({ elementcategory }) => elementcategory === tree?.id);
   }
 
-  const isHeldWhole = ({ identifiers: { listId, workspaceId }, payload }: ActionObject): boolean =>
-    Boolean(listId && !workspaceId && !payload?.targetListId && inMemoryDb.isListStateLoaded({ listId }));
+  function isHeldWhole(action: ActionObject): boolean {
+    const { listId, workspaceId } = action.identifiers;
+    return Boolean(listId && !workspaceId && !targetOf(action) && inMemoryDb.isListStateLoaded({ listId }));
+  }
 
   /** By list: the loading of the last action that had to wait. Later ones do not overtake it. */
   const lastLoading = new Map<number, Promise<unknown>>();

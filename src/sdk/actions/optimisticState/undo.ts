@@ -3,6 +3,7 @@ import { v4 as createUuid } from 'uuid';
 import type { Uuid } from '../../../shared/records';
 import { revertErrors } from '../../../shared/sdkConstants';
 import type { ActionObject, NewAction, OwnValues, UndoAction } from '../../types';
+import { payloadValues } from '../actionHandler';
 import type { ActionQueue } from './actionQueue';
 import type { OvertakenCheck } from './overtaken';
 import { goesWith, type Transactions } from './transactions';
@@ -159,7 +160,7 @@ export function makeUndo(dependencies: Dependencies) {
         const [first] = registration.changes ?? [];
         // a redo brings back the other members
         if (!rest) registration.changes = [];
-        else if (first) first.request = { ...first.request, payload: pick(first.request.payload, Object.keys(rest.payload)) };
+        else if (first) first.request = { ...first.request, payload: pick(payloadValues(first.request), Object.keys(payloadValues(rest))) };
       }
       return compact(free);
     },

@@ -191,7 +191,7 @@ describe('subentries', () => {
     expect(trial.requests[0].url).toBe(`lists/1/entries/${uuidOf(1)}/elements/${subentries}/subentries-bulk`);
     expect(trial.requests[0].body[0]).toEqual({ targetDepth: 1, entry: { uuid: uuidOf(7) } });
     expect(told(trial.mergeEvents)).toEqual(['changed 1', 'added 7', 'added 8', 'added 9']);
-    expect(trial.undo?.payload.listEntryUuids).toEqual([7, 8, 9].map(uuidOf));
+    expect(trial.undo?.payload).toEqual({ listEntryUuids: [7, 8, 9].map(uuidOf) });
   });
 
   it('are children of an entry that is itself new', async () => {

@@ -6,7 +6,7 @@ import { errorOf } from '../../../shared/utils/errorOf';
 import { shorten } from '../../../shared/utils/text';
 import { hasAllId } from '../../hasAllId';
 import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
-import { action, type FamilyTools, isHeldByOpenTransaction, tellFormerValues } from '../actionHandler';
+import { action, type FamilyTools, isHeldByOpenTransaction, payloadValues, tellFormerValues } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
@@ -134,7 +134,7 @@ export default (tools: FamilyTools) => {
         return (
           next !== undefined &&
           isEqual(next.identifiers, actionObject.identifiers) &&
-          next.payload.elementAllId === actionObject.payload.elementAllId &&
+          payloadValues(next).elementAllId === payloadValues(actionObject).elementAllId &&
           !isHeldByOpenTransaction(next)
         );
       },

@@ -33,7 +33,7 @@ describe('UPDATE_LIST_ENTRY', () => {
     expect(told(trial.mergeEvents)).toEqual(['changed 1,2']);
     // What was not there is emptied again.
     expect(trial.undo).toMatchObject({ action: 'UPDATE_LIST_ENTRY' });
-    expect(Object.values(trial.undo?.payload)).toEqual(['Old', null]);
+    expect(Object.values(trial.undo?.payload as object)).toEqual(['Old', null]);
   });
 
   it.each([

@@ -25,7 +25,7 @@ export const parameters = {
   defaultWorkload: { type: ['number', 'null'], default: 0 },
 } as const;
 
-export default (tools: LoaderTools): Loader => {
+export default (tools: LoaderTools): Pick<Loader<'GLOBAL_ENTRIES'>, 'loadAggregationsForCorvanoDashboard'> => {
   const { readLists, openLists } = makeOverviewReader(tools);
 
   /** Sums up the tasks of the selected projects: all, done, due, and those of the current user. */

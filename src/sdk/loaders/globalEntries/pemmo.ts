@@ -4,7 +4,7 @@ import { moment } from '../../../shared/dateTime';
 import type { Duration, List, ListEntry, Stamp, TagAssignment, Uuid, ViewType, WorkspaceWithLists } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { findByResourceTag } from '../../../shared/utils/entries/tasks';
-import type { Loader, LoaderTools } from '../../types';
+import type { LoaderTools } from '../../types';
 import { inTurn, makeOverviewReader, reportFailure } from './overviews';
 import { endOfDay, findTaskFields, makeTaskTests } from './taskLists';
 
@@ -62,7 +62,7 @@ const placeIn = (order: readonly number[] | null | undefined, id: number) => {
 
 const hasTag = (resource: List | WorkspaceWithLists, tag: string) => Boolean(findByResourceTag([resource], { appType, tag }));
 
-export default (tools: LoaderTools): Loader => {
+export default (tools: LoaderTools) => {
   const { readWorkspaces, readLists, openLists, isHeld, peek } = makeOverviewReader(tools);
 
   /** Open tasks for each list and each view over all lists. A task that is late is due today, too. */

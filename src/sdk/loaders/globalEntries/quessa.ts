@@ -1,7 +1,7 @@
 import { countBy } from 'lodash-es';
 import { listViewModi } from '../../../shared/constants/views';
 import type { Access, View } from '../../../shared/records';
-import type { Loader, LoaderTools } from '../../types';
+import type { LoaderTools } from '../../types';
 import { inTurn, makeOverviewReader, reportFailure } from './overviews';
 
 const newest = (resources: readonly { updated_at?: string | null }[]) =>
@@ -10,7 +10,7 @@ const newest = (resources: readonly { updated_at?: string | null }[]) =>
     undefined,
   );
 
-export default (tools: LoaderTools): Loader => {
+export default (tools: LoaderTools) => {
   const { readLists, openLists, isHeld, peek } = makeOverviewReader(tools);
 
   /** Counts the users, groups, forms and entries of each list. */

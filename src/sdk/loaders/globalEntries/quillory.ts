@@ -3,13 +3,13 @@ import type { ListEntry } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { findByResourceTag, getTaskData } from '../../../shared/utils/entries/tasks';
 import { isLive } from '../../../shared/utils/views/listData';
-import type { Loader, LoaderTools } from '../../types';
+import type { LoaderTools } from '../../types';
 import { makeOverviewReader } from './overviews';
 
 const appType = 'quillory';
 const pagesInPreview = 15;
 
-export default (tools: LoaderTools): Loader => {
+export default (tools: LoaderTools) => {
   const { readWorkspaces, openLists, isHeld } = makeOverviewReader(tools);
 
   return {

@@ -2,7 +2,7 @@ import { keyBy } from 'lodash-es';
 import type { ListElement, ListEntry } from '../../../shared/records';
 import { getEntryValue } from '../../../shared/utils/entries/entryValue';
 import { findByResourceTag, keyByResourceTag } from '../../../shared/utils/entries/tasks';
-import type { Loader, LoaderTools } from '../../types';
+import type { LoaderTools } from '../../types';
 import { type HeldList, makeOverviewReader } from './overviews';
 
 const appType = 'selvaro';
@@ -56,7 +56,7 @@ function countList({ list, listElements, elementcategories, liveEntries }: HeldL
   return { id: list.id, shortId: list.shortId, name: list.name, count: liveEntries.length, perElement: Object.fromEntries(perElement) };
 }
 
-export default (tools: LoaderTools): Loader => {
+export default (tools: LoaderTools) => {
   const { readWorkspaces, openLists } = makeOverviewReader(tools);
 
   return {

@@ -20,7 +20,7 @@ function findField(elements: ListElement[], { categoryElementId, categoryElement
   throw new Error('Either categoryElementId or categoryElementResourceTag should be set');
 }
 
-export default (tools: LoaderTools): Loader => {
+export default (tools: LoaderTools): Pick<Loader<'GLOBAL_ENTRIES'>, 'loadVirtualCategories'> => {
   const { readLists, openLists } = makeOverviewReader(tools);
 
   return {
