@@ -3,7 +3,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { findLoadingFaults } from './checkLoading.mjs';
-import { findTemplateFaults, findUntypedBindings } from './checkTemplates.mjs';
+import { findTemplateFaults } from './checkTemplates.mjs';
 import { dropStaleTranslations, findTranslationFaults } from './checkTranslations.mjs';
 
 /** Injected into controllers and getters as locals, or created by the framework from a provider. */
@@ -118,7 +118,7 @@ export function findFaults(root) {
   const styleSheets = ['templates', 'styles']
     .flatMap((folder) => [...filesOf(join(root, folder), ['.css'])])
     .map((path) => ({ path, text: withoutComments(readFileSync(path, 'utf8')) }));
-  faults.push(...findTemplateFaults({ sources, templates, styleSheets, at }), ...findUntypedBindings({ root, sources, at }));
+  faults.push(...findTemplateFaults({ sources, templates, styleSheets, at }));
   return faults;
 }
 

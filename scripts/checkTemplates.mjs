@@ -1,7 +1,6 @@
 // Compares templates with their code: elements and attributes must be registered, and names must be on the scope. A comment in the
 // template can declare names that the check cannot find: `<!-- scope: a, b$ -->`.
-import { existsSync, readFileSync } from 'node:fs';
-import { basename, dirname, join, relative } from 'node:path';
+import { basename } from 'node:path';
 import { Parser } from 'htmlparser2';
 import { indexSources, toCamelCase } from './sourceIndex.mjs';
 
@@ -142,16 +141,4 @@ export function findTemplateFaults({ sources, templates, styleSheets, at }) {
       faults.push(`${at(path, text, start + position)}: ${message}`);
   }
   return [...new Set(faults)];
-}
-
-/** Finds bindings without declared types. They are `any` in disguise, so they are only allowed where `any` is. */
-export function findUntypedBindings({ root, sources, at }) {
-  const config = join(root, 'biome.legacy.json');
-  const legacy = existsSync(config) ? JSON.parse(readFileSync(config, 'utf8')).overrides[0].includes : [];
-  const isLegacy = (folder) => legacy.includes(`${folder}/*`);
-  return sources.flatMap(({ path, text }) =>
-    [...text.matchAll(/\btavgular(Component)?Bindings\(/g)]
-      .filter(() => !isLegacy(dirname(relative(root, path)).replaceAll('\\', '/')))
-      .map(({ index }) => `${at(path, text, index)}: declare the types of the bindings: tavgularComponentBindings<Bindings>(…).`),
-  );
 }

@@ -3,26 +3,37 @@ import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import { draw, testInjector } from '../framework/testing';
 import './bindings';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from './contracts';
 import './expressions';
 import { parseExpression } from './expressions';
 import { ObservableValue } from './observableValue';
 import './scheduler';
 
-let bindings: any;
-const config = {
-  list$: '<',
-  owned$: '=',
-  sum$: '$',
-  shown$: '!$',
-  open: '!',
-  once: '*',
-  onDone: '&',
-  text: '@named',
-  missing$: '?$',
-} as const;
+interface Bindings {
+  list$: ReadOnlyObservableValue<number[]>;
+  owned$: ReadOnlyObservableValue<string>;
+  sum$: ReadOnlyObservableValue<number>;
+  shown$: ReadOnlyObservableValue<boolean>;
+  open: boolean;
+  once: number;
+  onDone: (locals: object) => void;
+  text: string;
+  missing$?: ReadOnlyObservableValue<unknown>;
+}
+let bindings: Bindings;
 module('tavgular').component('bindingProbe', {
   controller: inject(['$scope', '$attrs', 'tavgularComponentBindings'], ($scope, $attrs, tavgularComponentBindings) => {
-    bindings = tavgularComponentBindings($scope, $attrs, config);
+    bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
+      list$: '<',
+      owned$: '=',
+      sum$: '$',
+      shown$: '!$',
+      open: '!',
+      once: '*',
+      onDone: '&',
+      text: '@named',
+      missing$: '?$',
+    });
   }),
 });
 
@@ -55,7 +66,7 @@ test('components read their attributes on the scope around them, by kind', () =>
   expect(Object.keys(bindings).sort()).toEqual(['list$', 'onDone', 'once', 'open', 'owned$', 'shown$', 'sum$', 'text']);
   expect([bindings.open, bindings.once, bindings.text]).toEqual([true, 10, 't']);
   expect(bindings.owned$).toBe(owned$);
-  bindings.list$.setValue([]);
+  (bindings.list$ as Observable<number[]>).setValue([]);
   expect(list$.getValue()).toEqual([1]);
   expect(logged).toHaveBeenCalledWith('This observable is read only');
 

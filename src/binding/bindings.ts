@@ -1,6 +1,6 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
-import type { TavgularBindingConfig } from './contracts';
+import type { InstructionsFor } from './contracts';
 import { ObservableValue } from './observableValue';
 import { isAttributeTruthy } from './utils/attributes';
 
@@ -59,13 +59,13 @@ module('tavgular')
         }
       }
 
-      return (scope: angular.IScope, attributes: angular.IAttributes, config: TavgularBindingConfig) => {
+      return <Bindings>(scope: angular.IScope, attributes: angular.IAttributes, config: InstructionsFor<Bindings>) => {
         const bindings: Record<string, unknown> = {};
-        for (const [binding, instruction] of Object.entries(config)) {
+        for (const [binding, instruction] of Object.entries<string>(config)) {
           const value = read(scope, attributes, binding, instruction);
           if (value !== undefined) bindings[binding] = value;
         }
-        return bindings;
+        return bindings as Bindings;
       };
     }),
   )
@@ -73,10 +73,11 @@ module('tavgular')
     'tavgularComponentBindings',
     inject(
       ['tavgularBindings'],
-      (tavgularBindings) => (scope: angular.IScope, attributes: angular.IAttributes, config: TavgularBindingConfig) => {
-        const isIsolated = Object.hasOwn(scope, '$root') && scope.$root !== scope;
-        if (!isIsolated) console.warn('tavgularComponentBindings expects the passed scope to be isolated.');
-        return tavgularBindings(scope.$parent, attributes, config) as never;
-      },
+      (tavgularBindings) =>
+        <Bindings>(scope: angular.IScope, attributes: angular.IAttributes, config: InstructionsFor<Bindings>) => {
+          const isIsolated = Object.hasOwn(scope, '$root') && scope.$root !== scope;
+          if (!isIsolated) console.warn('tavgularComponentBindings expects the passed scope to be isolated.');
+          return tavgularBindings<Bindings>(scope.$parent, attributes, config);
+        },
     ),
   );

@@ -71,7 +71,7 @@ module('tavgular')
       controller: inject(
         ['$attrs', '$scope', 'TavPortalService', 'tavgularBindings'],
         function (this: NamespaceController, $attrs, $scope, { initNamespace }, tavgularBindings) {
-          this.namespace = tavgularBindings($scope, $attrs, { namespace: '*tavPortalNamespace' }).namespace;
+          this.namespace = tavgularBindings<NamespaceController>($scope, $attrs, { namespace: '*tavPortalNamespace' }).namespace;
           const end = initNamespace(this.namespace);
           // after the portals and hosts inside have taken themselves out
           onScopeEnd($scope, () => setTimeout(end));

@@ -1,7 +1,14 @@
+import type { ReadOnlyObservableValue } from '../binding/contracts';
 import { computed, expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
 import type { List, ListElement } from '../shared/records';
+
+interface Bindings {
+  list$: ReadOnlyObservableValue<List>;
+  listElement$: ReadOnlyObservableValue<ListElement>;
+  onDeprecate?: () => void;
+}
 
 /** A row that removes a field from its list, or explains why the field cannot be removed. */
 module('kelbro.utils').component('tavrinDeprecateListElementRow', {
@@ -19,7 +26,7 @@ module('kelbro.utils').component('tavrinDeprecateListElementRow', {
       'utils',
     ],
     ($attrs, $injector, $scope, $translate, TavrinConfirmService, TavrinStore, appConfig, tavgularComponentBindings, utils) => {
-      const { list$, listElement$, onDeprecate } = tavgularComponentBindings($scope, $attrs, {
+      const { list$, listElement$, onDeprecate } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         list$: '<',
         listElement$: '<',
         onDeprecate: '?&',

@@ -1,13 +1,24 @@
 import { unionBy } from 'lodash-es';
-import type { ObservableValue as Observable } from '../binding/contracts';
+import type { ObservableValue as Observable, ReadOnlyObservableValue } from '../binding/contracts';
 import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
 import { categoryColors } from '../shared/constants/lists';
-import type { ListElement, PredefinedCategory } from '../shared/records';
+import type { List, ListElement, PredefinedCategory } from '../shared/records';
 
 const normalize = (text: string) => text.trim().toLowerCase();
+
+interface Bindings {
+  list$: ReadOnlyObservableValue<List>;
+  element$: ReadOnlyObservableValue<ListElement>;
+  selectedCategories$: Observable<PredefinedCategory[]>;
+  /** Replaces texts. */
+  wording?: Readonly<Record<string, string>>;
+  showElementIcon: boolean;
+  showCategorySettingsToggle: boolean;
+  offerCreation?: boolean;
+}
 
 /** Selects categories of a field, and creates new ones if the user may do so. The host saves the selection. */
 lazyModule('tavrin.dialogs').directive(
@@ -19,7 +30,7 @@ lazyModule('tavrin.dialogs').directive(
       scope: {},
       templateUrl: '/templates/shared/controls/tavrin-categories-edit',
       controller: inject(['$scope', '$attrs', '$element'], ($scope, $attrs, $element) => {
-        const bindings = tavgularComponentBindings($scope, $attrs, {
+        const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
           list$: '$',
           element$: '$listElement',
           selectedCategories$: '=',
@@ -28,9 +39,7 @@ lazyModule('tavrin.dialogs').directive(
           showCategorySettingsToggle: '!*',
           offerCreation: '*',
         });
-        const { offerCreation = true } = bindings;
-        const element$ = bindings.element$ as Observable<ListElement>;
-        const selectedCategories$ = bindings.selectedCategories$ as Observable<PredefinedCategory[]>;
+        const { element$, selectedCategories$, offerCreation = true } = bindings;
 
         const query$ = ObservableValue<string>('');
         const debouncedQuery$ = ObservableValue<string>('');

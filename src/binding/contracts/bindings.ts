@@ -1,8 +1,13 @@
 import type { ObservableValue, ReadOnlyObservableValue } from './observables';
 
+/** Binding kinds that can produce a value of this type. */
+type KindFor<Name, Value> = Name extends `${string}$`
+  ? '=' | '$' | (Value extends { setValue: unknown } ? never : '<') | (Value extends ReadOnlyObservableValue<boolean> ? '!$' : never)
+  : '*' | (Value extends Function ? '&' : Value extends string ? '@' : Value extends boolean ? '!' | '!*' : never);
+
 /**
- * The type of the value that an instruction reads from an attribute. The attribute has the binding's name without its
- * trailing `$`, unless another name follows the kind. With a leading `?`, the binding is left out if the attribute is missing.
+ * One instruction for each declared binding. The attribute has the binding's name without its trailing `$`, unless another name
+ * follows the kind. With a leading `?`, which only an optional binding may have, it is left out if the attribute is missing.
  *
  *     &   function that evaluates the expression with the locals given    @   the text
  *     !   set without a value, to "true" or to its own name               *   the value, once
@@ -10,45 +15,16 @@ import type { ObservableValue, ReadOnlyObservableValue } from './observables';
  *     <   the same, read only                                             $   follows the expression
  *     !$  follows the expression as a boolean
  */
-type Bound<Instruction extends string> = Instruction extends `?${infer Kind}`
-  ? Bound<Kind> | undefined
-  : Instruction extends `&${string}`
-    ? (locals?: object) => any
-    : Instruction extends `@${string}`
-      ? string | undefined
-      : Instruction extends `!$${string}`
-        ? ObservableValue<boolean>
-        : Instruction extends `!${string}`
-          ? boolean
-          : Instruction extends `=${string}` | `$${string}`
-            ? ObservableValue<any>
-            : Instruction extends `<${string}`
-              ? ReadOnlyObservableValue<any>
-              : any;
-
-/** Binding name to instruction. Names of observable bindings end in `$`. */
-export type TavgularBindingConfig = Readonly<Record<string, string>>;
-
-/** Binding kinds that can produce a value of this type. */
-type KindFor<Name, Value> = Name extends `${string}$`
-  ? '=' | '$' | (Value extends { setValue: unknown } ? never : '<') | (Value extends ReadOnlyObservableValue<boolean> ? '!$' : never)
-  : '*' | (Value extends Function ? '&' : Value extends string ? '@' : Value extends boolean ? '!' | '!*' : never);
-
-/** One instruction for each declared binding. Only an optional binding may start with `?`. */
-type InstructionsFor<Bindings> = {
+export type InstructionsFor<Bindings> = {
   [Name in keyof Bindings]-?: `${undefined extends Bindings[Name] ? '?' | '' : ''}${KindFor<Name, NonNullable<Bindings[Name]>>}${string}`;
 };
 
-interface ReadBindings {
-  /** `tavgularComponentBindings<{ list: List; name$: ObservableValue<string> }>($scope, $attrs, { list: '*', name$: '=' })` */
-  <Bindings = never>(scope: angular.IScope, attributes: angular.IAttributes, config: NoInfer<InstructionsFor<Bindings>>): Bindings;
-  /** For bindings without declared types. `npm run check` allows this only in the folders of `biome.legacy.json`. */
-  <const Config extends TavgularBindingConfig>(
-    scope: angular.IScope,
-    attributes: angular.IAttributes,
-    config: Config,
-  ): { -readonly [Name in keyof Config]: Bound<Config[Name]> };
-}
+/** `tavgularComponentBindings<{ list: List; name$: ObservableValue<string> }>($scope, $attrs, { list: '*', name$: '=' })` */
+type ReadBindings = <Bindings = never>(
+  scope: angular.IScope,
+  attributes: angular.IAttributes,
+  config: NoInfer<InstructionsFor<Bindings>>,
+) => Bindings;
 
 /** The controller of `tav-scheduler`: when the directives below it bring changes onto the page. */
 export interface TavSchedulerController {

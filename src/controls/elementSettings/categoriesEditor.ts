@@ -14,6 +14,13 @@ export interface CategoryResourceData {
   canBeDeleted: boolean;
 }
 
+interface Bindings {
+  initialCategories?: PredefinedCategory[];
+  onChange: (locals: { categories: PredefinedCategory[] }) => void;
+  showColors?: boolean;
+  getResourceData?: (locals: { category: PredefinedCategory }) => CategoryResourceData | null;
+}
+
 const name = 'tavrin-categories-settings-dnd';
 
 /** Edits the categories of a field. They can be typed, pasted, coloured, moved and removed. Every change passes on the whole list. */
@@ -37,7 +44,7 @@ lazyModule('tavrin.controls.settings').component('tavrinCategoriesEditor', {
         onChange,
         showColors = true,
         getResourceData,
-      } = tavgularComponentBindings($scope, $attrs, {
+      } = tavgularComponentBindings<Bindings>($scope, $attrs, {
         initialCategories: '*',
         onChange: '&',
         showColors: '*',

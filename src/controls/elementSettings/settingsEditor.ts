@@ -7,13 +7,12 @@ import { lazyModule } from '../../framework/modules';
 import type { ElementCategory, List, ListElement } from '../../shared/records';
 
 /** The format in which a conversion reads texts as dates. */
-interface MigrationParameters {
+export interface MigrationParameters {
   dateFormat?: string;
   timeFormat?: string;
 }
 
-/** The scope of a settings editor, which changes the given field in place. The host saves the changes. */
-interface SettingsEditor extends angular.IScope {
+interface Bindings {
   element: ListElement;
   elementcategory: ElementCategory;
   list: List;
@@ -23,6 +22,10 @@ interface SettingsEditor extends angular.IScope {
   migrationParameters?: MigrationParameters;
   /** "add" for a new field. */
   modus?: string;
+}
+
+/** The scope of a settings editor, which changes the given field in place. The host saves the changes. */
+interface SettingsEditor extends angular.IScope, Bindings {
   /** Adds switches for settings of the field, with the same names on the scope. */
   addSwitches<Name extends string>(defaults: Record<Name, boolean>): Record<Name, Switch>;
 }
@@ -44,7 +47,7 @@ lazyModule('tavrin.controls.settings').factory(
     const editor = scope as SettingsEditor;
     expose(
       editor,
-      tavgularComponentBindings(scope, attributes, {
+      tavgularComponentBindings<Bindings>(scope, attributes, {
         element: '*',
         elementcategory: '*',
         list: '*',

@@ -1,9 +1,11 @@
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
 import { ObservableValue } from '../../binding/observableValue';
 import { onScopeEnd } from '../../binding/screen';
 import { angular } from '../../framework/angular';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { ElementCategoryName, ListElement } from '../../shared/records';
+import type { ElementCategoryName, List, ListElement } from '../../shared/records';
+import type { MigrationParameters } from './settingsEditor';
 
 const editors: Partial<Record<ElementCategoryName, string>> = {
   Textfield: 'kelbro-ui-textfield-settings',
@@ -19,18 +21,29 @@ const editors: Partial<Record<ElementCategoryName, string>> = {
   Subentries: 'kelbro-ui-subentries-settings',
 };
 
+interface Bindings {
+  element$: ReadOnlyObservableValue<ListElement | null | undefined>;
+  list: List;
+  elements: readonly ListElement[];
+  needsMigration$?: ReadOnlyObservableValue<boolean>;
+  migrationParameters?: MigrationParameters;
+  /** Replaces the default editor of the field's type. */
+  editorName$?: ReadOnlyObservableValue<string | null | undefined>;
+  /** "add" for a new field. */
+  modus?: string;
+}
+
 /** Shows the settings editor for the field's type. It is created again for every field. */
 lazyModule('tavrin.controls.settings').component('tavrinElementSettings', {
   controller: inject(
     ['$attrs', '$compile', '$element', '$scope', 'tavgularComponentBindings', 'TavrinStore'],
     ($attrs, $compile, $element, $scope, tavgularComponentBindings, TavrinStore) => {
-      const bindings = tavgularComponentBindings($scope, $attrs, {
+      const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
         element$: '$',
         list: '*',
         elements: '*',
         needsMigration$: '?$',
         migrationParameters: '*',
-        /** Replaces the default editor of the field's type. */
         editorName$: '?$',
         modus: '@',
       });

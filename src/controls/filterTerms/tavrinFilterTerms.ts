@@ -3,7 +3,7 @@ import { expose, onScopeEnd } from '../../binding/screen';
 import type { ListFilter, ListFilterOperator, ListFilterTerm, ListFilterTermModus } from '../../collection/contracts';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import type { ElementCategoryName } from '../../shared/records';
+import type { ElementCategoryName, List, ListElement } from '../../shared/records';
 import { isTermActive } from './isTermActive';
 
 /** The editor for each element category. */
@@ -29,6 +29,14 @@ const editors: Partial<Record<ElementCategoryName, string>> = {
   Subentries: 'subentries',
 };
 
+interface Bindings {
+  filter: ListFilter;
+  list: List;
+  listElements: readonly ListElement[];
+  /** The container in which selection dialogs open as further pages. */
+  dialogContainerKey?: string;
+}
+
 /** Edits the terms of a filter in place. The host has to subscribe to the filter's changes. */
 lazyModule('tavrin.controls.filter').directive(
   'tavrinFilterTerms',
@@ -39,13 +47,13 @@ lazyModule('tavrin.controls.filter').directive(
       scope: {},
       templateUrl: '/lazy-modules/tavrin.controls.filter/tavrin-filter-terms',
       controller: inject(['$scope', '$attrs'], ($scope, $attrs) => {
-        const bindings = tavgularComponentBindings($scope, $attrs, {
+        const bindings = tavgularComponentBindings<Bindings>($scope, $attrs, {
           filter: '*',
           list: '*',
           listElements: '*',
           dialogContainerKey: '*',
         });
-        const filter: ListFilter = bindings.filter;
+        const { filter } = bindings;
 
         const filterOperator$ = ObservableValue<ListFilterOperator>(filter.getTermTree().operator);
         onScopeEnd(

@@ -4,14 +4,17 @@ import { lazyModule } from '../../framework/modules';
 import type { List, ListElement } from '../../shared/records';
 import { isTermActive } from './isTermActive';
 
-/** The scope that all editors have in common. */
-interface TermEditor extends angular.IScope {
+interface Bindings {
   filter: ListFilter;
   filterTerm: ListFilterTerm;
   list: List;
   listElements: readonly ListElement[];
   /** The container in which selection dialogs open as further pages. */
   dialogContainerKey?: string;
+}
+
+/** The scope that all editors have in common. */
+interface TermEditor extends angular.IScope, Bindings {
   /** Writes values to the term, and notifies the subscribers of the filter. */
   change(values?: Record<string, unknown>): void;
 }
@@ -25,7 +28,7 @@ declare module '../../framework/injectables' {
 lazyModule('tavrin.controls.filter').factory(
   'connectTermEditor',
   inject(['tavgularComponentBindings'], (tavgularComponentBindings) => (scope, attributes) => {
-    const bindings = tavgularComponentBindings(scope, attributes, {
+    const bindings = tavgularComponentBindings<Bindings>(scope, attributes, {
       filter: '*',
       filterTerm: '*',
       dialogContainerKey: '*',

@@ -1,4 +1,5 @@
-import type { TextType } from '../../shared/records';
+import type { ReadOnlyObservableValue } from '../../binding/contracts';
+import type { FileRecord, TextType } from '../../shared/records';
 
 type Press = (event?: Event | JQuery.TriggeredEvent) => unknown;
 
@@ -29,4 +30,21 @@ export interface RichTextButtonApi {
   execCommand?(command?: string): void;
   /** Sets the minimum height of all Markdown editors on the page, in pixels without the spacing. "clear" removes it. */
   forceMinHeight?(height: number | 'clear', containerSpacing?: { paddingTop: number; paddingBottom: number } | null): void;
+}
+
+/** Stores a file that was dropped on or pasted into a text. Returns undefined if the host does not support it. */
+export type UploadFile = (locals: { file: File }) => PromiseLike<Partial<FileRecord> | undefined> | undefined;
+
+/** The bindings of the editors for HTML and Markdown. */
+export interface TextEditorBindings {
+  placeholder$: ReadOnlyObservableValue<string | undefined>;
+  initialValue?: string;
+  autofocus?: boolean;
+  onChange: (locals: { value: string }) => void;
+  onFocus?: (locals: { $event: unknown }) => void;
+  onBlur?: (locals: { $event: unknown }) => void;
+  initButtonApi: (locals: { api: RichTextButtonApi }) => void;
+  uploadFile?: UploadFile;
+  /** Receives Markdown of uploads that end after the editor has been removed. */
+  onLateText?: (locals: { text: string }) => void;
 }

@@ -5,7 +5,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { TextType } from '../../shared/records';
-import type { RichTextButtonApi } from './buttonApi';
+import type { RichTextButtonApi, UploadFile } from './buttonApi';
 import { buttonsOf } from './buttons';
 // registers the conversion to Markdown for TextfieldControlService
 import '../htmlToMarkdown.dialogs';
@@ -18,6 +18,16 @@ export interface RichTextApi {
   setTextType(type: TextType): void;
   /** Adds Markdown that arrives after the editor has been removed, such as an image that took longer to upload. */
   addText?(markdown: string): void;
+}
+
+interface Bindings {
+  textApi: RichTextApi;
+  setButtonApi?: (locals: { api: RichTextButtonApi | null }) => void;
+  allowSwitchingTextType?: boolean;
+  uploadFile?: UploadFile;
+  showButtons$?: ReadOnlyObservableValue<boolean>;
+  autofocus?: boolean;
+  placeholder$?: ReadOnlyObservableValue<string>;
 }
 
 const options = (['PLAIN', 'HTML', 'MARKDOWN'] as const).map((name) => ({
@@ -60,7 +70,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
       scope: {},
       templateUrl: TextfieldControlService.templateUrls.RICH_TEXT_EDITOR,
       controller: inject(['$scope', '$element', '$attrs'], (scope, element, attributes) => {
-        const bindings = tavgularComponentBindings(scope, attributes, {
+        const bindings = tavgularComponentBindings<Bindings>(scope, attributes, {
           textApi: '*',
           setButtonApi: '?&',
           allowSwitchingTextType: '?*',
@@ -68,9 +78,8 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           showButtons$: '?$',
           autofocus: '?!*',
           placeholder$: '?$',
-        } as const);
-        const textApi: RichTextApi = bindings.textApi;
-        const allowSwitchingTextType = bindings.allowSwitchingTextType ?? true;
+        });
+        const { textApi, allowSwitchingTextType = true } = bindings;
         utils.validateParameters(textApi, {
           getText: aFunction,
           setText: aFunction,

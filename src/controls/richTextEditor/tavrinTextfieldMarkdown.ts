@@ -4,7 +4,7 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import { textTypes } from '../../shared/constants/texts';
 import type { FileRecord } from '../../shared/records';
-import type { RichTextButtonApi } from './buttonApi';
+import type { RichTextButtonApi, TextEditorBindings } from './buttonApi';
 import { makeCodeMirrorEditor } from './codeMirrorEditor';
 import { completeUrl, type Insertion } from './insertions';
 
@@ -58,7 +58,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
       template: '<div class="tavrin-markdown-editor"></div>',
       link(scope: angular.IScope, element: JQLite, attributes: angular.IAttributes) {
         const { placeholder$, initialValue, autofocus, onChange, onFocus, onBlur, initButtonApi, uploadFile, onLateText } =
-          tavgularComponentBindings(scope, attributes, {
+          tavgularComponentBindings<TextEditorBindings>(scope, attributes, {
             placeholder$: '<',
             initialValue: '*',
             autofocus: '*',
@@ -68,7 +68,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
             initButtonApi: '&',
             uploadFile: '?&',
             onLateText: '?&',
-          } as const);
+          });
         let isDestroyed = false;
         const findPane = (): HTMLElement | null => element[0].closest('[tavrin-ui-scrollpane]');
         const updateScrollbar = () => scope.$emit('tavrin-ui-scrollpane-update');
@@ -89,12 +89,11 @@ lazyModule('tavrin.controls.richTextEditor').directive(
           });
         }
 
-        const upload = (file: File): angular.IPromise<Partial<FileRecord>> => {
-          const stored = uploadFile?.({ file });
-          return typeof stored?.then === 'function'
-            ? $q.when(stored)
-            : $q.reject(new Error('Uploading files is not supported in this context.'));
-        };
+        async function upload(file: File): Promise<Partial<FileRecord>> {
+          const stored = await uploadFile?.({ file });
+          if (!stored) throw new Error('The file has not been stored. The host may not support files.');
+          return stored;
+        }
 
         /**
          * Inserts text immediately, so that it is not lost when the user leaves. Images are inserted at their positions when they
@@ -208,7 +207,7 @@ lazyModule('tavrin.controls.richTextEditor').directive(
         element.on('focusin', ($event) => onFocus?.({ $event })).on('focusout', ($event) => onBlur?.({ $event }));
         onScopeEnd(
           scope,
-          placeholder$.stream((placeholder: string | undefined) => editor.setPlaceholder(placeholder ?? '')),
+          placeholder$.stream((placeholder) => editor.setPlaceholder(placeholder ?? '')),
         );
         onScopeEnd(scope, () => {
           isDestroyed = true;

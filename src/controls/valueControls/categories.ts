@@ -8,11 +8,18 @@ import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { mergeChanges } from '../../shared/utils/entries/mergeChanges';
 import { controlDirective } from './valueControl';
 
+interface Bindings {
+  /** Replaces texts. */
+  wording?: Readonly<Record<string, string>>;
+  showElementIcon: boolean;
+  showCategorySettingsToggle: boolean;
+}
+
 lazyModule('tavrin.controls.values').directive(
   'tavrinUiCategories',
   inject(['$translate', 'connectValueControl', 'ControlService'], ($translate, connectValueControl, ControlService) =>
     controlDirective('/lazy-modules/tavrin.controls.values/tavrin-categories', (place) => {
-      const control = connectValueControl(place, {}, { wording: '*', showElementIcon: '!*', showCategorySettingsToggle: '!*' });
+      const control = connectValueControl<Bindings>(place, {}, { wording: '*', showElementIcon: '!*', showCategorySettingsToggle: '!*' });
       const { listElement$, listEntry$, getStored, save, ControlModi } = control;
 
       /** In the order of the field's categories. Excludes those that no longer exist. */

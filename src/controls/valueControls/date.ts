@@ -9,7 +9,14 @@ import { type Moment, moment } from '../../shared/dateTime';
 import type { ListElement, ReminderTemplate } from '../../shared/records';
 import type { ActionParams } from '../../shell/contracts';
 import type { DateEditParameters, DateEditResult } from '../contracts';
-import { controlDirective } from './valueControl';
+import { type ControlLabel, controlDirective } from './valueControl';
+
+interface Bindings extends ControlLabel {
+  listElements$: ReadOnlyObservableValue<readonly ListElement[] | undefined>;
+  /** Further options for the dialog. */
+  getDefaultDateEditDialogParams?: () => Partial<DateEditParameters>;
+  showClearButton: boolean;
+}
 
 /** A single clock for all dates on the page. */
 const now$ = ObservableValue(moment());
@@ -30,7 +37,7 @@ lazyModule('tavrin.controls.values').directive(
     ],
     ($translate, connectValueControl, DateControlService, ReminderService, ReminderTemplateService, tavrinLazyLoad, TavrinStore, utils) =>
       controlDirective('/lazy-modules/tavrin.controls.values/date', (place) => {
-        const control = connectValueControl(
+        const control = connectValueControl<Bindings>(
           place,
           {},
           {
@@ -41,8 +48,7 @@ lazyModule('tavrin.controls.values').directive(
             showClearButton: '!*',
           },
         );
-        const { list$, listElement$, listEntry$, getStored, save } = control;
-        const listElements$ = control.listElements$ as ReadOnlyObservableValue<readonly ListElement[] | undefined>;
+        const { list$, listElement$, listElements$, listEntry$, getStored, save } = control;
 
         const taskData$ = computed(control, [list$, listElements$], (list, listElements) =>
           list && listElements ? utils.getTaskData({ list, listElements, elementcategories: Object.values(TavrinStore.getEcMap()) }) : null,

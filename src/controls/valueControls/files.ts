@@ -5,9 +5,15 @@ import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { FileRecord, ListEntry } from '../../shared/records';
 import type { QueuedAction } from '../../shell/contracts';
-import type { ChosenFile, DragAndDropConfiguration, InlineEditHandle } from '../../ui/contracts';
+import type { ChosenFile, DialogHandle, DragAndDropConfiguration, InlineEditHandle } from '../../ui/contracts';
 import { getUploadErrorText } from '../uploadErrorText';
-import { controlDirective } from './valueControl';
+import { type ControlLabel, controlDirective } from './valueControl';
+
+interface Bindings extends ControlLabel {
+  /** The dialog around the control. */
+  dialog?: DialogHandle;
+  openFileUploadIfEmpty: boolean;
+}
 
 /** A file of the field, or a placeholder for one that no longer exists. */
 type ShownFile = Partial<FileRecord> & Pick<FileRecord, 'id' | 'fileName'> & { INVALID_FILE?: true };
@@ -49,7 +55,7 @@ lazyModule('tavrin.controls.values').directive(
       isOnMobile,
     ) =>
       controlDirective('/templates/shared/controls/files', (place) => {
-        const control = connectValueControl(
+        const control = connectValueControl<Bindings>(
           place,
           { handlesVertical: false, hasEditMode: false },
           { dialog: '?*', openFileUploadIfEmpty: '!*', showElementName: '!*', showElementIcon: '!*' },

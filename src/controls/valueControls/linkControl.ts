@@ -8,7 +8,7 @@ import { toEntryValues } from '../../shared/utils/entries/entryValue';
 import type { DragAndDropConfiguration } from '../../ui/contracts';
 import { referencesOf, reorderShown } from '../references/links';
 import '/templates/shared/controls/linked-entries.css';
-import type { ConnectValueControl } from './valueControl';
+import type { ValueControlPlace } from './valueControl';
 
 interface Bindings {
   listElements$?: ReadOnlyObservableValue<ListElement[]>;
@@ -17,7 +17,7 @@ interface Bindings {
 }
 
 /** Shared logic of the controls for references, subentries and dependencies. All changes are saved immediately. */
-export function connectLinkControl($injector: Injector, place: Parameters<ConnectValueControl>[0]) {
+export function connectLinkControl($injector: Injector, place: ValueControlPlace) {
   const TavrinStore = $injector.get('TavrinStore');
   const { scope, attributes } = place;
   // There is no edit mode, since there is nothing to save when the control loses the focus.

@@ -5,7 +5,7 @@ import { lazyModule } from '../../framework/modules';
 import { decimalFormats } from '../../shared/constants/formats';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';
 import { getFormattedNumberText, readNumberInput, toNumberInput } from '../../shared/utils/numbers';
-import { controlDirective } from './valueControl';
+import { type ControlLabel, controlDirective } from './valueControl';
 
 lazyModule('tavrin.controls.values').directive(
   'kelbroUiNumbertextfield',
@@ -13,7 +13,7 @@ lazyModule('tavrin.controls.values').directive(
     ['$q', '$translate', 'AuthenticationService', 'connectValueControl', 'ControlService'],
     ($q, $translate, AuthenticationService, connectValueControl, ControlService) =>
       controlDirective('/lazy-modules/tavrin.controls.values/numbertextfield', (place) => {
-        const control = connectValueControl(
+        const control = connectValueControl<ControlLabel>(
           place,
           { setToReadWhenKeyboardWillHideOnIOS: true },
           { showElementName: '!*', showElementIcon: '!*' },

@@ -4,14 +4,19 @@ import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
 import type { User } from '../../shared/records';
-import { controlDirective } from './valueControl';
+import { type ControlLabel, controlDirective } from './valueControl';
+
+interface Bindings extends ControlLabel {
+  containerKey?: string;
+  openAddPersonIfEmpty: boolean;
+}
 
 /** The people in a field. They can be selected from a list, or dragged here from other places. */
 lazyModule('tavrin.controls.values').directive(
   'kelbroUiPersons',
   inject(['$q', 'connectValueControl', 'tavrinIsOnMobile', 'tavrinLazyLoad'], ($q, connectValueControl, isOnMobile, tavrinLazyLoad) =>
     controlDirective('/templates/shared/controls/persons', (place) => {
-      const control = connectValueControl(
+      const control = connectValueControl<Bindings>(
         place,
         // there is no edit mode, since every change is saved immediately
         { handlesEnter: true, hasEditMode: false },

@@ -13,7 +13,7 @@ import { entryValueKey, getEntryValue } from '../../shared/utils/entries/entryVa
 import type { RichTextParameters } from '../contracts';
 import type { RichTextButtonApi } from '../richTextEditor/buttonApi';
 import type { RichTextApi } from '../richTextEditor/richTextEditor';
-import { controlDirective } from './valueControl';
+import { type ControlLabel, controlDirective } from './valueControl';
 
 /** Maximum height of a collapsed text, in pixels. */
 const restrictedHeight = 400;
@@ -65,7 +65,7 @@ lazyModule('tavrin.controls.values').directive(
       utils,
     ) =>
       controlDirective('/lazy-modules/tavrin.controls.values/textfield', (place) => {
-        const control = connectValueControl(
+        const control = connectValueControl<ControlLabel>(
           place,
           {
             // Enter adds a line, but with Ctrl or Meta it ends the edit

@@ -1,4 +1,4 @@
-import type { ReadOnlyObservableValue, TavgularBindingConfig } from '../../binding/contracts';
+import type { InstructionsFor, ReadOnlyObservableValue } from '../../binding/contracts';
 import { computed, expose } from '../../binding/screen';
 import type { ControlOptions, ValueControlScope } from '../../entries/contracts';
 import { inject } from '../../framework/injectables';
@@ -6,12 +6,15 @@ import { lazyModule } from '../../framework/modules';
 import type { List, ListElement, ListEntry } from '../../shared/records';
 import { getEntryValue, type ValueOfPart, type ValuePart } from '../../shared/utils/entries/entryValue';
 
-/** The scope that all controls in the entry details have in common. */
-export interface ValueControl extends ValueControlScope {
+interface Bindings {
   list$: ReadOnlyObservableValue<List>;
   listElement$: ReadOnlyObservableValue<ListElement>;
   /** Follows the stored entry, even during an edit. */
   listEntry$: ReadOnlyObservableValue<ListEntry>;
+}
+
+/** The scope that all controls in the entry details have in common. */
+export interface ValueControl extends ValueControlScope, Bindings {
   /** True if the user may edit entries of the list, and this one is not archived. */
   canEdit$: ReadOnlyObservableValue<boolean>;
   /** Returns the field's value for a suffix, including the user's own unsent changes. Null if there is none. */
@@ -20,11 +23,24 @@ export interface ValueControl extends ValueControlScope {
   save(values: Record<string, unknown>): angular.IPromise<unknown>;
 }
 
-export type ConnectValueControl = (
-  place: { scope: angular.IScope; element: JQLite; attributes: angular.IAttributes },
+export interface ValueControlPlace {
+  scope: angular.IScope;
+  element: JQLite;
+  attributes: angular.IAttributes;
+}
+
+/** Whether the control shows the name and icon of its field. */
+export interface ControlLabel {
+  showElementName: boolean;
+  showElementIcon: boolean;
+}
+
+/** A control declares its own bindings, which are on its scope beside the common ones. */
+export type ConnectValueControl = <Own extends object = object>(
+  place: ValueControlPlace,
   options?: Partial<ControlOptions>,
-  bindings?: TavgularBindingConfig,
-) => ValueControl;
+  bindings?: InstructionsFor<Own>,
+) => ValueControl & Own;
 
 declare module '../../framework/injectables' {
   interface Injectables {
@@ -38,9 +54,14 @@ lazyModule('tavrin.controls.values').factory(
   inject(
     ['$q', 'EntryServiceArrowNavigation', 'TavrinStore', 'tavgularComponentBindings'],
     ($q, EntryServiceArrowNavigation, TavrinStore, tavgularComponentBindings): ConnectValueControl =>
-      ({ scope, element, attributes }, options, bindings) => {
-        const control = scope as ValueControl;
-        expose(control, tavgularComponentBindings(scope, attributes, { list$: '$', listElement$: '$', listEntry$: '$', ...bindings }));
+      <Own extends object>(
+        { scope, element, attributes }: ValueControlPlace,
+        options?: Partial<ControlOptions>,
+        bindings?: InstructionsFor<Own>,
+      ) => {
+        const control = scope as ValueControl & Own;
+        expose(control, tavgularComponentBindings<Bindings>(scope, attributes, { list$: '$', listElement$: '$', listEntry$: '$' }));
+        if (bindings) Object.assign(control, tavgularComponentBindings<Own>(scope, attributes, bindings));
         EntryServiceArrowNavigation.initControl(scope, element, options);
 
         const { id: listId, workspaceId } = control.list$.getValue();
@@ -70,10 +91,7 @@ lazyModule('tavrin.controls.values').factory(
 );
 
 /** Creates the directive of a control with the given template. The scope is ready before the template is linked. */
-export const controlDirective = (
-  templateUrl: string,
-  connect: (place: Parameters<ConnectValueControl>[0]) => void,
-): angular.IDirective => ({
+export const controlDirective = (templateUrl: string, connect: (place: ValueControlPlace) => void): angular.IDirective => ({
   restrict: 'E',
   scope: {},
   templateUrl,
