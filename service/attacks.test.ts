@@ -368,18 +368,18 @@ describe('forms', () => {
     await ask(ada, 'PUT', `${list.path}/publish`, { roleId: 'writeOnlyListUser' });
     await letEveIn(list, { roleId: 'writeOnlyListUser' });
 
-    const answer = { [list.title]: 'Mallory', [`${Approved.uuid}_checked`]: true };
-    const create = { action: 'CREATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: uuid() }, payload: answer };
+    const values = { [list.title]: 'Mallory', [`${Approved.uuid}_checked`]: true };
+    const create = { action: 'CREATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: uuid() }, payload: values };
     const submit = () => ({
       action: 'SUBMIT_LIST_ENTRY_FORM',
       identifiers: { listId: list.id, uuid: uuid() },
-      payload: { formViewId: form.id, entry: answer },
+      payload: { formViewId: form.id, entry: values },
     });
     const own = await makeList(eve);
     await own.add('Moved in');
     for (const user of [visitor, eve]) {
-      expect(await statusOf(user, 'POST', `${list.path}/entries`, answer)).toBe(403);
-      expect(await statusOf(user, 'POST', `${list.path}/entries-bulk`, Array(1000).fill(answer))).toBe(403);
+      expect(await statusOf(user, 'POST', `${list.path}/entries`, values)).toBe(403);
+      expect(await statusOf(user, 'POST', `${list.path}/entries-bulk`, Array(1000).fill(values))).toBe(403);
       expect(await statusOf(user, 'POST', 'actions', { actions: [create, submit()] })).toBe(403);
       // clients open the form wherever they offer a new entry
       expect((await ask(user, 'GET', list.path)).settings.createEntriesUsingFormViewUUID).toBe(form.uuid);
@@ -388,7 +388,7 @@ describe('forms', () => {
     expect(await statusOf(visitor, 'POST', 'actions', { actions: Array.from({ length: 101 }, submit) })).toBe(400);
     expect(await list.all()).toEqual([]);
 
-    expect(await statusOf(visitor, 'POST', `${list.path}/forms/${form.id}/entries`, answer)).toBe(200);
+    expect(await statusOf(visitor, 'POST', `${list.path}/forms/${form.id}/entries`, values)).toBe(200);
     expect(await list.all()).toMatchObject([{ [list.title]: 'Mallory', [`${Approved.uuid}_checked`]: null }]);
   });
 
@@ -546,8 +546,8 @@ describe('what is withheld', () => {
       await ask(ada, 'PUT', `${list.path}/publish`, { roleId });
       for (const [who, user] of visitors()) {
         for (const [method, path, body] of requests) {
-          const { body: answer } = await user.request(method, `/api/v1/${path}`, body);
-          expect(JSON.stringify(answer), `${who}, ${roleId}: ${path}`).not.toContain('marksecret');
+          const { body: response } = await user.request(method, `/api/v1/${path}`, body);
+          expect(JSON.stringify(response), `${who}, ${roleId}: ${path}`).not.toContain('marksecret');
         }
         expect((await ask(user, 'GET', `${list.path}/entries/${shown.id}`)).comment_count).toBe(0);
         expect(await statusOf(user, 'DELETE', `${list.path}/deprecated-entries/${archived.id}`)).toBeGreaterThanOrEqual(403);

@@ -32,7 +32,7 @@ it('answers every request whose address stands in the code of the client', () =>
   const built = routes.map(({ method, path }) => `${method} ${path.replace(/^\/api\/\w+\//, '')}`);
   const isAnswered = (request: string) => {
     const pattern = new RegExp(`^${request.replaceAll(':', '[^/]+').replace('*', '.*')}$`);
-    return built.some((address) => pattern.test(address));
+    return built.some((url) => pattern.test(url));
   };
   const missing = [...asked].filter((request) => !isAnswered(request)).map((request) => request.replace('\\w+', 'ANY'));
   expect(missing).toEqual([]);

@@ -34,7 +34,7 @@ const whole = [
   'workspaces',
 ] as const;
 
-const shapeOf = (address: string) => address.replace(/:\w+/g, ':');
+const shapeOf = (endpoint: string) => endpoint.replace(/:\w+/g, ':');
 const built = new Map(routes.map(({ method, path, access }) => [shapeOf(`${method} ${path}`), access]));
 
 it.each(whole)('the family "%s" is whole, and asks for the rights that clients expect', (family) => {

@@ -122,35 +122,34 @@ describe('requests that nobody should send', () => {
     ],
     ['POST', '/api/v1/actions', { actions: [{ action: 'SUBMIT_LIST_ENTRY_FORM', identifiers: { listId: 1 }, payload: {} }] }, 400, 'C5'],
   ])('%s %s %o', async (method, path, body, status, code) => {
-    const answer = await ask(method, path, body);
-    expect(answer.status).toBe(status);
-    expect(answer.body.error).toMatchObject({ code, statusCode: status, description: expect.any(String) });
+    const response = await ask(method, path, body);
+    expect(response.status).toBe(status);
+    expect(response.body.error).toMatchObject({ code, statusCode: status, description: expect.any(String) });
   });
 
   it('answers under names of this machine alone, or a foreign page could read it through a name of its own', async () => {
     const { port } = new URL(service.url);
     const statusAs = (host: string) =>
-      new Promise((resolve) => get({ port, host: 'localhost', path: '/mails', headers: { host } }, (answer) => resolve(answer.statusCode)));
+      new Promise((resolve) =>
+        get({ port, host: 'localhost', path: '/mails', headers: { host } }, (response) => resolve(response.statusCode)),
+      );
     expect(await statusAs(`fendra.localhost:${port}`)).toBe(200);
     expect(await statusAs(`127.0.0.1:${port}`)).toBe(200);
     expect(await statusAs('localhost.example.com')).toBe(403);
   });
 
-  it.each(['https://example.com/', '//example.com', 'javascript:alert(1)', 'http://localhost:1/'])(
-    'sends no token to %s',
-    async (address) => {
-      const answer = await fetch(`${service.url}/api/v1/auth/google?redirectUrl=${encodeURIComponent(address)}`, { redirect: 'manual' });
-      expect(answer.status).toBe(400);
-    },
-  );
+  it.each(['https://example.com/', '//example.com', 'javascript:alert(1)', 'http://localhost:1/'])('sends no token to %s', async (url) => {
+    const response = await fetch(`${service.url}/api/v1/auth/google?redirectUrl=${encodeURIComponent(url)}`, { redirect: 'manual' });
+    expect(response.status).toBe(400);
+  });
 
   it('takes the cookie for files alone, and keeps them from running', async () => {
     const cookie = `access_token=${ada.token}`;
     expect((await ask('GET', '/api/v1/auth/currentuser', undefined, { cookie })).status).toBe(401);
     const { fileId } = (await ask('GET', '/api/v1/backgrounds')).body.find((background: { fileId: string | null }) => background.fileId);
-    const answer = await fetch(`${service.url}/api/v1/files/${fileId}`);
-    expect(answer.headers.get('content-security-policy')).toContain('sandbox');
-    expect(answer.headers.get('x-content-type-options')).toBe('nosniff');
+    const response = await fetch(`${service.url}/api/v1/files/${fileId}`);
+    expect(response.headers.get('content-security-policy')).toContain('sandbox');
+    expect(response.headers.get('x-content-type-options')).toBe('nosniff');
   });
 });
 
@@ -160,8 +159,8 @@ describe('the push socket', () => {
     const sender = await connect(service, ada.token, [room]);
     const second = await connect(service, ada.token, [room]);
     const stranger = await connect(service, eve.token, [room]);
-    const answer = await ada.request('PUT', '/api/v1/users/me/settings', { language: 'en' }, { 'tavrin-spark-id': sender.id });
-    expect(answer.body.settings).toEqual({ language: 'en' });
+    const response = await ada.request('PUT', '/api/v1/users/me/settings', { language: 'en' }, { 'tavrin-spark-id': sender.id });
+    expect(response.body.settings).toEqual({ language: 'en' });
     expect(await second.next()).toMatchObject({ messagetype: 'sync', modelName: 'me' });
 
     // without the header everybody hears it: nothing had come before

@@ -7,7 +7,7 @@ import { openDatabase } from './db/database';
 import { ListNotRead } from './entries/keptLists';
 import { readList } from './entries/store';
 import { readBody } from './http/body';
-import { answering, type Caller } from './http/caller';
+import { type Caller, runForCaller } from './http/caller';
 import { indexPage } from './http/clientFiles';
 import { compress } from './http/compression';
 import { errorBody, failure, toFailure } from './http/errors';
@@ -67,7 +67,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
   const sockets = makeSockets((work) => database.transaction(work));
   const switches = makeTestSwitches(sockets);
   const findRoute = makeRouter(withTestSwitches ? [...routes, ...switches.routes] : routes);
-  answering(visitor, () =>
+  runForCaller(visitor, () =>
     database.transaction(() => {
       for (const family of families) family.seed?.();
       // only the client links to it
@@ -79,7 +79,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
     for (const { due } of families) {
       if (!due) continue;
       try {
-        const { pushes } = database.transaction(() => answering(visitor, due));
+        const { pushes } = database.transaction(() => runForCaller(visitor, due));
         sockets.deliver(pushes, visitor);
       } catch (error) {
         console.error('What has fallen due could not be done.', error);
@@ -96,7 +96,7 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
       const key = match.route.method === 'GET' ? undefined : request.headers['idempotency-key']?.toString();
       const methodAndPath = `${request.method} ${request.url?.split('?')[0]}`;
       const handle = () => handleOnce(key, methodAndPath, () => runRoute(match, given, findRoute));
-      return { caller, ...answering(caller, handle, canWaitFor) };
+      return { caller, ...runForCaller(caller, handle, canWaitFor) };
     });
     sockets.deliver(pushes, caller);
     return database.transaction(() => toReply(result, caller.holder));
@@ -120,11 +120,11 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
   const isKnown = (request: IncomingMessage, { route, params }: Match) =>
     database.transaction(() => {
       const caller = identify(request, route);
-      answering(caller, () => admit(route, params));
+      runForCaller(caller, () => admit(route, params));
       return caller.user !== null || caller.session !== null || route.access !== 'public';
     });
 
-  async function answer(request: IncomingMessage, response: ServerResponse, url: URL): Promise<Reply> {
+  async function respond(request: IncomingMessage, response: ServerResponse, url: URL): Promise<Reply> {
     const method = request.method === 'HEAD' ? 'GET' : (request.method ?? 'GET');
     const match = url.pathname === '/' ? null : findRoute(method, url.pathname);
     if (match) {
@@ -151,12 +151,12 @@ export function makeService({ folder, clientFile, indexHtml, withTestSwitches = 
   return {
     async handle(request: IncomingMessage, response: ServerResponse) {
       try {
-        const address = `http://localhost${request.url}`;
-        if (!URL.canParse(address)) throw failure('BAD_REQUEST', 'The address cannot be read.');
-        const url = new URL(address);
+        const href = `http://localhost${request.url}`;
+        if (!URL.canParse(href)) throw failure('BAD_REQUEST', 'The address cannot be read.');
+        const url = new URL(href);
         if (!isOwnHost(request.headers.host ?? '')) throw failure('FORBIDDEN', 'This service answers under names of this machine alone.');
         const disturbance = await switches.before(request.method ?? 'GET', url.pathname);
-        const reply = await answer(request, response, url);
+        const reply = await respond(request, response, url);
         await disturbance?.after(request);
         send(response, await compress(reply, request.headers));
       } catch (error) {

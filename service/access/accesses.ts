@@ -1,4 +1,4 @@
-import type { Access, AccessesAnswer, AccessType, OrganizationGroup, OwnAccess } from '../../src/shared/records';
+import type { Access, AccessesResponse, AccessType, OrganizationGroup, OwnAccess } from '../../src/shared/records';
 import { roles } from '../../src/shared/roles';
 import { toUser } from '../auth/people';
 import { accesses, groups, lists, type StoredAccess, type StoredGroup, users, workspaces } from '../db/tables';
@@ -68,7 +68,7 @@ export function userIdsOf(place: { listId: number } | { workspaceId: number }): 
 export const holderIdsOf = ({ userId, groupId }: StoredAccess): number[] => (groupId ? memberIdsOf(groupId) : userId ? [userId] : []);
 
 /** Adds the people and groups that the accesses name. Strangers who look at something public do not get e-mail addresses. */
-export function withPeople(held: readonly StoredAccess[], { withEmail = true } = {}): AccessesAnswer {
+export function withPeople(held: readonly StoredAccess[], { withEmail = true } = {}): AccessesResponse {
   const groupIds = new Set(held.flatMap(({ groupId }) => groupId ?? []));
   for (const id of groupIds) for (const inner of groups.get(id)?.subgroupIds ?? []) groupIds.add(inner);
   return {
@@ -79,7 +79,7 @@ export function withPeople(held: readonly StoredAccess[], { withEmail = true } =
 }
 
 /** All accesses to a list, workspace or organization, as the caller may see them. */
-export function accessesTo(place: Place): AccessesAnswer {
+export function accessesTo(place: Place): AccessesResponse {
   const { userId } = caller().holder;
   const isMember = userId !== null && ('organizationId' in place || userIdsOf(place).includes(userId));
   return withPeople(accesses.where(place), { withEmail: isMember });

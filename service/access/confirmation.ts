@@ -1,4 +1,4 @@
-import { deleteUser, endKeys, hasProvenAddress, primaryEmailOf } from '../auth/accounts';
+import { deleteUser, endKeys, hasConfirmedEmail, primaryEmailOf } from '../auth/accounts';
 import { forgetTwoFactor } from '../auth/twoFactor';
 import { accesses, emails, type StoredEmail, type StoredUser, users } from '../db/tables';
 import { found } from '../http/errors';
@@ -34,7 +34,7 @@ export function confirmEmail({ id, email, userId }: StoredEmail): void {
  */
 export function settleOwner(user: StoredUser): void {
   const primary = primaryEmailOf(user.id);
-  if (!primary || hasProvenAddress(user.id)) return;
+  if (!primary || hasConfirmedEmail(user.id)) return;
   endKeys(user.id);
   for (const { id } of emails.where({ userId: user.id })) if (id !== primary.id) emails.remove(id);
   users.update(user.id, { providers: [] });

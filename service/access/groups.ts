@@ -96,7 +96,7 @@ export function takeSubgroup(group: StoredGroup, subgroupId: number): Organizati
 }
 
 export function deleteGroup(group: StoredGroup): OrganizationGroup {
-  const [answer, members] = [toGroup(group), memberIdsOf(group.id)];
+  const [response, members] = [toGroup(group), memberIdsOf(group.id)];
   for (const access of accesses.where({ groupId: group.id })) accesses.remove(access.id);
   for (const above of groupsOf(group.organizationId)) {
     if (above.subgroupIds.includes(group.id)) groups.update(above.id, { subgroupIds: above.subgroupIds.filter((id) => id !== group.id) });
@@ -105,5 +105,5 @@ export function deleteGroup(group: StoredGroup): OrganizationGroup {
   record('DEPRECATED_ORGANIZATION_GROUP', group);
   if (members.length) syncAccesses(...members);
   syncOrganization(group.organizationId);
-  return answer;
+  return response;
 }

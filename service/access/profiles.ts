@@ -1,7 +1,7 @@
-import { type AccessesAnswer, CODES, type List } from '../../src/shared/records';
+import { type AccessesResponse, CODES, type List } from '../../src/shared/records';
 import { activities, readable } from '../activity/activities';
 import { accesses, lists, type StoredUser } from '../db/tables';
-import { visibleOf } from '../entries/answers';
+import { visibleOf } from '../entries/responses';
 import { entriesOf } from '../entries/store';
 import { caller } from '../http/caller';
 import { elementsOf, isOfCategory, isVisible } from '../lists/elements';
@@ -37,7 +37,7 @@ function appearsIn(listId: number, personId: number): boolean {
  * Returns the people of a published list for its visitors: those named in its entries, or all whom visitors can assign. Only members
  * are told who has which restrictions, and who holds a link with a password.
  */
-export function accessesForVisitors(list: List, grant: Grant): AccessesAnswer {
+export function accessesForVisitors(list: List, grant: Grant): AccessesResponse {
   const members = userIdsOf({ listId: list.id });
   const fields = elementsOf(list.id).filter(isOfCategory('Persons'));
   const named = () =>

@@ -56,7 +56,7 @@ function record(action: Action, place: Shared, access: StoredAccess): void {
   recordActivity({ type, changedData, ...('listId' in place ? { list: lists.get(place.listId) } : { workspace: workspaceOf(place) }) });
 }
 
-function tell(action: Action, place: Shared, access: StoredAccess): AccessChange {
+function publishChange(action: Action, place: Shared, access: StoredAccess): AccessChange {
   const { users, groups } = withPeople([access]);
   const change = { access: toAccess(access), users, groups };
   if ('listId' in place) pushListAccess(action, place.listId, change);
@@ -93,7 +93,7 @@ type Given = Pick<Access, 'roleId'> & Partial<Pick<StoredAccess, 'uuid' | 'eleme
 
 function give(place: Shared, holder: Partial<StoredAccess>, given: Given): AccessChange {
   demandRole(given.roleId, { ...holder, ...given });
-  return tell('create', place, accesses.insert({ ...given, ...holder, ...place }));
+  return publishChange('create', place, accesses.insert({ ...given, ...holder, ...place }));
 }
 
 export function giveToUser(place: Shared, user: StoredUser, given: Given): AccessChange {
@@ -155,7 +155,7 @@ export function changeAccess(place: Shared, allId: string, changes: Partial<Give
     return { access: toAccess(found(accesses.get(former.id))) };
   }
   demandRole(roleId, { elementRestrictions, entryRestrictions, provider: former.provider });
-  return { access: tell('update', place, accesses.update(former.id, changes)).access };
+  return { access: publishChange('update', place, accesses.update(former.id, changes)).access };
 }
 
 export function takeAccess(place: Shared, allId: string | number): { access: Access } {
@@ -166,7 +166,7 @@ export function takeAccess(place: Shared, allId: string | number): { access: Acc
   }
   accesses.remove(access.id);
   for (const { id } of sessions.where({ accessId: access.id })) sessions.remove(id);
-  return { access: tell('delete', place, access).access };
+  return { access: publishChange('delete', place, access).access };
 }
 
 /** Transfers a list or workspace to another owner. The former owner stays as an administrator. */
@@ -181,12 +181,13 @@ export function transferTo(place: Shared, heir: StoredUser): void {
   const [owner, administrator] =
     'listId' in place ? (['listOwner', 'listAdmin'] as const) : (['workspaceOwner', 'workspaceAdmin'] as const);
   for (const former of accesses.where(place)) {
-    if (former.roleId === owner && former.userId !== heir.id) tell('update', place, accesses.update(former.id, { roleId: administrator }));
+    if (former.roleId === owner && former.userId !== heir.id)
+      publishChange('update', place, accesses.update(former.id, { roleId: administrator }));
   }
   const own = accesses.first({ ...place, userId: heir.id });
   const ownership = { roleId: owner, elementRestrictions: null, entryRestrictions: null };
-  if (!own) tell('create', place, accesses.insert({ ...ownership, ...place, userId: heir.id }));
-  else if (own.roleId !== owner) tell('update', place, accesses.update(own.id, ownership));
+  if (!own) publishChange('create', place, accesses.insert({ ...ownership, ...place, userId: heir.id }));
+  else if (own.roleId !== owner) publishChange('update', place, accesses.update(own.id, ownership));
   if ('listId' in place) changeList(found(lists.get(place.listId)), { created_by: heir.id });
   else pushWorkspace('update', workspaces.update(place.workspaceId, { created_by: heir.id }));
 }
@@ -222,7 +223,7 @@ export function handOverAccesses(invitedId: number, userId: number): void {
     if (!place) continue;
     if (isOwner(access.roleId)) transferTo(place, found(users.get(userId)));
     if (accesses.first({ ...place, userId })) takeAccess(place, access.id);
-    else tell('update', place, accesses.update(access.id, { userId }));
+    else publishChange('update', place, accesses.update(access.id, { userId }));
     const listIds = listId ? [listId] : lists.where({ workspaceId: workspaceId! }).map(({ id }) => id);
     for (const id of listIds) replaceInPersonFields(id, invitedId, userId);
   }

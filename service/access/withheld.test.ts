@@ -70,8 +70,8 @@ describe('what is withheld from a member of a list', () => {
     ['GET', 'export?exportFormat=json&includeDeprecatedEntries=true', () => undefined],
     ['PUT', 'entries/save-volatile-sort-order', () => ({ orderBy: [{ elementId: list.byName.Salary.id }] })],
   ])('stays out of %s %s', async (method, path, body) => {
-    const answer = JSON.stringify(await ask(eve, method, `${list.path}/${path}`, body()));
-    expect(SECRETS.filter((secret) => answer.includes(secret))).toEqual([]);
+    const response = JSON.stringify(await ask(eve, method, `${list.path}/${path}`, body()));
+    expect(SECRETS.filter((secret) => response.includes(secret))).toEqual([]);
   });
 
   it('stays out of counts, of other requests and of what many entries are changed by', async () => {
@@ -256,9 +256,9 @@ describe('requests that nobody may send', () => {
   ];
   it.each(cases)('%s %s', async (method, _, path, body, code) => {
     const before = await state();
-    const answer = await eve.request(method, `/api/v1/${path()}`, body());
-    expect(answer.body?.error).toMatchObject({ code, description: expect.any(String) });
-    expect(JSON.stringify(answer.body)).not.toContain('Private');
+    const response = await eve.request(method, `/api/v1/${path()}`, body());
+    expect(response.body?.error).toMatchObject({ code, description: expect.any(String) });
+    expect(JSON.stringify(response.body)).not.toContain('Private');
     expect(await state()).toBe(before);
   });
 

@@ -161,8 +161,8 @@ describe('comments', () => {
     const again = await ada.request('POST', `/api/v1/users/me/${place}/activities`, { uuid: said.uuid, message: 'Look' });
     expect([again.body.error.code, (await ask(ada, 'GET', place.replace('/entries', '/entries'))).comment_count]).toEqual(['C14', 1]);
 
-    const answer = await comment(eve, place, 'I see', { parentUUID: said.uuid });
-    expect(answer.parentUUID).toBe(said.uuid);
+    const reply = await comment(eve, place, 'I see', { parentUUID: said.uuid });
+    expect(reply.parentUUID).toBe(said.uuid);
     const own = `${list.path}/activities/${said.uuid}`;
     expect(await codeOf(eve, 'PUT', own, { message: 'Hers' })).toBe('A5');
     expect(await codeOf(eve, 'DELETE', own)).toBe('A5');

@@ -19,7 +19,7 @@ import { type Grant, grantOf } from '../access/rights';
 import { toUser } from '../auth/people';
 import { table } from '../db/database';
 import { accesses, lists, users, workspaces } from '../db/tables';
-import { isWithheld, visibleOf } from '../entries/answers';
+import { isWithheld, visibleOf } from '../entries/responses';
 import { entriesByUuid, getEntry, type StoredEntry } from '../entries/store';
 import { nameInSentence, toReadableText } from '../entries/titles';
 import { activityAdded, entryWritten } from '../events';
@@ -155,7 +155,7 @@ const empty = {
   entry: null,
 };
 
-export const tellOfActivity = ({ listId, workspaceId }: StoredActivity): void => {
+export const syncActivitiesOf = ({ listId, workspaceId }: StoredActivity): void => {
   if (listId) syncListActivities(listId);
   else if (workspaceId) syncWorkspaceActivities(workspaceId);
 };
@@ -170,7 +170,7 @@ function currentAuthor() {
 /** Stores the activity, updates clients that show the list or workspace, and notifies its followers. */
 export function addActivity(values: Partial<StoredActivity> & Pick<StoredActivity, 'type' | 'created_in'>): StoredActivity {
   const activity = activities.insert({ ...empty, ...currentAuthor(), ...values });
-  tellOfActivity(activity);
+  syncActivitiesOf(activity);
   activityAdded.emit(activity);
   return activity;
 }
@@ -467,7 +467,7 @@ export function activitiesAfter(
 /** Call this when something that is shown with an activity has changed. */
 export function touchActivity(id: number): void {
   const activity = activities.get(id);
-  if (activity) tellOfActivity(activities.update(id, {}));
+  if (activity) syncActivitiesOf(activities.update(id, {}));
 }
 
 // comments name their entry, also in the copies that clients keep for offline use

@@ -22,14 +22,14 @@ import { categoryOf, elementsOf } from '../lists/elements';
 const { activityTypes } = CODES;
 
 /** One line of the change log of an entry. */
-export interface Told {
+export interface LoggedChange {
   type: ActivityType;
   element?: ListElement;
   changedData: Record<string, unknown>;
 }
 
 /** The field values that are logged, each with its key in the change log. Values derived from others are not logged. */
-const toldValues: Partial<Record<ElementCategoryName, [key: string, ...suffixes: string[]]>> = {
+const loggedValues: Partial<Record<ElementCategoryName, [key: string, ...suffixes: string[]]>> = {
   Textfield: ['text', 'text'],
   Number: ['number', 'number'],
   Link: ['link', 'link'],
@@ -61,8 +61,8 @@ function readText(element: ListElement, entry: StoredEntry, text: unknown) {
   return isHtml && typeof text === 'string' ? toPlainText(text, textTypes.HTML) : undefined;
 }
 
-function describeValue(list: List, element: ListElement, before: StoredEntry, entry: StoredEntry): Told | null {
-  const [key, ...suffixes] = toldValues[categoryOf(element).name] ?? [];
+function describeValue(list: List, element: ListElement, before: StoredEntry, entry: StoredEntry): LoggedChange | null {
+  const [key, ...suffixes] = loggedValues[categoryOf(element).name] ?? [];
   if (!key) return null;
   const valueOf = (source: StoredEntry) => {
     const values = suffixes.map((suffix) => [suffix, source[`${element.uuid}_${suffix}`] ?? null]);
@@ -86,11 +86,11 @@ function describeValue(list: List, element: ListElement, before: StoredEntry, en
 type Item = Checklist['items'][number];
 
 /** Logs one changed item as such, and several as one change of the whole checklist. */
-function describeItems(before: Checklist, after: Checklist): Told | null {
+function describeItems(before: Checklist, after: Checklist): LoggedChange | null {
   const checklist = { uuid: after.uuid, name: after.name };
   const idOf = ({ uuid, text }: Item) => uuid ?? text;
   const [former, present] = [keyBy(before.items, idOf), keyBy(after.items, idOf)];
-  const told: [keyof typeof activityTypes, object][] = [
+  const changes: [keyof typeof activityTypes, object][] = [
     ...after.items
       .filter((item) => !former[idOf(item)])
       .map((checklistItem): [keyof typeof activityTypes, object] => ['ADDED_CHECKLIST_ITEM', { checklistItem }]),
@@ -100,33 +100,33 @@ function describeItems(before: Checklist, after: Checklist): Told | null {
   ];
   for (const item of after.items) {
     const old = former[idOf(item)];
-    if (old && old.text !== item.text) told.push(['CHANGED_CHECKLIST_ITEM_TEXT', { from: { text: old.text }, to: { text: item.text } }]);
+    if (old && old.text !== item.text) changes.push(['CHANGED_CHECKLIST_ITEM_TEXT', { from: { text: old.text }, to: { text: item.text } }]);
     if (old && old.checked !== item.checked)
-      told.push([item.checked ? 'CHECKED_CHECKLIST_ITEM' : 'UNCHECKED_CHECKLIST_ITEM', { checklistItem: item }]);
+      changes.push([item.checked ? 'CHECKED_CHECKLIST_ITEM' : 'UNCHECKED_CHECKLIST_ITEM', { checklistItem: item }]);
   }
-  if (!told.length) return null;
-  const [type, data] = told.length > 1 ? (['UPDATED_MULTIPLE_CHECKLIST_ITEMS', {}] as const) : told[0];
+  if (!changes.length) return null;
+  const [type, data] = changes.length > 1 ? (['UPDATED_MULTIPLE_CHECKLIST_ITEMS', {}] as const) : changes[0];
   return { type: activityTypes[type], changedData: { checklist, checklistItemsFrom: before.items, ...data } };
 }
 
-function describeChecklists(before: readonly Checklist[], after: readonly Checklist[]): Told[] {
+function describeChecklists(before: readonly Checklist[], after: readonly Checklist[]): LoggedChange[] {
   const [former, present] = [keyBy(before, 'uuid'), keyBy(after, 'uuid')];
-  const tell = (type: ActivityType, { uuid, name }: Checklist, more: object = {}): Told => ({
+  const describe = (type: ActivityType, { uuid, name }: Checklist, more: object = {}): LoggedChange => ({
     type,
     changedData: { checklist: { uuid, name }, ...more },
   });
   return [
-    ...after.filter(({ uuid }) => !former[uuid]).map((checklist) => tell(activityTypes.ADDED_CHECKLIST, checklist)),
+    ...after.filter(({ uuid }) => !former[uuid]).map((checklist) => describe(activityTypes.ADDED_CHECKLIST, checklist)),
     ...before
       .filter(({ uuid }) => !present[uuid])
-      .map((checklist) => tell(activityTypes.REMOVED_CHECKLIST, checklist, { checklistItemsFrom: checklist.items })),
+      .map((checklist) => describe(activityTypes.REMOVED_CHECKLIST, checklist, { checklistItemsFrom: checklist.items })),
     ...after.flatMap((checklist) => {
       const old = former[checklist.uuid];
       if (!old) return [];
       const names = { from: { name: old.name }, to: { name: checklist.name } };
       const items = describeItems(old, checklist);
       return [
-        ...(old.name === checklist.name ? [] : [tell(activityTypes.CHANGED_CHECKLIST_NAME, checklist, names)]),
+        ...(old.name === checklist.name ? [] : [describe(activityTypes.CHANGED_CHECKLIST_NAME, checklist, names)]),
         ...(items ? [items] : []),
       ];
     }),
@@ -134,7 +134,7 @@ function describeChecklists(before: readonly Checklist[], after: readonly Checkl
 }
 
 /** Returns the change log of an edited entry: one line for each field and checklist. */
-export function describeChanges(list: List, before: StoredEntry, entry: StoredEntry, changedKeys: readonly string[]): Told[] {
+export function describeChanges(list: List, before: StoredEntry, entry: StoredEntry, changedKeys: readonly string[]): LoggedChange[] {
   const uuids = new Set(changedKeys.filter((key) => key.charAt(36) === '_').map((key) => key.slice(0, 36)));
   const changed = elementsOf(list.id).filter(({ uuid }) => uuids.has(uuid));
   return [

@@ -1,5 +1,5 @@
-import { isSafeLink } from '../../src/shared/addresses';
 import { CODES, type Enrichment, type List, type NewComment, type Workspace } from '../../src/shared/records';
+import { isSafeLink } from '../../src/shared/urls';
 import { parseMentionUsernames } from '../../src/shared/utils/names';
 import { demand, type Grant } from '../access/rights';
 import { now } from '../db/database';
@@ -12,7 +12,7 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { fields, integer, oneOf, optional, orNull, record, stamp, text, uuid } from '../http/parameters';
 import { elementsOf, isOfCategory } from '../lists/elements';
-import { activities, addActivity, readable, type StoredActivity, tellOfActivity } from './activities';
+import { activities, addActivity, readable, type StoredActivity, syncActivitiesOf } from './activities';
 import { notify } from './notifications';
 
 const { activityTypes, activityCreatedIn, enrichmentTypes, notificationTypes } = CODES;
@@ -98,7 +98,7 @@ export function findComment(place: Place, allId: string): StoredActivity {
 
 function change(comment: StoredActivity, changes: Partial<StoredActivity>): StoredActivity {
   const changed = activities.update(comment.id, changes);
-  tellOfActivity(changed);
+  syncActivitiesOf(changed);
   return changed;
 }
 

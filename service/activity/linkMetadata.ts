@@ -7,5 +7,4 @@ const knownPages: Record<string, LinkMetadata> = {
 };
 
 /** Returns the metadata of a known page, and an empty object for any other. */
-export const linkMetadata = (address: string): LinkMetadata =>
-  (URL.canParse(address) ? knownPages[new URL(address).href] : undefined) ?? {};
+export const linkMetadata = (url: string): LinkMetadata => (URL.canParse(url) ? knownPages[new URL(url).href] : undefined) ?? {};

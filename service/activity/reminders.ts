@@ -4,7 +4,7 @@ import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment
 import { grantOf } from '../access/rights';
 import { now, table } from '../db/database';
 import { lists, type StoredUser, users } from '../db/tables';
-import { visibleOf } from '../entries/answers';
+import { visibleOf } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { nameInSentence } from '../entries/titles';
 import { entryDeleted, entryWritten, reminderFired } from '../events';
@@ -71,7 +71,7 @@ const mayKnow = (userId: number, element: ListElement) => {
 
 export const remindersOf = (userId: number): Reminder[] => reminders.where({ userId }).flatMap((reminder) => toReminder(reminder) ?? []);
 
-const tell = (action: 'create' | 'update' | 'delete' | 'activate', reminder: StoredReminder): void => {
+const pushReminder = (action: 'create' | 'update' | 'delete' | 'activate', reminder: StoredReminder): void => {
   const user = users.get(reminder.userId);
   const shown = user && seenBy(user, () => toReminder(reminder));
   if (shown) pushToUser(reminder.userId, 'reminders', action, shown);
@@ -98,7 +98,7 @@ export function makeReminder(userId: number, given: NewReminder): StoredReminder
     checked_at: null,
     firedFor: null,
   });
-  tell('create', reminder);
+  pushReminder('create', reminder);
   return reminder;
 }
 
@@ -128,12 +128,12 @@ export function changeReminder(held: StoredReminder, user: StoredUser, change: R
   if (wanted && wanted !== held.alarmDate) changes.alarmDate = demandFuture(wanted);
   if (timeToPostpone) Object.assign(changes, postponed(timeToPostpone, user));
   const changed = reminders.update(held.id, changes);
-  tell('update', changed);
+  pushReminder('update', changed);
   return changed;
 }
 
 export function removeReminder(reminder: StoredReminder): void {
-  tell('delete', reminder);
+  pushReminder('delete', reminder);
   reminders.remove(reminder.id);
 }
 
@@ -161,24 +161,24 @@ function followDates(entry: StoredEntry, before?: StoredEntry): void {
     for (const reminder of reminders.where({ entryId: entry.id, elementId: element.id })) {
       const alarmDate = ownAlarm(reminder);
       const isAhead = alarmDate !== null && alarmDate > now();
-      tell('update', reminders.update(reminder.id, { alarmDate, isPostponement: false, ...(isAhead ? { checked_at: null } : {}) }));
+      pushReminder('update', reminders.update(reminder.id, { alarmDate, isPostponement: false, ...(isAhead ? { checked_at: null } : {}) }));
     }
     if (date) for (const template of reminderTemplates.where({ elementId: element.id })) applyTemplate(template, entry);
   }
 }
 
 /** Reminders of an archived entry are hidden, also where they have gone off already. */
-const tellToReload = (userId: number): void => pushToUser(userId, 'reminders', 'update', null, { toSender: true });
+const syncReminders = (userId: number): void => pushToUser(userId, 'reminders', 'update', null, { toSender: true });
 
 entryWritten.listen(followDates);
 entryWritten.listen((entry, before) => {
   if (!before || Boolean(entry.deprecated_at) === Boolean(before.deprecated_at)) return;
-  for (const { userId } of reminders.where({ entryId: entry.id })) tellToReload(userId);
+  for (const { userId } of reminders.where({ entryId: entry.id })) syncReminders(userId);
 });
 entryDeleted.listen((entryId) => {
   for (const { id, userId } of reminders.where({ entryId })) {
     reminders.remove(id);
-    tellToReload(userId);
+    syncReminders(userId);
   }
 });
 
@@ -191,7 +191,7 @@ export function fireReminders(): void {
     now(),
   );
   for (const reminder of due) {
-    tell('activate', reminders.update(reminder.id, { firedFor: reminder.alarmDate }));
+    pushReminder('activate', reminders.update(reminder.id, { firedFor: reminder.alarmDate }));
     if (getEntry(reminder.entryId)?.deprecated_at === null) reminderFired.emit(reminder);
   }
 }

@@ -2,7 +2,7 @@ import type { ListFilter, Subscription } from '../../src/shared/records';
 import { grantOf } from '../access/rights';
 import { table } from '../db/database';
 import { lists, users } from '../db/tables';
-import { matchingEntries } from '../entries/answers';
+import { matchingEntries } from '../entries/responses';
 import { getEntry } from '../entries/store';
 import { seenBy } from '../http/caller';
 import { pushToUser } from '../http/pushes';

@@ -18,7 +18,7 @@ import {
 } from '../db/tables';
 import { accountDeleted, keysEnded } from '../events';
 import { deleteFile, files, type StoredFile } from '../files/files';
-import { caller, isProgram } from '../http/caller';
+import { caller, isOAuthClient } from '../http/caller';
 import { Failure, failure, found } from '../http/errors';
 import { limitTries } from '../http/limits';
 import { pushList, pushWorkspace, syncOrganization } from '../http/pushes';
@@ -68,7 +68,7 @@ function claimsTo(email: string) {
 }
 
 export const primaryEmailOf = (userId: number) => emails.where({ userId }).find(({ isPrimary }) => isPrimary);
-export const hasProvenAddress = (userId: number) => emails.where({ userId }).some(({ isVerified }) => isVerified);
+export const hasConfirmedEmail = (userId: number) => emails.where({ userId }).some(({ isVerified }) => isVerified);
 
 /** Whether somebody without an account has been invited under the e-mail address. */
 export const isInvited = (email: string) => recordsOf(email).some(({ userId }) => !users.get(userId)?.registered_at);
@@ -85,7 +85,7 @@ export function hashNewPassword(password: string) {
 
 /** Sign-in settings can be changed only in the user's own session, not by an OAuth client that acts for them. */
 export function demandOwnSession() {
-  if (isProgram() || !caller().session) throw failure('FORBIDDEN', 'This takes a session of your own.');
+  if (isOAuthClient() || !caller().session) throw failure('FORBIDDEN', 'This takes a session of your own.');
 }
 
 /** If the server generated the user's password, the client's form sends an empty one. */
@@ -254,7 +254,7 @@ export function mailMembership(user: StoredUser, { id, name }: Pick<StoredOrgani
 
 /** Mails password reset links to the user who has confirmed the e-mail address, else to each account that was signed up with it. */
 export function mailPasswordLinks(address: string) {
-  const records = claimsTo(address).filter(({ userId, isPrimary, isVerified }) => isVerified || (isPrimary && !hasProvenAddress(userId)));
+  const records = claimsTo(address).filter(({ userId, isPrimary, isVerified }) => isVerified || (isPrimary && !hasConfirmedEmail(userId)));
   for (const { email, userId } of records) {
     const user = found(users.get(userId));
     const which = records.length > 1 ? ` for the account "${user.username}"` : '';

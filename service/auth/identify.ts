@@ -44,7 +44,7 @@ function sessionOf(token: string | null): Session | null {
   return session && !isOver ? session : null;
 }
 
-export const addressOf = (request: IncomingMessage) => (request.socket.remoteAddress ?? '').replace(/^::ffff:/, '');
+export const ipAddressOf = (request: IncomingMessage) => (request.socket.remoteAddress ?? '').replace(/^::ffff:/, '');
 
 /** Identifies the sender of the request. Public routes ignore an expired token, or clients that hold one could not sign in again. */
 export function identify(request: IncomingMessage, route: Route): Caller {
@@ -61,14 +61,14 @@ export function identify(request: IncomingMessage, route: Route): Caller {
     session,
     token: session && token,
     unknownToken: session ? null : token,
-    holder: { userId: user?.id ?? null, accessId: session?.accessId, ip: addressOf(request) },
+    holder: { userId: user?.id ?? null, accessId: session?.accessId, ip: ipAddressOf(request) },
     basicCredentials: basicCredentialsOf(request),
     sparkId: header(request, 'tavrin-spark-id') || null,
     captcha: { key: header(request, 'tavrin-captcha-key'), solution: header(request, 'tavrin-captcha-solution') },
     signUpProof: cookieOf(request, 'signed_up'),
     appType: appTypes.includes(appType) ? (appType as AppType) : 'fendra',
     language: header(request, 'accept-language').split(/[,;]/)[0] || 'en',
-    ip: addressOf(request),
+    ip: ipAddressOf(request),
     isFromForeignPage: !isFromOwnPage(request.headers),
     origin: originOf(request),
   };

@@ -27,15 +27,15 @@ it('lets a program act for a user who has agreed, until he takes it back', async
     hasExistingToken: false,
   });
 
-  const answer = new URL((await ask(eve, 'POST', 'oauth/authorize', { requestKey })).redirectUri);
-  expect([answer.searchParams.get('from'), answer.searchParams.get('state')]).toEqual(['tavrin', 'abc']);
+  const redirect = new URL((await ask(eve, 'POST', 'oauth/authorize', { requestKey })).redirectUri);
+  expect([redirect.searchParams.get('from'), redirect.searchParams.get('state')]).toEqual(['tavrin', 'abc']);
   expect(await codeOf(eve, 'POST', 'oauth/authorize', { requestKey })).toBe('OAUTH1');
 
   const exchange = async (values: Record<string, string>) => {
     const body = new URLSearchParams({ client_id, ...values });
     return (await fetch(`${service.url}/api/v1/oauth/token`, { method: 'POST', body })).json();
   };
-  const code = { grant_type: 'authorization_code', code: answer.searchParams.get('code')!, redirect_uri: redirectUri };
+  const code = { grant_type: 'authorization_code', code: redirect.searchParams.get('code')!, redirect_uri: redirectUri };
   expect((await exchange({ ...code, code_verifier: 'guessed' })).error.code).toBe('C1');
   const first = await exchange({ ...code, code_verifier: verifier });
   expect((await exchange({ ...code, code_verifier: verifier })).error.code).toBe('C1');

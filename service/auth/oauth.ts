@@ -4,7 +4,7 @@ import type { ConnectedApp, OAuthClient, OAuthCredentials, OAuthRequest, OAuthTo
 import { now, table } from '../db/database';
 import { type StoredUser, sessions } from '../db/tables';
 import { accountDeleted, keysEnded } from '../events';
-import { caller, isProgram } from '../http/caller';
+import { caller, isOAuthClient } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { openSession } from './accounts';
 import { hashToken, makeToken } from './secrets';
@@ -98,8 +98,8 @@ export const connectedApps = (userId: number): ConnectedApp[] =>
 
 /* ------------------------------------------------------------- authorization */
 
-const withQuery = (address: string, values: Record<string, string>) => {
-  const url = new URL(address);
+const withQuery = (uri: string, values: Record<string, string>) => {
+  const url = new URL(uri);
   for (const [name, value] of Object.entries(values)) if (value) url.searchParams.set(name, value);
   return url.href;
 };
@@ -148,7 +148,7 @@ export function describeRequest(requestKey: string): OAuthRequest {
 /** Returns the URL that the user is redirected to, with the authorization code for the client. */
 export function agree(userId: number, requestKey: string): string {
   // an OAuth client cannot authorize another one
-  if (isProgram() || !caller().session) throw failure('FORBIDDEN');
+  if (isOAuthClient() || !caller().session) throw failure('FORBIDDEN');
   const { id, clientId, redirectUri, isRedirectUriImplied, state, challenge } = findRequest(requestKey);
   requests.remove(id);
   const code = makeToken();

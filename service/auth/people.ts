@@ -1,6 +1,6 @@
 import type { CurrentUser, User } from '../../src/shared/records';
 import { emails, type StoredUser, users } from '../db/tables';
-import { isProgram } from '../http/caller';
+import { isOAuthClient } from '../http/caller';
 import { found } from '../http/errors';
 import { unseal } from './secrets';
 import { isTwoFactorEnabled } from './twoFactor';
@@ -46,8 +46,8 @@ export function toCurrentUser(userId: number): CurrentUser {
     providers: user.providers,
     isPasswordGenerated: user.isPasswordGenerated,
     isTwoFactorAuthenticationEnabled: isTwoFactorEnabled(userId),
-    api_key: user.sealedApiKey && !isProgram() ? unseal(user.sealedApiKey) : null,
-    tokens: isProgram() ? {} : Object.fromEntries(tokens),
+    api_key: user.sealedApiKey && !isOAuthClient() ? unseal(user.sealedApiKey) : null,
+    tokens: isOAuthClient() ? {} : Object.fromEntries(tokens),
     isSuperAdmin: user.isSuperAdmin,
     timezone: user.timezone,
     backgroundId: user.backgroundId,

@@ -28,7 +28,7 @@ import { getDateDisplayString, isDayDate } from '../../src/shared/utils/dates/da
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { getFormattedNumberText } from '../../src/shared/utils/numbers';
-import { visibleOf } from '../entries/answers';
+import { visibleOf } from '../entries/responses';
 import { getEntry, getEntryByUuid, type StoredEntry, searchTextOf } from '../entries/store';
 import { caller } from '../http/caller';
 import { categoryOf } from '../lists/elements';

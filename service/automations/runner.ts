@@ -6,7 +6,7 @@ import { withSavepoint } from '../db/database';
 import { users } from '../db/tables';
 import { changeEntry, makeEntry, removeEntries } from '../entries/changes';
 import { getEntry, type StoredEntry } from '../entries/store';
-import { answering, caller, queuePush } from '../http/caller';
+import { caller, queuePush, runForCaller } from '../http/caller';
 import { toFailure } from '../http/errors';
 import { evaluateEntry, evaluatePrototype, evaluateText, type Run } from './evaluate';
 import { openList, organizationIdOfList, stepFailure } from './places';
@@ -53,7 +53,7 @@ function actAs(automation: StoredAutomation, { appType }: EntryEvent) {
   return <Result>(work: () => Result): Result => {
     const user = users.get(automation.ownerId);
     if (!user || user.deprecated_at) throw stepFailure('The user who set up this automation no longer has an account.');
-    const { result, pushes } = answering({ ...caller(), user, holder: { userId: user.id }, appType, automation }, () =>
+    const { result, pushes } = runForCaller({ ...caller(), user, holder: { userId: user.id }, appType, automation }, () =>
       withSavepoint(work),
     );
     pushes.forEach(queuePush);

@@ -3,7 +3,7 @@ import { getFilterOfTrigger, getWatchedElementUUIDs, triggerTypes } from '../../
 import type { AppType, AutomationTrigger, FilterTree, Stamp, Uuid } from '../../src/shared/records';
 import { getAllFilterTerms } from '../../src/shared/utils/filters/filterTrees';
 import { now, table } from '../db/database';
-import { matchingEntries, visibleOf } from '../entries/answers';
+import { matchingEntries, visibleOf } from '../entries/responses';
 import type { StoredEntry } from '../entries/store';
 import { isEmptyValue } from '../entries/values';
 import { entryWritten } from '../events';

@@ -1,7 +1,7 @@
 import { type Moment, moment } from '../../src/shared/dateTime';
 import type { List, ListElement } from '../../src/shared/records';
 import { getEndDate } from '../../src/shared/utils/dates/dates';
-import { matchingEntries } from '../entries/answers';
+import { matchingEntries } from '../entries/responses';
 import { entriesOf, type StoredEntry } from '../entries/store';
 import { found } from '../http/errors';
 import { elementsOf } from '../lists/elements';

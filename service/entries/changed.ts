@@ -2,7 +2,7 @@ import { groupBy, partition, sortBy } from 'lodash-es';
 import type { List, NewPaths, Stamp, Uuid, Watermark } from '../../src/shared/records';
 import type { Grant } from '../access/rights';
 import { isVisible } from '../lists/elements';
-import { isWithheld, toEntries, visibleOf } from './answers';
+import { isWithheld, toEntries, visibleOf } from './responses';
 import { changedEntries, deletedEntries, findKept, isOnlyRenumbered, newestEntryStamp, type StoredEntry } from './store';
 import { treesOf } from './trees';
 

@@ -15,9 +15,9 @@ import { failure, found } from '../http/errors';
 import { type Check, number, oneOf, optional, orNull, record, stamp, uuid } from '../http/parameters';
 import { categoryOf, elementsOf, isOfCategory } from '../lists/elements';
 import { formOfSubmitter } from '../lists/views';
-import { isWithheld, visibleOf } from './answers';
 import { adjustDependencies } from './dependencies';
 import { clearReferences, mirrorReferences, refreshThoseThatShow } from './references';
+import { isWithheld, visibleOf } from './responses';
 import {
   deleteEntry,
   entriesOf,

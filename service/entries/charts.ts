@@ -6,7 +6,7 @@ import { filterEntries, isLive } from '../../src/shared/utils/views/listData';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { categoryOf, isOfCategory } from '../lists/elements';
-import { listRowsOf } from './answers';
+import { listRowsOf } from './responses';
 
 export interface ChartAxis {
   elementId: number;

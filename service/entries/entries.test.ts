@@ -215,8 +215,8 @@ it('runs a transaction as a whole, and answers all that it touched', async () =>
   const identifiers = { listId: list.id, uuid: id };
   const make = { action: 'CREATE_LIST_ENTRY', identifiers, payload: { [list.title]: 'New' } };
   const rename = { action: 'UPDATE_LIST_ENTRY', identifiers, payload: { [list.title]: 'Newer' } };
-  const answer = await ask('POST', 'actions', { actions: [make, rename] });
-  expect(answer.entriesPerList[list.id]).toMatchObject([{ uuid: id, displayString: 'Newer' }]);
+  const response = await ask('POST', 'actions', { actions: [make, rename] });
+  expect(response.entriesPerList[list.id]).toMatchObject([{ uuid: id, displayString: 'Newer' }]);
   const other = { ...make, identifiers: { listId: list.id, uuid: uuid() } };
   expect(await codeOf('POST', 'actions', { actions: [other, make] })).toBe('C14');
   expect(await list.all()).toHaveLength(1);

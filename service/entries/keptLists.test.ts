@@ -25,7 +25,7 @@ test('while a long list is first read others are answered, and what they change 
     request: (method, path, body, headers) => request(again.url, method, path, body, { authorization: `Bearer ${user.token}`, ...headers }),
   };
   const answered: string[] = [];
-  const note = <Result>(name: string, answer: Promise<Result>) => answer.finally(() => answered.push(name));
+  const note = <Result>(name: string, response: Promise<Result>) => response.finally(() => answered.push(name));
   const load = () => ask(ada, 'POST', 'users/me/entries', { sources: [{ listId: list.id }], limit: 2 * COUNT });
   const nameOf = (index: number) => `${list.path}/entries/${made[index].uuid}`;
   const added = uuid();

@@ -19,8 +19,8 @@ it('makes trees of subentries, and moves entries within them', async () => {
   const other = await list.add('B');
   const wrap = (title: string, targetDepth?: number) => ({ entry: { uuid: uuid(), [list.title]: title }, targetDepth });
   const path = `${list.path}/entries/${parent.uuid}/elements/${tree}`;
-  const answer = await ask(ada, 'POST', `${path}/subentries-bulk`, [wrap('A1'), wrap('A1a', 2), wrap('A2', 1)]);
-  expect(titles(answer.parentEntry[`${tree}_references_sort`])).toEqual(['A1', 'A2']);
+  const response = await ask(ada, 'POST', `${path}/subentries-bulk`, [wrap('A1'), wrap('A1a', 2), wrap('A2', 1)]);
+  expect(titles(response.parentEntry[`${tree}_references_sort`])).toEqual(['A1', 'A2']);
   await ask(ada, 'POST', `${path}/subentries?beforeAnchorUuid=null`, { uuid: uuid(), [list.title]: 'A0' });
   const places = async () =>
     Object.fromEntries(

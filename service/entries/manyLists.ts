@@ -22,8 +22,8 @@ import { caller } from '../http/caller';
 import { found } from '../http/errors';
 import { findElement, isOfCategory, visibleElements } from '../lists/elements';
 import { workspacesWithLists } from '../lists/workspaces';
-import { listRowsOf, toEntriesOfLists, toResponses, visibleOf } from './answers';
 import { makeDaysReader, makeSpanFinder, type Span } from './calendarDays';
+import { listRowsOf, toEntriesOfLists, toResponses, visibleOf } from './responses';
 import { entriesOf, type StoredEntry } from './store';
 import { taskDataOf } from './tasks';
 

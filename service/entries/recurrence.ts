@@ -20,8 +20,8 @@ import { caller, seenBy } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { pushRecurrenceRule, syncEntries } from '../http/pushes';
 import { elements, elementsOf, isOfCategory, isVisible } from '../lists/elements';
-import { isWithheld, matchingEntries, toEntries, visibleOf } from './answers';
 import { makeEntry } from './changes';
+import { isWithheld, matchingEntries, toEntries, visibleOf } from './responses';
 import { entriesOf, getEntry, type StoredEntry, writeEntry } from './store';
 import { taskDataOf } from './tasks';
 
@@ -112,7 +112,7 @@ export function visibleRules(list: List, grant: Grant): readonly StoredRule[] {
 }
 
 /** Notifies users who may see the rule. An ended rule has no entries any more, so the caller passes the former ones. */
-function tellOfRule(action: 'create' | 'delete', rule: StoredRule, held: readonly StoredEntry[]): void {
+function pushRule(action: 'create' | 'delete', rule: StoredRule, held: readonly StoredEntry[]): void {
   pushRecurrenceRule(action, toRule(rule), () => {
     const grant = grantOf(caller().holder, 'list', rule.listId);
     return grant !== null && isFieldShown(rule, grant) && (!isWithheld(grant) || visibleOf(rule.listId, held).length > 0);
@@ -189,7 +189,7 @@ export function makeRule(list: List, element: ListElement, entry: StoredEntry, g
   // skip occurrences that are already in the past
   const past = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(now(), { limit: MAXIMAL_SEQUENCE });
   const started = recurrenceRules.update(rule.id, next(rule, past.count + 1));
-  tellOfRule('create', started, [entry]);
+  pushRule('create', started, [entry]);
   return started;
 }
 
@@ -202,7 +202,7 @@ export function endRule(rule: StoredRule, remove?: (entries: readonly StoredEntr
   if (remove) remove(held.filter(({ deprecated_at }) => !deprecated_at));
   for (const { id } of held) writeEntry(id, { occurrence: null });
   const ended = recurrenceRules.update(rule.id, { deprecated_at: rule.deprecated_at ?? now(), nextAt: null });
-  tellOfRule('delete', ended, held);
+  pushRule('delete', ended, held);
   return ended;
 }
 
@@ -255,7 +255,7 @@ export function virtualOccurrences(
       const model = modelOf(rule);
       if (!model || !matchingEntries(list, visibleOf(listId, [model]), filter, seen).length) return [];
       const taken = new Set([...rule.released, ...occurrencesOf(rule).map(({ occurrence }) => occurrence!.sequence)]);
-      const [answer] = toEntries(listId, [model]);
+      const [response] = toEntries(listId, [model]);
       const limit = Math.min(rule.count ? rule.count - 1 : MAXIMAL_SEQUENCE, MAXIMAL_SEQUENCE);
       const series = calculatorOf({ ...rule, count: undefined }, rule.dateTimeStart!).numbered(dateTo, { limit });
       const wanted = series.sequencesFrom(dateFrom).filter((sequence) => sequence >= rule.nextSequence && !taken.has(sequence));
@@ -267,7 +267,7 @@ export function virtualOccurrences(
       return wanted
         .map((sequence) => ({ date: series.dateOf(sequence)!, sequence }))
         .map(({ date, sequence }) => ({
-          ...answer,
+          ...response,
           ...movedDate(element, model, date, rule.timezone),
           occurrence: { ruleId: rule.id, sequence },
         }));

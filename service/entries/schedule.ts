@@ -6,8 +6,8 @@ import { splitDurationString } from '../../src/shared/utils/dates/durations';
 import { getUniversalMoment } from '../../src/shared/utils/dates/universalMoment';
 import type { Grant } from '../access/rights';
 import { caller } from '../http/caller';
-import { visibleOf } from './answers';
 import { changeEntry } from './changes';
+import { visibleOf } from './responses';
 import { entriesOf, type StoredEntry } from './store';
 
 interface Fields {

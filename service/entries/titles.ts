@@ -4,7 +4,7 @@ import type { Uuid } from '../../src/shared/records';
 import { isOfNotebook, toNoteTitle } from '../../src/shared/utils/entries/noteTitle';
 import { toPlainText } from '../../src/shared/utils/plainText';
 import { lists } from '../db/tables';
-import { visibleOf } from './answers';
+import { visibleOf } from './responses';
 import { entriesByUuid, type StoredEntry } from './store';
 
 const markdownToPlain = (markdown: string) => toPlainText(markdown, textTypes.MARKDOWN);

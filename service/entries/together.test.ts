@@ -19,8 +19,8 @@ it('tells other devices of new entries, not the sender, and still has them after
 
   const again = await startService({ folder: first.folder });
   const headers = { authorization: `Bearer ${ada.token}` };
-  const answer = await request(again.url, 'POST', `/api/v1/${list.path}/entries/filter`, { filter: null }, headers);
-  expect(answer.body.map(({ displayString }: any) => displayString)).toEqual(entries.map((_, index) => `Entry ${index}`));
+  const response = await request(again.url, 'POST', `/api/v1/${list.path}/entries/filter`, { filter: null }, headers);
+  expect(response.body.map(({ displayString }: any) => displayString)).toEqual(entries.map((_, index) => `Entry ${index}`));
   await again.close();
 });
 

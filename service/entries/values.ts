@@ -31,7 +31,7 @@ import {
   uuid,
 } from '../http/parameters';
 import { allElementsOf, categoryOf, isVisible } from '../lists/elements';
-import { findVisible } from './answers';
+import { findVisible } from './responses';
 import { entriesOf, isMadeByThisRequest, type StoredEntry } from './store';
 
 /** The data that a value is validated against. */

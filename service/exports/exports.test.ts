@@ -124,9 +124,9 @@ it('names the files of entries so that they can be folders and files', async () 
   };
   await add('../../up', 'plan.txt', 'plan.txt');
   await add('..', 'a.txt');
-  const answer = await ask(ada, 'POST', `${list.path}/export-files`, { filter: null });
-  const names = Object.values<any>(answer).flatMap(({ Files }) => Object.keys(Files));
-  expect([Object.keys(answer).sort(), names.sort()]).toEqual([
+  const response = await ask(ada, 'POST', `${list.path}/export-files`, { filter: null });
+  const names = Object.values<any>(response).flatMap(({ Files }) => Object.keys(Files));
+  expect([Object.keys(response).sort(), names.sort()]).toEqual([
     ['_', '_.._up'],
     ['a.txt', 'plan (2).txt', 'plan.txt'],
   ]);

@@ -18,7 +18,7 @@ import { filterAndPage } from '../../src/shared/utils/filters/filterAndPage';
 import { manualOrder } from '../../src/shared/utils/views/listData';
 import { activityPage } from '../activity/activities';
 import { bySortOrder } from '../db/sortOrder';
-import { listDataOf } from '../entries/answers';
+import { listDataOf } from '../entries/responses';
 import { taskDataOf } from '../entries/tasks';
 import { checklistLines, makeValueTexts, UNTITLED } from '../entries/valueTexts';
 import { categoryOf, isOfCategory, toElement } from '../lists/elements';

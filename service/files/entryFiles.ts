@@ -2,9 +2,9 @@ import { isEqual } from 'lodash-es';
 import { CODES, type FileRecord, type List, type ListElement } from '../../src/shared/records';
 import { getEntryValue } from '../../src/shared/utils/entries/entryValue';
 import { type Grant, grantOf } from '../access/rights';
-import { activities, tellOfActivity } from '../activity/activities';
+import { activities, syncActivitiesOf } from '../activity/activities';
 import { now } from '../db/database';
-import { isWithheld, listDataOf, visibleOf } from '../entries/answers';
+import { isWithheld, listDataOf, visibleOf } from '../entries/responses';
 import { entriesOf, writeEntry } from '../entries/store';
 import { entryWritten } from '../events';
 import { caller } from '../http/caller';
@@ -64,7 +64,7 @@ function forgetInComments({ id, listId, workspaceId }: StoredFile): void {
     const enrichments = comment.enrichments.filter(({ fileId }) => fileId !== id);
     if (enrichments.length === comment.enrichments.length) continue;
     const isEmpty = !comment.message && enrichments.length === 0;
-    tellOfActivity(activities.update(comment.id, { enrichments, ...(isEmpty && { message: null, deprecated_at: now() }) }));
+    syncActivitiesOf(activities.update(comment.id, { enrichments, ...(isEmpty && { message: null, deprecated_at: now() }) }));
   }
 }
 

@@ -19,8 +19,8 @@ async function upload(
   form.append('uuid', id);
   form.append('file', new File([text], name, { type }));
   const headers = user.token ? { authorization: `Bearer ${user.token}` } : undefined;
-  const answer = await fetch(`${service.url}/api/v1/${path}`, { method: 'POST', body: form, headers });
-  return { status: answer.status, body: await answer.json() };
+  const response = await fetch(`${service.url}/api/v1/${path}`, { method: 'POST', body: form, headers });
+  return { status: response.status, body: await response.json() };
 }
 const drawing = { name: 'a.svg', type: 'image/svg+xml', text: '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"/>' };
 const filesField = (list: TestList) => `${list.path}/elements/${list.byName.Files.uuid}`;
@@ -101,9 +101,9 @@ it('gives bytes to those alone who may see where they belong, and nothing in the
   const { body } = await upload(ada, `${filesField(list)}/entries/${entry.uuid}/files`, page);
   const [id] = body[key];
   const read = (headers: Record<string, string> = {}) => fetch(`${service.url}/api/v1/files/${id}`, { headers });
-  const answer = await read({ cookie: `access_token=${ada.token}` });
-  expect([answer.status, await answer.text(), answer.headers.get('x-content-type-options')]).toEqual([200, page.text, 'nosniff']);
-  expect(answer.headers.get('content-security-policy')).toContain('sandbox');
+  const response = await read({ cookie: `access_token=${ada.token}` });
+  expect([response.status, await response.text(), response.headers.get('x-content-type-options')]).toEqual([200, page.text, 'nosniff']);
+  expect(response.headers.get('content-security-policy')).toContain('sandbox');
 
   const filter = { AND: { TERMS: [{ elementId: list.byName.Title.id, modus: 'contains', text: 'open' }] } };
   const userUUID = await meet(ada, eve);

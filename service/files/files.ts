@@ -75,10 +75,10 @@ export function deleteFile(id: number | null | undefined): void {
   if (file.contentId) contents.remove(file.contentId);
 }
 
-export const fileAddress = (file: Pick<StoredFile, 'shortId'>) => `/api/v1/files/${file.shortId}`;
+export const urlOfFile = (file: Pick<StoredFile, 'shortId'>) => `/api/v1/files/${file.shortId}`;
 
 /** Converts a stored file to the record that clients get. */
 export function toFileRecord({ contentId: _, audience: __, claimId: ___, link, userId, ...file }: StoredFile): FileRecord {
   const owner = users.get(userId);
-  return { ...file, fileUrl: link ?? fileAddress(file), userDisplayName: owner?.fullname || owner?.username || '' };
+  return { ...file, fileUrl: link ?? urlOfFile(file), userDisplayName: owner?.fullname || owner?.username || '' };
 }

@@ -35,13 +35,13 @@ export interface Caller {
   automation?: { uuid: string; name: string; organizationId: number };
 }
 
-interface Answer {
+interface CurrentRequest {
   caller: Caller;
   pushes: Push[];
   canWaitFor(listId: number): boolean;
 }
 
-let current: Answer | null = null;
+let current: CurrentRequest | null = null;
 
 function request() {
   if (!current) throw new Error('This needs a request that is being answered.');
@@ -60,7 +60,7 @@ export function demandOwnPage(): void {
 }
 
 /** Whether an OAuth client acts for the user. It gets nothing that would outlast the user's consent. */
-export const isProgram = () => Boolean(caller().session?.clientId);
+export const isOAuthClient = () => Boolean(caller().session?.clientId);
 
 /** Sends a push message once the transaction is stored. Messages that only ask clients to reload are sent once per request. */
 export function queuePush(push: Push) {
@@ -75,10 +75,10 @@ export function queuePush(push: Push) {
 }
 
 /** Runs `work` for the caller and returns its result with the pushes that it caused. */
-export function answering<Result>(
+export function runForCaller<Result>(
   caller: Caller,
   work: () => Result,
-  waitsFor: Answer['canWaitFor'] = () => false,
+  waitsFor: CurrentRequest['canWaitFor'] = () => false,
 ): { result: Result; pushes: Push[] } {
   const outer = current;
   const { weAreOnTheClient } = host;

@@ -5,7 +5,7 @@ import { activities, readable, toActivity } from '../activity/activities';
 import { toCurrentUser } from '../auth/people';
 import type { Table } from '../db/database';
 import { lists, workspaces } from '../db/tables';
-import { toEntry, visibleOf } from '../entries/answers';
+import { toEntry, visibleOf } from '../entries/responses';
 import { deletedEntries, getEntry } from '../entries/store';
 import { visibleElements } from '../lists/elements';
 import { filters } from '../lists/filters';

@@ -62,7 +62,7 @@ export function pageWithScript(html: string, script: string) {
   );
 }
 
-export const redirect = (address: string) => new Reply(null, { location: address }, 302);
+export const redirect = (url: string) => new Reply(null, { location: url }, 302);
 export const withHeaders = (value: unknown, headers: Record<string, string>) =>
   value === undefined
     ? new Reply(null, headers, 204)

@@ -11,9 +11,9 @@ type Method = 'GET' | 'POST' | 'PUT' | 'DELETE';
 /** Who may call a route: everybody, signed-in users, operators, or users with a right to the resource in the URL. */
 export type Access = 'public' | 'user' | 'admin' | `${'list' | 'workspace' | 'organization'}: ${Permission}`;
 
-type ParameterOf<Address extends string> = Address extends `${string}/:${infer Name}/${infer Rest}`
+type ParameterOf<Endpoint extends string> = Endpoint extends `${string}/:${infer Name}/${infer Rest}`
   ? Name | ParameterOf<`/${Rest}`>
-  : Address extends `${string}/:${infer Name}`
+  : Endpoint extends `${string}/:${infer Name}`
     ? Name
     : never;
 
@@ -28,8 +28,8 @@ type Body = Fields | Check<unknown>;
 type BodyOf<B extends Body> = B extends Check<infer Value> ? Value : B extends Fields ? Values<B> : never;
 
 /** The arguments of a route handler. */
-export interface Call<Address extends string, A extends Access, Q extends Fields, B extends Body> {
-  params: Record<ParameterOf<Address>, string>;
+export interface Call<Endpoint extends string, A extends Access, Q extends Fields, B extends Body> {
+  params: Record<ParameterOf<Endpoint>, string>;
   query: Values<Q>;
   body: BodyOf<B>;
   /** The user who sent the request; null for a visitor. */
@@ -70,8 +70,8 @@ type Exception = (user: StoredUser, params: Record<string, string>) => boolean;
  * Declares a route. The handler runs in one transaction and returns the response: a value as JSON, nothing (204), or a `Reply`.
  * It is called only if the caller has the right and the parameters are valid.
  */
-export function route<const Address extends `${Method} /${string}`, const A extends Access, Q extends Fields = {}, B extends Body = {}>(
-  address: Address,
+export function route<const Endpoint extends `${Method} /${string}`, const A extends Access, Q extends Fields = {}, B extends Body = {}>(
+  endpoint: Endpoint,
   access: A,
   {
     query,
@@ -86,10 +86,10 @@ export function route<const Address extends `${Method} /${string}`, const A exte
     cookie?: boolean;
     takesForms?: boolean;
     alsoFor?: Exception;
-    handle: (call: Call<Address, A, Q, B>) => unknown;
+    handle: (call: Call<Endpoint, A, Q, B>) => unknown;
   },
 ): Route {
-  const [method, path] = address.split(' ') as [Method, string];
+  const [method, path] = endpoint.split(' ') as [Method, string];
   return { method, path, access, query: query ?? {}, body: body ?? {}, cookie, takesForms, alsoFor, handle };
 }
 
@@ -107,12 +107,12 @@ export function makeRouter(routes: readonly Route[]) {
   const shapeOf = (method: string, segments: string[]) => `${method} ${segments.length}`;
   const rank = (segments: string[]) => segments.map((segment) => (isParameter(segment) ? '1' : '0')).join('');
 
-  const addresses = new Set<string>();
+  const endpoints = new Set<string>();
   for (const route of routes) {
     const segments = segmentsOf(route.path);
-    const address = `${route.method} /${segments.map((segment) => (isParameter(segment) ? ':' : segment)).join('/')}`;
-    if (addresses.has(address)) throw new Error(`The route "${route.method} ${route.path}" is declared twice.`);
-    addresses.add(address);
+    const endpoint = `${route.method} /${segments.map((segment) => (isParameter(segment) ? ':' : segment)).join('/')}`;
+    if (endpoints.has(endpoint)) throw new Error(`The route "${route.method} ${route.path}" is declared twice.`);
+    endpoints.add(endpoint);
     const shape = shapeOf(route.method, segments);
     const group = [...(byShape.get(shape) ?? []), { route, segments }];
     byShape.set(

@@ -4,11 +4,11 @@ import { v4 as uuid } from 'uuid';
 import { type WebSocket, WebSocketServer } from 'ws';
 import type { PushMessage, RoomsMessage } from '../../src/shared/records';
 import { grantOf, type Holder } from '../access/rights';
-import { addressOf } from '../auth/identify';
+import { ipAddressOf } from '../auth/identify';
 import { hashToken } from '../auth/secrets';
 import { accesses, sessions, users } from '../db/tables';
 import { stringifyFor } from '../lists/linkSecrets';
-import { answering, type Caller } from './caller';
+import { type Caller, runForCaller } from './caller';
 import { isFromOwnPage, isOwnHost } from './ownHost';
 import type { Audience, Push } from './pushes';
 
@@ -127,7 +127,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
     const { sparkId, session } = sender;
     const isFor = (holder: Holder) =>
       !isForReceiver ||
-      answering({ ...sender, user: users.get(holder.userId) ?? null, session: null, token: null, holder }, isForReceiver).result;
+      runForCaller({ ...sender, user: users.get(holder.userId) ?? null, session: null, token: null, holder }, isForReceiver).result;
     for (const connection of connections) {
       if (connection.id === sparkId && !toSender) continue;
       const rooms = [...connection.rooms];
@@ -144,7 +144,7 @@ export function makeSockets(read: <Result>(work: () => Result) => Result) {
       if (!isOwnHost(request.headers.host ?? '') || !isFromOwnPage(request.headers))
         return socket.on('error', () => socket.destroy()).end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
       server.handleUpgrade(request, socket, head, (webSocket) => {
-        const connection: Connection = { id: uuid(), socket: webSocket, ip: addressOf(request), rooms: new Map() };
+        const connection: Connection = { id: uuid(), socket: webSocket, ip: ipAddressOf(request), rooms: new Map() };
         connections.add(connection);
         webSocket.on('message', (data) => receive(connection, String(data)));
         webSocket.on('close', () => connections.delete(connection));

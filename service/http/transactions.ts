@@ -1,8 +1,8 @@
-import { ACTIONS, type TransactionAnswer, type TransactionMember } from '../../src/shared/records';
+import { ACTIONS, type TransactionMember, type TransactionResponse } from '../../src/shared/records';
 import { grantOf } from '../access/rights';
 import { toCurrentUser } from '../auth/people';
 import { lists, users } from '../db/tables';
-import { madePerList, touchedPerList } from '../entries/answers';
+import { madePerList, touchedPerList } from '../entries/responses';
 import { caller } from './caller';
 import { failure } from './errors';
 import { type Router, runRoute } from './route';
@@ -119,7 +119,7 @@ function admitVisitor(members: readonly TransactionMember[]) {
 }
 
 /** Runs the members in order through their routes. If one fails, none takes effect. */
-export function runTransaction(members: readonly TransactionMember[], findRoute: Router, { madeOnly = false } = {}): TransactionAnswer {
+export function runTransaction(members: readonly TransactionMember[], findRoute: Router, { madeOnly = false } = {}): TransactionResponse {
   const { user, session } = caller();
   if (!user && !session) admitVisitor(members);
   for (const member of members) {

@@ -23,13 +23,13 @@ interface StoredImport {
 const imports = table<StoredImport>('listImports', { columns: ['listId', 'userId', 'service', 'state'] });
 
 /** Imports bypass the client's data store, so the sender has to be notified of the list like everybody else. */
-export function tellSender(list: List): List {
+export function pushToSender(list: List): List {
   pushList('create', list, { toSender: true, to: { users: [caller().user!.id] } });
   return list;
 }
 
 export function startImport(workspace: Omit<Workspace, 'lists'>, service: TaskService, source: ImportedList & { id: string }, uuid: Uuid) {
-  const list = tellSender(makeTaskList(workspace, service, source, { uuid, isBuilding: true }));
+  const list = pushToSender(makeTaskList(workspace, service, source, { uuid, isBuilding: true }));
   imports.insert({ listId: list.id, userId: caller().user!.id, service, sourceId: source.id, state: 'waiting', tasks: source.tasks });
 }
 

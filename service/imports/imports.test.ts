@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { CODES } from '../../src/shared/records';
 import { request, type TestService, type TestUser } from '../../tests/fixtures/service';
-import { answering, type Caller } from '../http/caller';
+import { type Caller, runForCaller } from '../http/caller';
 import { ask, codeOf, consent, makeList, startWith, uuid } from '../testing';
 import { proposeType } from './csvColumns';
 
@@ -38,7 +38,7 @@ it.each<[string[], string, object]>([
   [['2026-03-04 10:00 - 11:30'], 'Date', { date: '2026-03-04T09:00:00.000Z', endDate: '2026-03-04T10:30:00.000Z', hasTime: true }],
   [['2026-03-04 - soon'], 'Textfield', {}],
 ])('the column %j is of the type %s', (cells, category, first) => {
-  const { result: type } = answering({} as Caller, () => proposeType(cells, { settings: {}, timezone: 'Europe/Berlin' }));
+  const { result: type } = runForCaller({} as Caller, () => proposeType(cells, { settings: {}, timezone: 'Europe/Berlin' }));
   expect([type.category, type.read(cells[0])]).toMatchObject([category, first]);
 });
 

@@ -2,7 +2,7 @@ import type { List } from '../../src/shared/records';
 import type { BoardOptions } from '../../src/shared/utils/views/kanbanViewData';
 import { toAccess } from '../access/accesses';
 import { accesses } from '../db/tables';
-import { listRowsOf } from '../entries/answers';
+import { listRowsOf } from '../entries/responses';
 import { pushCategorySortOrder } from '../http/pushes';
 import { boardOrders, sortOrdersOf, toSortOrder } from './boardOrders';
 

@@ -10,9 +10,9 @@ import {
 } from '../../src/shared/records';
 import { demand, grantOf } from '../access/rights';
 import { type StoredUser, workspaces } from '../db/tables';
-import { visibleOf } from '../entries/answers';
 import { type GivenEntry, makeEntries } from '../entries/changes';
 import { mirrorReferences } from '../entries/references';
+import { visibleOf } from '../entries/responses';
 import { entriesOf, writeEntry } from '../entries/store';
 import { arrangeTrees } from '../entries/trees';
 import { backgrounds } from '../files/backgrounds';

@@ -135,8 +135,8 @@ it('makes another text the title of all entries', async () => {
     { name: 'Size', elementcategory: 2 },
   ]);
   await list.add('Old', { [`${list.byName.Name.uuid}_text`]: 'New' });
-  const answer = await ask(ada, 'PUT', `${list.path}/elements/${list.byName.Name.uuid}/setAsPrimary`);
-  expect(answer.slice(0, 2)).toMatchObject([
+  const response = await ask(ada, 'PUT', `${list.path}/elements/${list.byName.Name.uuid}/setAsPrimary`);
+  expect(response.slice(0, 2)).toMatchObject([
     { name: 'Name', isPrimary: true, sortOrder: 0 },
     { name: 'Title', isPrimary: false, sortOrder: 1 },
   ]);

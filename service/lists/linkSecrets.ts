@@ -1,7 +1,7 @@
 import { omit } from 'lodash-es';
 import type { List } from '../../src/shared/records';
 import { grantOf, type Holder } from '../access/rights';
-import { isWithheld } from '../entries/answers';
+import { isWithheld } from '../entries/responses';
 
 /** The settings of the calendar feed and of the list's e-mail address contain a hash that gives access without signing in. */
 const MAY_HOLD_SECRETS = /"(?:iCalLink|emails)":\{/;

@@ -53,11 +53,11 @@ it('keeps the options of a field: their ids, their order, and those that were re
   const { resourceTags: _, ...sent } = open;
   const removed = { ...done, deprecated_at: new Date().toISOString() };
   const predefinedCategories = [{ name: 'New', uuid: '6f0c2f4e-6a0c-4f2b-9f0c-2f4e6a0c4f2b' }, sent, removed];
-  const answer = await ask(ada, 'PUT', `lists/${list.id}/elements/${stage.uuid}`, {
+  const response = await ask(ada, 'PUT', `lists/${list.id}/elements/${stage.uuid}`, {
     elementData: { predefinedCategories },
     businessData: { categories: ['6f0c2f4e-6a0c-4f2b-9f0c-2f4e6a0c4f2b'] },
   });
-  const changed = answer.find(({ id }: any) => id === stage.id);
+  const changed = response.find(({ id }: any) => id === stage.id);
   const options = changed.elementData.predefinedCategories;
   expect(options.filter((option: any) => !option.deprecated_at)).toMatchObject([
     { name: 'New' },

@@ -44,9 +44,9 @@ export function makeWorkspace({ id: userId }: StoredUser, { uuid, name, organiza
     resourceTags: firstTags('workspace', resourceTags),
   });
   accesses.insert({ userId, workspaceId: workspace.id, roleId: 'workspaceOwner' });
-  const answer = { ...workspace, lists: [] };
-  pushWorkspace('create', answer);
+  const created = { ...workspace, lists: [] };
+  pushWorkspace('create', created);
   syncAccesses(userId);
   recordActivity({ type: CODES.activityTypes.CREATED_AT, workspace });
-  return answer;
+  return created;
 }

@@ -12,7 +12,7 @@ import {
   removeReaction,
   toAttachment,
 } from '../activity/comments';
-import { findReachable, toEntry } from '../entries/answers';
+import { findReachable, toEntry } from '../entries/responses';
 import { getEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { found } from '../http/errors';

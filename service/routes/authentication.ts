@@ -49,16 +49,16 @@ function demandSame(body: { newPassword: string; newPasswordConfirmation: string
 /** Signs up. The response is the same if the e-mail address already has an account: its owner is told by mail. */
 function signUp({ fullname, email: address, password, marketingConsent }: Registration) {
   const email = normalizeEmail(address ?? '');
-  const answer = { emails: [{ email, isPrimary: true, isVerified: false }] };
+  const response = { emails: [{ email, isPrimary: true, isVerified: false }] };
   if (isEmailTaken(email)) {
     hashNewPassword(password);
     const text = 'Somebody wanted to sign up with this address, which has an account already. If it was you, sign in.';
     sendMail(email, 'You have an account already', text, '/login');
-    return withHeaders(answer, signUpCookie());
+    return withHeaders(response, signUpCookie());
   }
   const user = createUser({ fullname, email, password, wantsNewsletter: marketingConsent });
   mailVerification(found(emails.first({ userId: user.id })).id, { didRegister: true });
-  return withHeaders(answer, signUpCookie(user.id));
+  return withHeaders(response, signUpCookie(user.id));
 }
 
 /** Registers the invited person, who keeps everything that was shared with them. */

@@ -10,7 +10,7 @@ import { describedFailure, failure, found } from '../http/errors';
 import { fields, filledText, integer, oneOf, optional, orNull, stamp, text, uuid, type Values } from '../http/parameters';
 import { pushList, syncEntries } from '../http/pushes';
 import { route } from '../http/route';
-import { tellSender } from '../imports/backgroundImports';
+import { pushToSender } from '../imports/backgroundImports';
 import { categoryIdOf, elementsOf, isOfCategory, isVisible } from '../lists/elements';
 import { listValues, makeList } from '../lists/lists';
 import { workspacesWithLists } from '../lists/workspaces';
@@ -136,7 +136,7 @@ export default [
     },
     handle({ workspace, body }) {
       const calendar = chooseCalendar(body);
-      const list = tellSender(makeList(workspace, body.listPrototype ?? { name: calendar.name }, eventFields));
+      const list = pushToSender(makeList(workspace, body.listPrototype ?? { name: calendar.name }, eventFields));
       const [titleElementId, dateElementId, descriptionElementId] = eventFields.map(
         ({ name }) => found(elementsOf(list.id).find((element) => element.name === name)).id,
       );

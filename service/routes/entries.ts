@@ -6,7 +6,6 @@ import { buildListViewData } from '../../src/shared/utils/views/listViewData';
 import { buildTableAggregations } from '../../src/shared/utils/views/tableAggregations';
 import { type Grant, refuseVisitors } from '../access/rights';
 import { recordActivity } from '../activity/activities';
-import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/answers';
 import {
   boardKey,
   changeEntry,
@@ -22,6 +21,7 @@ import {
   separateFrom,
 } from '../entries/changes';
 import { filterTree, order } from '../entries/queryParameters';
+import { findReachable, listRowsOf, toEntries, toEntry, toEntryChange, toResponses, visibleOf } from '../entries/responses';
 import { entriesByUuid, entriesOf, getEntry, writeEntry, writtenBy } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
 import { checklists, checkValues } from '../entries/values';
@@ -111,10 +111,10 @@ export default [
     handle({ list, grant, params }) {
       refuseVisitors(grant);
       const entry = findReachable(list, grant, params.entryAllId);
-      const answer = toEntry(entry);
+      const response = toEntry(entry);
       deleteForGood(entry);
       recordActivity({ type: activityTypes.DELETED_AT, list, before: entry });
-      return { entry: answer };
+      return { entry: response };
     },
   }),
 

@@ -1,11 +1,11 @@
 import { randomInt } from 'node:crypto';
 import { orderBy } from 'lodash-es';
-import { isSafeLink } from '../../src/shared/addresses';
 import { CODES, type FileRecord, type List } from '../../src/shared/records';
+import { isSafeLink } from '../../src/shared/urls';
 import { demand, type Grant, grantOf } from '../access/rights';
 import { lists } from '../db/tables';
-import { findReachable, toEntry } from '../entries/answers';
 import { changeEntry } from '../entries/changes';
+import { findReachable, toEntry } from '../entries/responses';
 import { getEntry, type StoredEntry } from '../entries/store';
 import { mayReadFile, sendFile } from '../files/downloads';
 import { filesOfList, findFilesField, forgetFile, refreshHolders } from '../files/entryFiles';

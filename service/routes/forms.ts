@@ -1,5 +1,5 @@
-import { toEntry } from '../entries/answers';
 import { givenEntry, makeEntry } from '../entries/changes';
+import { toEntry } from '../entries/responses';
 import { route } from '../http/route';
 import { mailConfirmations } from '../lists/formMails';
 import { demandAnswers, demandFormCaptcha, findForm, onlyAnswers } from '../lists/forms';

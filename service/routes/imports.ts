@@ -6,7 +6,7 @@ import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { boolean, type Check, fields, filledText, listOf, oneOf, optional, text, uuid } from '../http/parameters';
 import { route } from '../http/route';
-import { finishImports, importedLists, startImport, tellSender } from '../imports/backgroundImports';
+import { finishImports, importedLists, pushToSender, startImport } from '../imports/backgroundImports';
 import { importCsv, previewCsv } from '../imports/csv';
 import { asanaProjects, todoGroups, trelloBoards } from '../imports/sampleAccounts';
 import { fillTaskList, type ImportedList, makeTaskList, type TaskService } from '../imports/taskLists';
@@ -54,7 +54,7 @@ function intoWorkspace<Body>(name: string, check: Check<Body>, handle: (body: Bo
 function importList(workspace: Target, service: TaskService, source: ImportedList, uuid?: Uuid) {
   const list = makeTaskList(workspace, service, source, uuid ? { uuid } : {});
   fillTaskList(list, service, source.tasks);
-  return tellSender(list);
+  return pushToSender(list);
 }
 
 const pickById = <Sample extends { id: string }>(samples: Sample[], id: string) => found(samples.find((sample) => sample.id === id));
@@ -83,7 +83,7 @@ const csv = { csvString: text, delimiter: oneOf('automatic', ',', ';', ':', ' ',
 export default [
   ...intoWorkspace('csv/preview', fields({ ...csv, name: optional(text) }), (body) => previewCsv(body, body.name)),
   ...intoWorkspace('csv', fields({ ...csv, list: fields({ name: filledText, uuid: optional(uuid) }) }), (body, getWorkspace) => ({
-    list: tellSender(importCsv(getWorkspace(), body.list, body)),
+    list: pushToSender(importCsv(getWorkspace(), body.list, body)),
   })),
 
   route('GET /api/v1/imports/trello/data', 'user', {

@@ -4,7 +4,6 @@ import { isLive, sortEntries } from '../../src/shared/utils/views/listData';
 import { demand, type Grant, refuseVisitors } from '../access/rights';
 import { recordActivity } from '../activity/activities';
 import { lists } from '../db/tables';
-import { findReachable, findVisible, listRowsOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/answers';
 import { type BulkChange, changeMany, copyEntries, findCopies, type Move, moveToList, nameCopies } from '../entries/bulk';
 import {
   changeEntry,
@@ -17,6 +16,7 @@ import {
   restoreEntries,
 } from '../entries/changes';
 import { filterTree, order } from '../entries/queryParameters';
+import { findReachable, findVisible, listRowsOf, selectEntries, toEntries, toEntry, touchedPerList, visibleOf } from '../entries/responses';
 import { adjustDates, criticalPaths } from '../entries/schedule';
 import { entriesOf, getEntry, getEntryByUuid, type StoredEntry, touchedEntries, writeEntry } from '../entries/store';
 import { taskDataOf } from '../entries/tasks';
@@ -182,11 +182,11 @@ export default [
     handle({ list, grant, body: { shouldDeleteAll = false, ...wanted } }) {
       refuseVisitors(grant);
       const entries = selectEntries(list, wanted, shouldDeleteAll).filter((entry) => entry.deprecated_at);
-      const answer = toEntries(list.id, entries);
+      const response = toEntries(list.id, entries);
       const holders = findHoldersInTrees(list.id);
       for (const { id } of entries) deleteForGood(found(getEntry(id)), holders);
       count(entries, list, activityTypes.DELETED_ENTRIES);
-      return { entries: answer };
+      return { entries: response };
     },
   }),
   route('POST /api/v1/lists/:listAllId/entries/copy/filter', 'list: createListEntries', {

@@ -3,7 +3,7 @@ import { grantOf } from '../access/rights';
 import { markNotifications, shownNotifications, toMinimalNotification, toNotification } from '../activity/notifications';
 import { findSubscription, follow, subscriptionsOf, unfollow } from '../activity/subscriptions';
 import { lists, type StoredUser } from '../db/tables';
-import { findReachable, toEntries, visibleOf } from '../entries/answers';
+import { findReachable, toEntries, visibleOf } from '../entries/responses';
 import { getEntry } from '../entries/store';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';

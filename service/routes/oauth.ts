@@ -1,4 +1,4 @@
-import { isSafeLink } from '../../src/shared/addresses';
+import { isSafeLink } from '../../src/shared/urls';
 import {
   agree,
   clients,
@@ -22,27 +22,27 @@ import { route } from '../http/route';
 export const due = removeWhatIsOver;
 
 /** Validates a redirect URI: HTTPS, this machine, or an app's own URL scheme. */
-const returnAddress: Check<string> = (value, name) => {
-  const address = text(value, name);
-  const url = URL.canParse(address) && isSafeLink(address) ? new URL(address) : null;
+const redirectUri: Check<string> = (value, name) => {
+  const uri = text(value, name);
+  const url = URL.canParse(uri) && isSafeLink(uri) ? new URL(uri) : null;
   const isPrivate =
     url?.protocol === 'https:' ||
     (url?.protocol === 'http:' ? /^(localhost|127\.0\.0\.1|\[::1\])$/.test(url.hostname) : url?.protocol.includes('.'));
   if (!url || !isPrivate || url.hash) throw failure('API_VALIDATION_FAILED', `"${name}" must be an address that begins with https.`);
-  return address;
+  return uri;
 };
-const webAddress: Check<string | null> = (value, name) => {
-  const address = text(value, name).trim();
-  if (address && !/^https?:\/\//i.test(address)) throw failure('API_VALIDATION_FAILED', `"${name}" must be a web address.`);
-  return address || null;
+const webUrl: Check<string | null> = (value, name) => {
+  const url = text(value, name).trim();
+  if (url && !/^https?:\/\//i.test(url)) throw failure('API_VALIDATION_FAILED', `"${name}" must be a web address.`);
+  return url || null;
 };
-const addresses = {
-  clientUrl: optional(orNull(webAddress)),
-  privacyPolicyUrl: optional(orNull(webAddress)),
-  termsOfServiceUrl: optional(orNull(webAddress)),
+const clientUrls = {
+  clientUrl: optional(orNull(webUrl)),
+  privacyPolicyUrl: optional(orNull(webUrl)),
+  termsOfServiceUrl: optional(orNull(webUrl)),
 };
 
-const newClient = { clientName: filledText, redirectUri: returnAddress, isPublic: optional(boolean), ...addresses };
+const newClient = { clientName: filledText, redirectUri: redirectUri, isPublic: optional(boolean), ...clientUrls };
 
 function register(userId: number, body: Values<typeof newClient>, isFirstParty: boolean) {
   const {
@@ -101,7 +101,7 @@ export default [
         .map(toClient),
   }),
   route('PUT /api/v1/oauth/clients/:clientId', 'user', {
-    body: { clientName: optional(filledText), redirectUri: optional(returnAddress), isPublic: optional(boolean), ...addresses },
+    body: { clientName: optional(filledText), redirectUri: optional(redirectUri), isPublic: optional(boolean), ...clientUrls },
     handle({ user, params, body: { clientName, clientUrl, ...changes } }) {
       const { id } = findOwnClient(user, params.clientId);
       const named = { ...(clientName ? { name: clientName } : {}), ...(clientUrl === undefined ? {} : { url: clientUrl }) };

@@ -5,7 +5,7 @@ import { may } from '../access/rights';
 import { linkMetadata } from '../activity/linkMetadata';
 import { releaseNotes } from '../activity/releaseNotes';
 import { table } from '../db/database';
-import { findReachable, visibleOf } from '../entries/answers';
+import { findReachable, visibleOf } from '../entries/responses';
 import { caller } from '../http/caller';
 import { failure } from '../http/errors';
 import { fields, integer, json, listOf, number, oneOf, optional, record, text } from '../http/parameters';
@@ -23,7 +23,7 @@ const member = fields({
 
 const embeddableHosts = ['video.example.com', 'maps.example.com'];
 
-function addressOf(text: string) {
+function parseUrl(text: string) {
   if (!URL.canParse(text)) throw failure('API_VALIDATION_FAILED', '"url" must be a web address.');
   return new URL(text);
 }
@@ -54,13 +54,13 @@ export default [
 
   route('GET /api/v1/links/metadata', 'user', {
     query: { url: text },
-    handle: ({ query }) => ({ metadata: linkMetadata(addressOf(query.url).href) }),
+    handle: ({ query }) => ({ metadata: linkMetadata(parseUrl(query.url).href) }),
   }),
 
   route('POST /api/v1/oembed', 'user', {
     body: { url: text },
     handle({ body }) {
-      const { href, host } = addressOf(body.url);
+      const { href, host } = parseUrl(body.url);
       if (!embeddableHosts.includes(host)) throw failure('NOT_FOUND', 'This page cannot be embedded.');
       return { html: `<iframe src="${escapeMarkup(href)}" width="640" height="360" allowfullscreen></iframe>` };
     },

@@ -1,6 +1,5 @@
 import { CODES } from '../../src/shared/records';
 import { demand } from '../access/rights';
-import { findReachable, toEntry, visibleOf } from '../entries/answers';
 import { removeEntries } from '../entries/changes';
 import {
   dateOfSequence,
@@ -17,6 +16,7 @@ import {
   toRule,
   visibleRules,
 } from '../entries/recurrence';
+import { findReachable, toEntry, visibleOf } from '../entries/responses';
 import { writeEntry } from '../entries/store';
 import { failure } from '../http/errors';
 import { type Check, day, fields, integer, listOf, oneOf, optional, orNull, stamp, text } from '../http/parameters';

@@ -12,7 +12,7 @@ import {
 } from '../activity/reminders';
 import { now } from '../db/database';
 import { lists, type StoredUser } from '../db/tables';
-import { findReachable } from '../entries/answers';
+import { findReachable } from '../entries/responses';
 import { entriesOf } from '../entries/store';
 import { failure, found } from '../http/errors';
 import { boolean, fields, integer, listOf, optional, orNull, stamp, text, uuid } from '../http/parameters';
@@ -121,9 +121,9 @@ export default [
   route('DELETE /api/v1/reminders/:uuid', 'user', {
     handle({ user, params }) {
       const reminder = findOwn(user, params.uuid);
-      const answer = toReminder(reminder);
+      const response = toReminder(reminder);
       removeReminder(reminder);
-      return answer;
+      return response;
     },
   }),
 

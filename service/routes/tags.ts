@@ -2,7 +2,7 @@ import type { TagAssignment, UserTag } from '../../src/shared/records';
 import { now } from '../db/database';
 import { bySortOrder } from '../db/sortOrder';
 import { lists, type StoredUser, userTags } from '../db/tables';
-import { findReachable } from '../entries/answers';
+import { findReachable } from '../entries/responses';
 import { findEntry } from '../entries/store';
 import { tagAssignments } from '../entries/tags';
 import { failure, found } from '../http/errors';

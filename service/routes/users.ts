@@ -1,8 +1,8 @@
-import { isSafeLink } from '../../src/shared/addresses';
 import { buildConstants } from '../../src/shared/buildConstants';
 import { hintsShownAgain } from '../../src/shared/changes';
 import { apps } from '../../src/shared/editions';
 import type { AppType, CurrentUser } from '../../src/shared/records';
+import { isSafeLink } from '../../src/shared/urls';
 import { buildListEmailAddress } from '../../src/shared/utils/entries/tasks';
 import { isBlocked, userIdsOf } from '../access/accesses';
 import { rememberPerson } from '../access/acquaintances';
@@ -19,7 +19,7 @@ import {
   demandVerification,
   devices,
   findRecipient,
-  hasProvenAddress,
+  hasConfirmedEmail,
   isEmailTaken,
   isInvited,
   mailInvitation,
@@ -33,7 +33,7 @@ import { hasSignedUpHere } from '../auth/signUpCookie';
 import { now, recordsWith, table } from '../db/database';
 import { emails, lists, organizations, type StoredUser, users } from '../db/tables';
 import { seedDemo } from '../demo';
-import { deleteFile, fileAddress, storeImage } from '../files/files';
+import { deleteFile, storeImage, urlOfFile } from '../files/files';
 import { caller } from '../http/caller';
 import { failure, found } from '../http/errors';
 import { boolean, fields, filledText, integer, json, oneOf, optional, orNull, record, stamp, text } from '../http/parameters';
@@ -204,7 +204,7 @@ export default [
   }),
 
   route('POST /api/v1/users/me/image', 'user', {
-    handle: ({ user, file }) => changeMe(user, { imageLink: fileAddress(storeImage(file, { audience: 'users' })), isImagePreferred: true }),
+    handle: ({ user, file }) => changeMe(user, { imageLink: urlOfFile(storeImage(file, { audience: 'users' })), isImagePreferred: true }),
   }),
   route('POST /api/v1/users/me/cover', 'user', {
     handle: ({ user, file }) => changeMe(user, { coverImageId: storeImage(file, { audience: 'users' }).id }),
@@ -261,7 +261,7 @@ export default [
       demandVerification(email.email, body.timestamp, body.hash);
       const isOwn = user?.id === email.userId;
       // a new user can confirm by the link alone, once; a link for a further e-mail address may have been sent to a stranger
-      const isNewUser = email.isPrimary && !hasProvenAddress(email.userId) && Boolean(users.get(email.userId)?.registered_at);
+      const isNewUser = email.isPrimary && !hasConfirmedEmail(email.userId) && Boolean(users.get(email.userId)?.registered_at);
       if (!email.isVerified) {
         const isSafe = isOwn || (isNewUser && hasSignedUpHere(email.userId));
         // do not give what was shared with an invited person to somebody who may have tricked that person into clicking the link
@@ -272,9 +272,9 @@ export default [
       }
       const owner = toCurrentUser(email.userId);
       if (isOwn) return { user: owner };
-      const answer = { user: { id: owner.id, emails: owner.emails } };
+      const response = { user: { id: owner.id, emails: owner.emails } };
       const signsIn = isNewUser && !user && !owner.isTwoFactorAuthenticationEnabled;
-      return signsIn ? { ...answer, token: openSession({ userId: owner.id }) } : answer;
+      return signsIn ? { ...response, token: openSession({ userId: owner.id }) } : response;
     },
   }),
 

@@ -181,12 +181,12 @@ export default [
 
   route('POST /api/v1/lists/:listAllId/bravinet/:viewAllId/migrate', 'list: createListElements', {
     handle({ list, grant, params }) {
-      const answer = migrateMindMap(list, grant, findView({ listId: list.id }, params.viewAllId));
-      pushViews('create', list.id, [answer.mindmapView]);
+      const response = migrateMindMap(list, grant, findView({ listId: list.id }, params.viewAllId));
+      pushViews('create', list.id, [response.mindmapView]);
       syncElements(list.id);
       // The response does not contain the entries that were arranged in the tree.
       syncEntries(list.id, { toSender: true });
-      return answer;
+      return response;
     },
   }),
 

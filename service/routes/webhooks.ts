@@ -7,12 +7,12 @@ import { syncWebhooks } from '../http/pushes';
 import { route } from '../http/route';
 import { webhooks } from '../lists/webhooks';
 
-const secureAddress: Check<string> = (value, name) => {
-  const address = text(value, name);
-  if (!URL.canParse(address) || new URL(address).protocol !== 'https:') {
+const httpsUrl: Check<string> = (value, name) => {
+  const url = text(value, name);
+  if (!URL.canParse(url) || new URL(url).protocol !== 'https:') {
     throw failure('API_VALIDATION_FAILED', `"${name}" must be an address that begins with https.`);
   }
-  return address;
+  return url;
 };
 
 export default [
@@ -22,7 +22,7 @@ export default [
       listId: integer,
       triggerType: oneOf(...Object.values(CODES.triggerTypes)),
       locale: optional(text),
-      url: secureAddress,
+      url: httpsUrl,
     },
     handle({ user, body }) {
       const { id: listId } = found(lists.get(body.listId));

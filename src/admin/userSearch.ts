@@ -3,8 +3,8 @@ import { ObservableValue } from '../binding/observableValue';
 import { computed, expose } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { lazyModule } from '../framework/modules';
-import { path } from '../shared/addresses';
 import type { CurrentUser } from '../shared/records';
+import { path } from '../shared/urls';
 import type { Question, ToastType } from '../ui/contracts';
 import '/templates/admin/admin-user-search.html';
 

@@ -17,13 +17,13 @@ const makeFollow =
   (negated: boolean): Follow =>
   (scope, store, place$, permission) => {
     const distinctPlace$ = computed(scope, [place$], (place) => place, { distinctUntilChanged: true });
-    return scope.setupObservableValue<boolean>((answer$) => {
+    return scope.setupObservableValue<boolean>((isPermitted$) => {
       let stopAsking = () => {};
       const stop = distinctPlace$.stream((place) => {
         stopAsking();
-        answer$.setValue(false);
+        isPermitted$.setValue(false);
         stopAsking = place
-          ? store.currentUser().setupObservablePermissions({ ...place, permissions: [permission], negated })(answer$)
+          ? store.currentUser().setupObservablePermissions({ ...place, permissions: [permission], negated })(isPermitted$)
           : () => {};
       });
       return [stop, () => stopAsking()];

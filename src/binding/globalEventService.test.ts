@@ -139,7 +139,7 @@ test('the back button of Android asks the newest handler first and leaves the ap
   const phone = make({ globals: { isMobileApp: true }, $state }).get('TavrinGlobalEventService');
   const press = () => document.dispatchEvent(new Event('backbutton'));
   const asked: string[] = [];
-  const handler = (name: string, answer: any) => phone.registerAndroidBackbuttonHandler(() => asked.push(name) && answer);
+  const handler = (name: string, result: any) => phone.registerAndroidBackbuttonHandler(() => asked.push(name) && result);
 
   handler('oldest', true);
   handler('silent', undefined);

@@ -236,9 +236,9 @@ module('kelbro.utils').factory(
       const hasBackButton = isMobileApp && /android/i.test(navigator.userAgent);
       const exitApp = () => (navigator as unknown as { app: { exitApp(): void } }).app.exitApp();
       const isHandled = (handler: () => boolean) => {
-        const answer = handler();
-        if (typeof answer !== 'boolean') console.warn('Expected android backbutton handler to return a boolean. Got', answer);
-        return answer === true;
+        const result = handler();
+        if (typeof result !== 'boolean') console.warn('Expected android backbutton handler to return a boolean. Got', result);
+        return result === true;
       };
       if (hasBackButton) {
         $document.on('backbutton', (event) => {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { draw } from '../framework/testing';
-import { makeAddresses } from '../shell/url/addresses';
+import { makeAppUrls } from '../shell/url/appUrls';
 import { parseUrl } from '../shell/url/parseUrl';
 import './embedRenderService';
 import { controlInjector } from './testing/controlKit';
@@ -17,7 +17,7 @@ const setUp = (isPhone = false, openList: object | null = null) =>
     TavrinMobileService: { isIOS: () => isPhone },
     TavrinUrlService: {
       parseUrl,
-      ...makeAddresses({ globals: { serverUrl, appType: 'fendra', environment: 'production' } as never, getLanguage: () => 'en', window }),
+      ...makeAppUrls({ globals: { serverUrl, appType: 'fendra', environment: 'production' } as never, getLanguage: () => 'en', window }),
     },
     TavrinStore: {
       getExternalOembedSnippet: () => respond(),

@@ -95,11 +95,11 @@ test('an existing name selects its category, ignoring case; a new one is created
   await enter('  gREEN ');
   expect([names(), editor.query$.getValue()]).toEqual([['Green'], '']);
   await enter('   ');
-  const answer = dispatch;
+  const originalDispatch = dispatch;
   const update = vi.fn(async (action) => {
     // while the request is pending, the input is disabled and loses the focus
     await vi.waitFor(() => expect(document.activeElement).toBe(document.body));
-    return answer(action);
+    return originalDispatch(action);
   });
   dispatch = update;
   const input = element.find('input')[0] as HTMLInputElement;

@@ -1,7 +1,7 @@
 import { getImageUrl } from '../binding/utils/imageUrl';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
-import { path } from '../shared/addresses';
+import { path } from '../shared/urls';
 import { getEntryValue } from '../shared/utils/entries/entryValue';
 import { validateParameters } from '../shared/utils/validateParameters';
 import type { TavrinFileService } from './contracts';

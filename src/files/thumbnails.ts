@@ -3,8 +3,8 @@ import { ObservableValue } from '../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
-import { path } from '../shared/addresses';
 import type { FileRecord } from '../shared/records';
+import { path } from '../shared/urls';
 import type { TavrinFileService } from './contracts';
 
 type File$ = ReadOnlyObservableValue<FileRecord | null | undefined>;

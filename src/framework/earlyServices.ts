@@ -24,7 +24,7 @@ interface Observable {
 }
 
 /** Uses `answers` until `connect` is called, and forwards to the real service from then on. */
-function makeEarlyService(answers: Members, waitForReal: () => PromiseLike<unknown>) {
+function makeEarlyService(defaults: Members, waitForReal: () => PromiseLike<unknown>) {
   let real: Members | undefined;
   const waiting = new Set<() => void>();
   const call = (key: string, values: unknown[]) => (real![key] as Method)(...values);
@@ -41,18 +41,18 @@ function makeEarlyService(answers: Members, waitForReal: () => PromiseLike<unkno
   }
 
   function callEarly(key: string, values: unknown[]) {
-    if (key in answers) return (answers[key] as Method)(...values);
+    if (key in defaults) return (defaults[key] as Method)(...values);
     if (key === 'init') return void waiting.add(() => call(key, values));
     if (/^on[A-Z]/.test(key)) return subscribe(key, values);
     return waitForReal().then(() => call(key, values));
   }
 
-  const service = new Proxy(answers, {
+  const service = new Proxy(defaults, {
     get(_, key) {
       if (real) return real[key];
       // promises and AngularJS read these members of every value
       if (typeof key === 'symbol' || key === 'then' || key.startsWith('$$')) return undefined;
-      if (key in answers && (key.endsWith('$') || typeof answers[key] !== 'function')) return answers[key];
+      if (key in defaults && (key.endsWith('$') || typeof defaults[key] !== 'function')) return defaults[key];
       // callers may keep a reference to a method, so every call checks again
       return (...values: unknown[]) => (real ? call(key, values) : callEarly(key, values));
     },
@@ -60,9 +60,9 @@ function makeEarlyService(answers: Members, waitForReal: () => PromiseLike<unkno
 
   function connect(arrived: Members) {
     real = arrived;
-    for (const key of Object.keys(answers).filter((name) => name.endsWith('$'))) {
+    for (const key of Object.keys(defaults).filter((name) => name.endsWith('$'))) {
       const source = arrived[key] as Observable;
-      const follow = () => (answers[key] as Observable).setValue(source.getValue());
+      const follow = () => (defaults[key] as Observable).setValue(source.getValue());
       source.onChange(follow);
       follow();
     }
@@ -75,9 +75,9 @@ function makeEarlyService(answers: Members, waitForReal: () => PromiseLike<unkno
 
 /** Registers the rows. Code that injects such a service after the second part has loaded gets the real service directly. */
 export function registerEarlyServices(rows: EarlyServices) {
-  for (const [name, makeAnswers] of Object.entries(rows) as [keyof Injectables, ($injector: Injector) => Members][]) {
+  for (const [name, makeDefaults] of Object.entries(rows) as [keyof Injectables, ($injector: Injector) => Members][]) {
     const make = inject(['$injector'], ($injector) => {
-      const { service, connect } = makeEarlyService(makeAnswers($injector), () => $injector.get('$q').when(secondPart($injector)));
+      const { service, connect } = makeEarlyService(makeDefaults($injector), () => $injector.get('$q').when(secondPart($injector)));
       // the injector has cached the early service under the name, so the real one is made from its provider
       onSecondPart(`${name}Provider`, (provider) => connect($injector.invoke(provider.$get)));
       return service;

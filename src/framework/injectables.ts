@@ -17,7 +17,7 @@ export interface Injectables {
   $animate: angular.animate.IAnimateService;
   $attrs: angular.IAttributes;
   /** Shows a URL without opening its state. */
-  $browser: { url(address: string): unknown; $$checkUrlChange(): void };
+  $browser: { url(url: string): unknown; $$checkUrlChange(): void };
   $cacheFactory: angular.ICacheFactoryService;
   $compile: angular.ICompileService;
   $controller: angular.IControllerService;

@@ -15,7 +15,7 @@ const name = 'tavrin.secondPart';
 /** Nothing once everything is there. So it is in tests: they import what they need. */
 let loadFiles: (() => Promise<unknown>) | null = null;
 let loading: angular.IPromise<void> | null = null;
-let tellOfArrival = () => {};
+let resolveArrival = () => {};
 let arrival = Promise.resolve();
 
 /** Called once, when all files of the start have registered what they have. */
@@ -23,7 +23,7 @@ export function expectSecondPart(load: () => Promise<unknown>) {
   registerFromNowOn(angular.module(name, []));
   loadFiles = load;
   arrival = new Promise((resolve) => {
-    tellOfArrival = resolve;
+    resolveArrival = resolve;
   });
 }
 
@@ -62,7 +62,7 @@ export function secondPart($injector: Injector): angular.IPromise<void> | null {
       () => {
         activate($injector);
         loadFiles = null;
-        tellOfArrival();
+        resolveArrival();
       },
       (error) => {
         loading = null;

@@ -32,7 +32,7 @@ const put = (markup: string, values: object = {}) => {
   page = draw(injector, `<div>${markup}</div>`, values);
 };
 const text = () => page.element.text().trim();
-const answer = (isPermitted: boolean) => {
+const respond = (isPermitted: boolean) => {
   for (const question of questions) question.answer(isPermitted);
   page.digest();
 };
@@ -53,16 +53,16 @@ test('an element exists only while the user has the permission, each time with a
   expect(page.element.children()).toHaveLength(0);
   expect(questions[0].query).toMatchObject({ listId: 3, permissions: ['updateList', 'deleteList'], operator: 'and', negated: false });
 
-  answer(true);
+  respond(true);
   expect(text()).toBe('1');
   const scope = (page.element.children().scope as any)();
-  answer(true);
+  respond(true);
   expect((page.element.children().scope as any)()).toBe(scope);
 
-  answer(false);
+  respond(false);
   expect(page.element.children()).toHaveLength(0);
   expect(scope.$$destroyed).toBe(true);
-  answer(true);
+  respond(true);
   expect(text()).toBe('1');
 });
 
@@ -93,7 +93,7 @@ test('if an element has a condition, permissions are only queried while it is tr
   expect(questions).toHaveLength(0);
   isOpen$.setValue(true);
   page.digest();
-  answer(true);
+  respond(true);
   expect(text()).toBe('here');
   isOpen$.setValue(false);
   page.digest();

@@ -3,9 +3,9 @@ import { ObservableValue } from '../binding/observableValue';
 import { computed } from '../binding/screen';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
-import { isSafeLink, path } from '../shared/addresses';
 import { TavrinErrorCodes } from '../shared/errorCodes';
 import type { Organization, OrganizationGroup, OrganizationResources, Organizations } from '../shared/records';
+import { isSafeLink, path } from '../shared/urls';
 import { validateParameters } from '../shared/utils/validateParameters';
 import { resolveGroupMembershipsForGroup, resolveGroupMembershipsForUser } from './groupMemberships';
 

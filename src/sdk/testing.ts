@@ -129,7 +129,7 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
       isClosed
         ? never()
         : (fetch ?? globalThis.fetch)(...request).then(
-            (answer) => (isClosed ? never() : answer),
+            (response) => (isClosed ? never() : response),
             (error) => (isClosed ? never() : Promise.reject(error)),
           ),
     WebSocket: (fetch
@@ -140,8 +140,8 @@ export function startSdk({ url = 'http://127.0.0.1:9', store = makeStore(), glob
           }
         }
       : class extends WebSocket {
-          constructor(address: string) {
-            super(isClosed ? 'ws://127.0.0.1:9' : address.replace(/^http/, 'ws'));
+          constructor(href: string) {
+            super(isClosed ? 'ws://127.0.0.1:9' : href.replace(/^http/, 'ws'));
             sockets.add(this);
           }
         }) as unknown as typeof globalThis.WebSocket,

@@ -9,9 +9,9 @@ const waiting = new Set<(library: Library) => void>();
 export const getDateLibrary = () => library;
 
 /** Calls once, as soon as something loads the library. Returns what takes the wish back. */
-export function onDateLibraryLoaded(tell: (library: Library) => void) {
-  waiting.add(tell);
-  return () => waiting.delete(tell);
+export function onDateLibraryLoaded(callback: (library: Library) => void) {
+  waiting.add(callback);
+  return () => waiting.delete(callback);
 }
 
 /** Called by `dateTime` alone. */

@@ -13,9 +13,9 @@ interface Library {
 export const makeRecaptchaService = ({ $q, scriptUrl, siteKey }: { $q: angular.IQService; scriptUrl: string; siteKey: string }) => {
   async function load(): Promise<Library> {
     if (!scriptUrl || !siteKey) throw new Error('No captcha service is set up.');
-    const address = new URL(scriptUrl, document.baseURI);
-    address.searchParams.set('render', siteKey);
-    await loadScript(address.href);
+    const url = new URL(scriptUrl, document.baseURI);
+    url.searchParams.set('render', siteKey);
+    await loadScript(url.href);
     const library = (window as { grecaptcha?: Library }).grecaptcha;
     if (!library) throw new Error('recaptcha is not initialized');
     return library;

@@ -15,8 +15,8 @@ const readFailure = (data: unknown, _headers: unknown, status: number) => {
 /** The access token is added where all requests of the page pass. */
 const makeClient = (root: string) =>
   inject(['$http', 'globals'], ($http, { appType, version }): RestClient => {
-    const request = <Answer>(method: string, path: string, options: Partial<angular.IRequestConfig>) =>
-      $http<Answer>({
+    const request = <Result>(method: string, path: string, options: Partial<angular.IRequestConfig>) =>
+      $http<Result>({
         method,
         url: `${root}/${path.replace(/^\/+/, '')}`,
         headers: {

@@ -1,9 +1,9 @@
 import { pick } from 'lodash-es';
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
-import { path } from '../shared/addresses';
 import { changeableKeysOfLists } from '../shared/changes';
 import type { List } from '../shared/records';
+import { path } from '../shared/urls';
 import { validateParameters } from '../shared/utils/validateParameters';
 import type { ListExportRequest, SimpleListExportRequest } from './contracts';
 

@@ -1,6 +1,6 @@
 import { inject } from '../framework/injectables';
 import { module } from '../framework/modules';
-import { path } from '../shared/addresses';
+import { path } from '../shared/urls';
 import { validateParameters } from '../shared/utils/validateParameters';
 
 const allId = { type: ['number', 'string'] } as const;

@@ -8,7 +8,7 @@ import { makeList } from '../fixtures/lists';
 import { addLine, clientRuns, details, titles } from '../fixtures/screens';
 import { ask as request, signUp } from '../fixtures/service';
 
-const ask = async <Answer>(page: Page, key: string, context: object = {}): Promise<Answer> => {
+const ask = async <Result>(page: Page, key: string, context: object = {}): Promise<Result> => {
   await clientRuns(page);
   return page.evaluate(
     ([name, values]) => {

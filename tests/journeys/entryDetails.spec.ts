@@ -49,17 +49,17 @@ async function signUpWithEntries(service: TestService) {
   return { ...user, send, list, entries, title: `${title}_text`, keyOf, read };
 }
 
-async function open(page: Page, { token }: TestUser, address: string) {
+async function open(page: Page, { token }: TestUser, path: string) {
   await page.goto(`/login?token=${token}`);
   await expect(page.locator('body')).toHaveClass(/tavrin-is-on-homescreen/);
   // what is new is told to whoever comes for the first time
   const news = page.locator('.tavrin-ui-dialog-window--modal');
   await news.locator('.tvi-close').click();
   await expect(news).toHaveCount(0);
-  await page.goto(address);
+  await page.goto(path);
 }
 
-const addressOf = (list: any, entry: any) => `/i/${list.shortId}/${entry.shortId}`;
+const pathOf = (list: any, entry: any) => `/i/${list.shortId}/${entry.shortId}`;
 
 test('what is changed in the details of an entry is there after a reload, and another member sees it at once', async ({
   page,
@@ -68,7 +68,7 @@ test('what is changed in the details of an entry is there after a reload, and an
   const ada = await signUpWithEntries(service);
   const { list, entries, title, keyOf, read } = ada;
   const [entry] = entries;
-  await open(page, ada, addressOf(list, entry));
+  await open(page, ada, pathOf(list, entry));
 
   const heading = details(page).getByRole('heading');
   await expect(heading).toHaveText('Ask for the loan');
@@ -127,7 +127,7 @@ test('another member sees a change at once, also that the entry went to the arch
   const { body: me } = await bob.request('GET', '/api/v1/users/me');
   const { users } = await send('GET', `users?query=${encodeURIComponent(me.emails[0].email)}`);
   await send('POST', `lists/${list.id}/accesses`, { uuid: randomUUID(), userUUID: users[0].uuid, groupUUID: null, roleId: 'listAdmin' });
-  await open(page, bob, addressOf(list, entries[0]));
+  await open(page, bob, pathOf(list, entries[0]));
   await expect(field(page, 'Budget')).toContainText('Budget');
 
   await send('PUT', `lists/${list.id}/entries/${entries[0].id}`, { [keyOf('Budget', 'number')]: 77 });
@@ -160,7 +160,7 @@ async function typeBudget(page: Page, text: string) {
 test('closing keeps what was typed, only Escape in an edit gives it up', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, keyOf, read } = ada;
-  await open(page, ada, addressOf(list, entries[0]));
+  await open(page, ada, pathOf(list, entries[0]));
 
   await typeBudget(page, '5');
   await page.keyboard.press('Escape');
@@ -188,7 +188,7 @@ test('what is typed into a text while its editor still loads is in it', async ({
     await released;
     await route.continue();
   });
-  await open(page, ada, addressOf(list, entries[0]));
+  await open(page, ada, pathOf(list, entries[0]));
   await field(page, 'Notes').locator('.tavrin-control').click();
   await expect(field(page, 'Notes').locator('.tavrin-control-textfield__hint')).toBeVisible();
   await page.keyboard.type('Bring the crate');
@@ -201,7 +201,7 @@ test('what is typed into a text while its editor still loads is in it', async ({
 test('what is typed into a field that another member deletes presses no button', async ({ page, service }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries, send } = ada;
-  await open(page, ada, addressOf(list, entries[0]));
+  await open(page, ada, pathOf(list, entries[0]));
   const elements: { id: number; name: string }[] = await send('GET', `lists/${list.id}/elements`);
 
   await typeBudget(page, '');
@@ -220,7 +220,7 @@ test('undocked details have the keys: arrows go to the neighbours, Escape ends t
 }) => {
   const ada = await signUpWithEntries(service);
   const { list, entries } = ada;
-  await open(page, ada, addressOf(list, entries[0]));
+  await open(page, ada, pathOf(list, entries[0]));
   const heading = details(page).getByRole('heading');
 
   await details(page).getByTitle('Undock').click();

@@ -4,7 +4,7 @@ import { clientRuns } from '../fixtures/screens';
 import { signUp } from '../fixtures/service';
 
 /** Calls a method of one of the client's AngularJS services, as the screens do. */
-const ask = async <Answer>(page: Page, name: string, member: string, ...values: unknown[]): Promise<Answer> => {
+const ask = async <Result>(page: Page, name: string, member: string, ...values: unknown[]): Promise<Result> => {
   await clientRuns(page);
   return page.evaluate(
     async ([service, call, parameters]) => {

@@ -68,8 +68,8 @@ test('changes made offline, before the page was closed, are saved once and appea
   await titles(page).first().click();
   await addField(page, 'Number', 'Insurance');
   await details(page).getByTitle('Close').click();
-  const address = page.url();
-  const path = new URL(address).pathname;
+  const url = page.url();
+  const path = new URL(url).pathname;
   const other = await (await browser.newContext({ baseURL: service.url })).newPage();
   await openAs(other, jon, path);
   await expect(titles(other)).toHaveText(['Logbook', 'Tide clock']);
@@ -87,7 +87,7 @@ test('changes made offline, before the page was closed, are saved once and appea
   await page.close();
 
   const later = await context.newPage();
-  await later.goto(address);
+  await later.goto(url);
   await expect(titles(later)).toHaveText(['Anchor', 'Sextant', 'Logbook', 'Tide clock']);
   await expect(titles(other)).toHaveText(['Logbook', 'Tide clock']);
   network.mend();

@@ -1,4 +1,4 @@
-import { answering, type Caller } from '../../http/caller';
+import { type Caller, runForCaller } from '../../http/caller';
 import { toFailure } from '../../http/errors';
 import type { Check } from '../../http/parameters';
 
@@ -10,7 +10,7 @@ const plainValues = () => ['text', 1, false, crypto.randomUUID(), '2030-01-01T00
 
 function errorOf(check: Check<unknown>, value: unknown): string | null {
   try {
-    answering({ appType: 'fendra' } as Caller, () => check(value, 'value'));
+    runForCaller({ appType: 'fendra' } as Caller, () => check(value, 'value'));
     return null;
   } catch (error) {
     return toFailure(error)?.message ?? String(error);

@@ -1,11 +1,11 @@
 import { isPlainObject } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { path } from '../../shared/addresses';
 import { listAddons } from '../../shared/constants/addons';
 import { moment } from '../../shared/dateTime';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CalendarAuthorization, ElementCategory, List, ListElement } from '../../shared/records';
+import { path } from '../../shared/urls';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { CalendarSyncMode, CalendarSyncProvider, TavrinCalendarSyncAddonService } from '../contracts';
 

@@ -3,10 +3,10 @@ import { ObservableValue } from '../../binding/observableValue';
 import { computed, expose, onScopeEnd } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { path } from '../../shared/addresses';
 import { backgroundThemes, backgroundTypes } from '../../shared/constants/backgrounds';
 import { apps } from '../../shared/editions';
 import type { AppType, Background } from '../../shared/records';
+import { path } from '../../shared/urls';
 import type { SelectDialogParams } from '../../ui/contracts';
 import { describeError, showError } from '../parts';
 

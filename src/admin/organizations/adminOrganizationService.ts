@@ -1,8 +1,8 @@
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { path } from '../../shared/addresses';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { CurrentUser } from '../../shared/records';
+import { path } from '../../shared/urls';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { ToastFields } from '../../ui/contracts';
 import type { AdminOrganizationService } from '../contracts';

@@ -2,7 +2,7 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { isSafeLink, withQueryItem } from '../../shared/addresses';
+import { isSafeLink, withQueryItem } from '../../shared/urls';
 import { errorOf } from '../../shared/utils/errorOf';
 import type { OAuthAuthorizationRequest } from '../contracts';
 import { isTrusted, toWebLink } from './clientUrls';

@@ -2,8 +2,8 @@ import { ignoreCancel } from '../../binding/ignoreCancel';
 import { ObservableValue } from '../../binding/observableValue';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { path } from '../../shared/addresses';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { path } from '../../shared/urls';
 import { errorOf } from '../../shared/utils/errorOf';
 
 /** Pages that link here can store an email address for the form under this key. */

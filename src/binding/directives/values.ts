@@ -1,7 +1,7 @@
 import { memoize } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { isSafeLink } from '../../shared/addresses';
+import { isSafeLink } from '../../shared/urls';
 import { findScheduler } from '../scheduler';
 import { onScopeEnd } from '../scopeEnd';
 import { toKebabCase } from '../utils/codeNames';

@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { isSafeLink } from '../../shared/addresses';
+import { isSafeLink } from '../../shared/urls';
 import { escapeHtml, unescapeHtml } from '../../shared/utils/html';
 import { escapeAttribute } from '../utils/escapeAttribute';
 import { isInTagOrLink } from './markupPieces';
@@ -32,25 +32,25 @@ function linkFirstPhoneNumber(html: string): string {
 module('kelbro.utils').filter(
   'replaceUrlsWithLinks',
   inject(['TavrinUrlService'], ({ getURLRegExpString, getEmailRegExpString, getAttributesForLink }) => {
-    const webAddress = new RegExp(`(?:(?<![a-z])[a-z]+:)?${getURLRegExpString()}`, 'gim');
-    const mailAddress = new RegExp(getEmailRegExpString(), 'gim');
+    const urlPattern = new RegExp(`(?:(?<![a-z])[a-z]+:)?${getURLRegExpString()}`, 'gim');
+    const emailPattern = new RegExp(getEmailRegExpString(), 'gim');
 
-    function linkWebAddress(match: string): string {
+    function linkUrl(match: string): string {
       // a URL between angle brackets ends at the closing one
       const text = trimPunctuation(match.split(/&[lg]t;/)[0]);
-      const address = unescapeHtml(text);
-      if (!isSafeLink(address)) return match;
-      const { href, target } = getAttributesForLink({ url: /^www\./i.test(address) ? `https://${address}` : address });
+      const url = unescapeHtml(text);
+      if (!isSafeLink(url)) return match;
+      const { href, target } = getAttributesForLink({ url: /^www\./i.test(url) ? `https://${url}` : url });
       const opening = `<a href="${escapeAttribute(href)}" rel="noreferrer" ${target ? `target="${target}"` : ''}>`;
       return `${opening}${text}</a>${match.slice(text.length)}`;
     }
-    const linkMailAddress = (match: string) => `<a href="${escapeAttribute(`mailto:${match}`)}">${match}</a>`;
+    const linkEmail = (match: string) => `<a href="${escapeAttribute(`mailto:${match}`)}">${match}</a>`;
 
     return (text: unknown, { htmlIsAlreadyEscaped = false }: { htmlIsAlreadyEscaped?: boolean } = {}) => {
       if (typeof text !== 'string' || !text) return '';
       const html = htmlIsAlreadyEscaped === true ? text : escapeHtml(text);
-      const withWebLinks = replaceBehindTags(html, webAddress, linkWebAddress);
-      return linkFirstPhoneNumber(replaceBehindTags(withWebLinks, mailAddress, linkMailAddress));
+      const withWebLinks = replaceBehindTags(html, urlPattern, linkUrl);
+      return linkFirstPhoneNumber(replaceBehindTags(withWebLinks, emailPattern, linkEmail));
     };
   }),
 );

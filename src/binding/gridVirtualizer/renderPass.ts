@@ -112,12 +112,12 @@ export function makeRenderPass(config: GridConfig, rendered: Rendered, sizes: Si
 
   /** Asks the owner first, who may keep the element. A cell has a column index. */
   function removeItemElement(item: Wrapper, rowIndex: number, columnIndex?: number) {
-    const answer =
+    const result =
       columnIndex === undefined
         ? config.onBeforeRowRemoved({ row: item, rowIndex })
         : config.onBeforeColumnRemoved({ column: item, rowIndex, columnIndex });
     // what the hook has detached belongs to its owner, with data and listeners
-    if (answer !== false && item[0].parentNode) item.remove();
+    if (result !== false && item[0].parentNode) item.remove();
   }
 
   /**

@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { isSafeLink } from '../../shared/addresses';
+import { isSafeLink } from '../../shared/urls';
 import { inDigest } from '../digest';
 
 /**

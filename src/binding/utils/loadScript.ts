@@ -1,22 +1,22 @@
 const loads = new Map<string, Promise<void>>();
 
 /** Loads a third-party script once for all callers. After a failure, the next call tries again. */
-export function loadScript(address: string, { patience = 30_000, attributes = {} as Record<string, string> } = {}): Promise<void> {
-  const known = loads.get(address);
+export function loadScript(url: string, { patience = 30_000, attributes = {} as Record<string, string> } = {}): Promise<void> {
+  const known = loads.get(url);
   if (known) return known;
 
-  const script = Object.assign(document.createElement('script'), { src: address, async: true });
+  const script = Object.assign(document.createElement('script'), { src: url, async: true });
   for (const [name, value] of Object.entries(attributes)) script.setAttribute(name, value);
   const load = new Promise<void>((resolve, reject) => {
-    const fail = () => reject(new Error(`${new URL(address, document.baseURI).host} did not answer.`));
+    const fail = () => reject(new Error(`${new URL(url, document.baseURI).host} did not answer.`));
     const timer = setTimeout(fail, patience);
     script.addEventListener('load', () => resolve());
     script.addEventListener('error', fail);
     for (const event of ['load', 'error']) script.addEventListener(event, () => clearTimeout(timer));
   });
-  loads.set(address, load);
+  loads.set(url, load);
   load.catch(() => {
-    loads.delete(address);
+    loads.delete(url);
     script.remove();
   });
   document.head.append(script);

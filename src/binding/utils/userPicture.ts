@@ -1,7 +1,7 @@
 import type { User } from '../../shared/records';
 
 /** Pictures that were uploaded here come in the size that is needed; others as they are. */
-const fileAddress = /^(?:\/api\/v1\/files\/)?([\w-]+)$/;
+const uploadedFile = /^(?:\/api\/v1\/files\/)?([\w-]+)$/;
 
 type ImageUrl = (parameters: { fileId: string; width: number; height: number }) => string;
 
@@ -9,7 +9,7 @@ type ImageUrl = (parameters: { fileId: string; width: number; height: number }) 
 export function getUserPictureSource({ imageLink }: Partial<User>, size: number, imageUrl: ImageUrl): string | null {
   const pixels = Math.round(size * 2);
   if (pixels <= 0) return null;
-  const fileId = fileAddress.exec(imageLink!)?.[1];
+  const fileId = uploadedFile.exec(imageLink!)?.[1];
   return fileId ? imageUrl({ fileId, width: pixels, height: pixels }) : imageLink!;
 }
 

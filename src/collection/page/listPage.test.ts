@@ -3,7 +3,7 @@ import { ELEMENT_CATEGORIES, type ListElement, type ListEntry, type View } from 
 import { ecMap } from '../../shared/testing/ecMap';
 import { makeElement, makeEntry } from '../../shared/testing/listFixture';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
-import { ada, openAddress } from '../../shell/router/testing/openAddress';
+import { ada, openUrl } from '../../shell/router/testing/openUrl';
 import { findViewComponent } from './viewComponents';
 
 const title = makeElement('Textfield');
@@ -56,7 +56,7 @@ async function openPage(url: string, { views = [makeView('one', 5), makeView('tw
     };
   };
 
-  const page = await openAddress('/', {
+  const page = await openUrl('/', {
     user: ada,
     provide: {
       TavrinRecentListEntriesService: { setMostRecentListEntry: async () => {} },
@@ -193,16 +193,16 @@ async function openPage(url: string, { views = [makeView('one', 5), makeView('tw
 test('the URL determines list and view; selecting another view loads the page once', async () => {
   const page = await openPage('/c/abc/');
   await page
-    .shows(() => [page.getAddress(), page.drawn(), page.loaded])
+    .shows(() => [page.getUrl(), page.drawn(), page.loaded])
     .toEqual(['/c/abc/winter-lectures?v=one', ['tavrin-list-view'], [undefined]]);
   await page.shows(() => page.injector.get('CollectionService').getView()?.name).toBe('one');
 
   await page.go({ v: 'two' });
   await page
-    .shows(() => [page.getAddress(), page.drawn(), page.loaded])
+    .shows(() => [page.getUrl(), page.drawn(), page.loaded])
     .toEqual(['/c/abc/winter-lectures?v=two', ['tavrin-table-view'], [undefined, 'two']]);
   await page.go({ v: 'uuid-one' });
-  await page.shows(() => [page.getAddress(), page.loaded.length]).toEqual(['/c/abc/winter-lectures?v=one', 3]);
+  await page.shows(() => [page.getUrl(), page.loaded.length]).toEqual(['/c/abc/winter-lectures?v=one', 3]);
 });
 
 test('a page that is left while loading leaves nothing behind, and the most recently requested view is shown', async () => {
@@ -295,7 +295,7 @@ test('the details of an entry and the URL follow each other, and nothing is clos
   };
 
   await openEntry('ent');
-  await page.shows(() => [page.getAddress(), page.details.length, selection()]).toEqual(['/i/abc/ent/buy-milk?v=one', 1, [entry.uuid]]);
+  await page.shows(() => [page.getUrl(), page.details.length, selection()]).toEqual(['/i/abc/ent/buy-milk?v=one', 1, [entry.uuid]]);
 
   // closed by the user: the URL follows
   page.details[0].close('escape');

@@ -58,7 +58,7 @@ test("the user's own views come first; clicking a tab switches the view, adds on
         currentUser: () => ({
           setupObservablePermissions:
             ({ permissions: [right], negated }: PermissionQuery) =>
-            ({ setValue }: { setValue(answer: boolean): void }) =>
+            ({ setValue }: { setValue(value: boolean): void }) =>
               right === 'getListEntries' && negated ? lacksEntries$.stream(setValue) : () => {},
         }),
         listViews: () => ({

@@ -76,10 +76,10 @@ const makeController = ({
         const isLeft = reasonToClose === clickOutside || reasonToClose === replacedDetailsDialogs;
         if (!hasChanges() || !(isSubmit || isLeft)) return reject();
         if (isLeft) {
-          const answer = await TavrinConfirmService.confirmUnsavedChanges().catch((reason: unknown) => reason);
-          if (answer === cancelButtonClicked) return reject();
+          const choice = await TavrinConfirmService.confirmUnsavedChanges().catch((reason: unknown) => reason);
+          if (choice === cancelButtonClicked) return reject();
           // If the question was closed without an answer, nothing is discarded.
-          if (answer !== true) return;
+          if (choice !== true) return;
         }
         const saved = await save();
         if (saved) resolve(saved);

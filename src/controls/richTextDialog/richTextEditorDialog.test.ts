@@ -41,10 +41,10 @@ test.each<[name: string, reason: string | null, answer: () => Promise<unknown>, 
   ['Escape and Save', escKeyPress, async () => true, { result: edited }],
   ['Escape and Discard', escKeyPress, () => Promise.reject(cancelButtonClicked), { reason: escKeyPress }],
   ['Escape, twice', escKeyPress, () => Promise.reject(escKeyPress), {}],
-])('closing with a changed text: %s', async (_name, reason, answer, expected) => {
+])('closing with a changed text: %s', async (_name, reason, choose, expected) => {
   const { dialog, outcome, textApi } = await open();
   expect(load).toHaveBeenCalledWith('tavrin.controls.richTextEditor');
-  confirmUnsavedChanges.mockImplementation(answer);
+  confirmUnsavedChanges.mockImplementation(choose);
   textApi.setText('two');
   if (reason) dialog.cancel(reason);
   else dialog.submit();

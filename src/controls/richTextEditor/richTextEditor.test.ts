@@ -188,14 +188,14 @@ const insertions: [
   ['markdown', 'insertImage', { linkUrl: 'https://x.test', linkName: '' }, '![](https://x.test)'],
   ['markdown', 'embedExternalLink', { linkUrl: 'https://x.test', linkName: '' }, 'tavrin-inline="x.test">https://x.test</a>'],
 ];
-test.each(insertions)('%s, %s: %j replaces the selection from before the dialog took the focus', async (type, member, answer, expected) => {
+test.each(insertions)('%s, %s: %j replaces the selection from before the dialog took the focus', async (type, member, result, expected) => {
   const editor = await edit(type, 'one two three');
   await userEvent.keyboard('{ArrowLeft>6}{Shift>}{ArrowLeft>3}{/Shift}');
   const other = document.createElement('input');
   document.body.append(other);
   kit.results.push(async () => {
     other.focus();
-    return answer;
+    return result;
   });
   const button = editor.find('button');
   await editor.api[member]!({ currentTarget: button } as any);

@@ -1,6 +1,6 @@
 import type { Injector } from '../../framework/injectables';
-import { isSafeLink } from '../../shared/addresses';
 import type { ListElement } from '../../shared/records';
+import { isSafeLink } from '../../shared/urls';
 import { type CardScope, currentValueOf } from './cardScope';
 import { now$ } from './clock';
 import { fitValues } from './fitValues';

@@ -1,8 +1,8 @@
 import { memoize, noop } from 'lodash-es';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { path } from '../../shared/addresses';
 import type { FileRecord } from '../../shared/records';
+import { path } from '../../shared/urls';
 import { type CameraOptions, getPhoneShell, isLocalFileUri, type PhoneFileEntry } from '../../shell/contracts/phoneShell';
 import type { NamedBlob, PickedFile, TavrinMobileFileService } from '../contracts';
 import { getCacheDirectory, getFileEntry, getFileSystem, getNativeFileType, joinUri, writeFile } from './fileSystem';

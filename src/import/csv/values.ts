@@ -1,10 +1,10 @@
 /** Converts the text of a cell into the values of an entry, and these into the text of the preview. */
 
 import { uniq } from 'lodash-es';
-import { isSafeLink } from '../../shared/addresses';
 import { dateFormats, decimalFormats, decimalPatterns, timeFormats } from '../../shared/constants/formats';
 import { type Moment, moment } from '../../shared/dateTime';
 import type { ElementCategoryName, ListElement, UserSettings } from '../../shared/records';
+import { isSafeLink } from '../../shared/urls';
 import { unescapeFormula } from '../../shared/utils/csvFormulas';
 import { getDateDisplayString, toDayString } from '../../shared/utils/dates/dates';
 import { entryValueKey } from '../../shared/utils/entries/entryValue';

@@ -2,8 +2,8 @@ import { ObservableValue } from '../../binding/observableValue';
 import { expose } from '../../binding/screen';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { path } from '../../shared/addresses';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { path } from '../../shared/urls';
 import { errorOf } from '../../shared/utils/errorOf';
 
 interface Invitation {

@@ -164,7 +164,7 @@ export function isOverwrittenByLaterAction(params: InQueue): boolean {
 const LONGEST_HEADER = 60_000;
 
 /** Builds the header for requests that write whole lists: see `getFormerValues`. */
-export function tellFormerValues(formerValues: Record<string, unknown> | undefined) {
+export function formerValuesHeaders(formerValues: Record<string, unknown> | undefined) {
   const text = formerValues && encodeURIComponent(JSON.stringify(formerValues));
   return { 'tavrin-former-values': text && text.length <= LONGEST_HEADER ? text : undefined };
 }
@@ -214,11 +214,11 @@ export function makeActionRoutines({ resourceHandlers, tavrinFetch }: ActionTool
      * Uploads one file. `uuid` is chosen by the client, so that the server recognises a repeated attempt. The response to a
      * repetition is the record of the file; pass `readStored` for uploads that return something else.
      */
-    async uploadFile<Answer = unknown>(
+    async uploadFile<Result = unknown>(
       url: string,
-      { file, uuid, readStored }: { file: File; uuid?: string; readStored?: () => Promise<Answer> },
+      { file, uuid, readStored }: { file: File; uuid?: string; readStored?: () => Promise<Result> },
       options?: FetchOptions,
-    ): Promise<Answer> {
+    ): Promise<Result> {
       const body = new FormData();
       if (uuid) body.append('uuid', uuid);
       body.append('file', file, file.name);

@@ -146,9 +146,9 @@ test('an undo takes back one change, and not what others have done since', async
   await sdk.dispatch(change);
   await whenSent(sdk);
   const path = `${list.path}/entries/${entry.uuid}`;
-  const answer = await ask(ada, 'PUT', path, { [labels]: [a, b, c] });
+  const response = await ask(ada, 'PUT', path, { [labels]: [a, b, c] });
   // the push has arrived
-  await sdk.components.inMemoryDb.update('LIST_ENTRY', identifiers, answer);
+  await sdk.components.inMemoryDb.update('LIST_ENTRY', identifiers, response);
 
   const { addToTargetStack } = await sdk.command('revertAction', { uuid: change.uuid });
   await whenSent(sdk);

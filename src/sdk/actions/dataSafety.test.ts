@@ -274,19 +274,19 @@ const stories: Record<string, (world: World) => Promise<void>> = {
     const change = await tab.rename(fern, 'Ada');
     await tab.whenFailed();
     tab.line.areLookUpsRefused = false;
-    let answer = () => {};
+    let respond = () => {};
     const asked = new Promise<void>((tell) => {
       tab.line.onResponse = (url) =>
         new Promise((resolve) => {
           if (!url.includes('idempotency-keys')) return resolve();
-          answer = resolve;
+          respond = resolve;
           tell();
         });
     });
     const discarding = tab.sdk.command('dropAction', { uuid: change });
     await asked;
     await tab.sdk.command('retryAction', { uuid: change });
-    answer();
+    respond();
     expect(await discarding).toBe('notSaved');
     await tab.whenSent();
     expect(await titles()).toEqual(['Ada', 'Moss']);

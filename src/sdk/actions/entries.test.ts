@@ -102,8 +102,8 @@ test('what the user sees at once is what the service makes of a change', async (
 
 test('who takes one of several removals back is told the new numbers of the others', async () => {
   const sdk = start({
-    async fetch(address) {
-      if (/elementcategories|backgrounds/.test(String(address))) return Response.json(ELEMENT_CATEGORIES);
+    async fetch(url) {
+      if (/elementcategories|backgrounds/.test(String(url))) return Response.json(ELEMENT_CATEGORIES);
       throw new TypeError('Failed to fetch');
     },
   });
@@ -196,8 +196,8 @@ test('a comment uploads each of its files once, over a failure and a restart', a
   const uploads: string[] = [];
   let comment: any;
   let isSecondRefused = true;
-  const fetch: typeof globalThis.fetch = async (address, { method, body } = {}) => {
-    const url = String(address);
+  const fetch: typeof globalThis.fetch = async (href, { method, body } = {}) => {
+    const url = String(href);
     if (url.endsWith('/alive')) return Response.json({});
     if (method !== 'post') return Response.json([{ id: 1 }]);
     if (url.endsWith('lists/1/files')) {

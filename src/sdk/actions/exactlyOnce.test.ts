@@ -41,9 +41,9 @@ afterEach(async () => {
 });
 
 async function ask(method: string, path: string, body?: unknown) {
-  const answer = await user.request(method, `/api/v1/${path}`, body);
-  if (answer.status >= 400) throw new Error(`${method} ${path}: ${JSON.stringify(answer.body)}`);
-  return answer.body;
+  const response = await user.request(method, `/api/v1/${path}`, body);
+  if (response.status >= 400) throw new Error(`${method} ${path}: ${JSON.stringify(response.body)}`);
+  return response.body;
 }
 
 /** As if the client were opened in a tab. */
@@ -152,9 +152,9 @@ test('copies and rules are made once when the connection is cut before the answe
   const dispatch = async (action: ActionName, identifiers: object, payload: object) => {
     const disturbances = ['POST', 'PUT'].map((method) => ({ request: `${method} /api/v1/`, kind: 'cut', times: 1 }));
     await user.request('PUT', '/test/disturbances', { disturbances });
-    const answer = await sdk.dispatch({ action, identifiers, payload, waitForServerResponse: true });
+    const response = await sdk.dispatch({ action, identifiers, payload, waitForServerResponse: true });
     await user.request('PUT', '/test/disturbances', { disturbances: [] });
-    return answer;
+    return response;
   };
 
   const everything = { listEntryUuids: [] };
@@ -240,10 +240,10 @@ describe('new entries that waited for one list', () => {
   /** With the requests that make entries. */
   async function startCounting() {
     const requests: string[] = [];
-    const fetch: typeof globalThis.fetch = (address, options) => {
-      const name = new URL(String(address)).pathname.split('/').at(-1) as string;
+    const fetch: typeof globalThis.fetch = (href, options) => {
+      const name = new URL(String(href)).pathname.split('/').at(-1) as string;
       if (options?.method === 'post' && ['actions', 'entries'].includes(name)) requests.push(name);
-      return globalThis.fetch(address, options);
+      return globalThis.fetch(href, options);
     };
     const sdk = startSdk({ store, url: service.url, fetch });
     running.push(sdk);

@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto';
 import { afterEach, describe, expect, it, vi } from 'vitest';
 import { activityTypes } from '../../shared/constants/activities';
 import { makeResources } from '../runtime/state/resourceHandlers';
-import { makeAccessAnswers } from './accessAnswers';
+import { makeAccessResponseHandlers } from './accessResponses';
 import { startState } from './optimisticState/testState';
 
 afterEach(() => vi.restoreAllMocks());
@@ -211,7 +211,7 @@ it('keeps the stored accesses when pushes come back to back', async () => {
 it('an answer and a push that come together both leave their accesses and people', async () => {
   const { state, inMemoryDb } = startState();
   const [resource, identifiers] = ['ACCESSES_PER_LIST', { listId: 1 }] as const;
-  const { ofCreation } = makeAccessAnswers(makeResources({ emitResourceChanged() {} }), resource);
+  const { ofCreation } = makeAccessResponseHandlers(makeResources({ emitResourceChanged() {} }), resource);
   await inMemoryDb.update(resource, identifiers, [record('a')]);
   const change = (uuid: string, id: number) => ({ access: record(uuid), users: [{ id }] as any });
   await Promise.all([

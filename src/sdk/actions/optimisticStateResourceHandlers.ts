@@ -185,14 +185,14 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
       const findHeld = (uuid: string) => held('LIST_ENTRY', { listId, uuid });
       const wasKept = inMemoryDb.isListAvailableOffline({ listId });
       // Without a copy a page's own request can have brought the entries, and no other page has heard of what is new in them.
-      const tellsPathsAlone = publishChanges && wasKept;
-      const findNewPathOf = await compareWithHeld(tellsPathsAlone ? arrived.listEntries : [], findHeld);
+      const publishesPathsSeparately = publishChanges && wasKept;
+      const findNewPathOf = await compareWithHeld(publishesPathsSeparately ? arrived.listEntries : [], findHeld);
       // Signed out meanwhile, or without the copy: what is stored now would stay behind.
       if (wasKept && !inMemoryDb.isListAvailableOffline({ listId })) return;
       const listEntries: ListEntry[] = arrived.listEntries.filter((entry) => !isOutdated(entry, findHeld(entry.uuid)));
       const groups = makeGroups<ListEntry>();
       for (const entry of listEntries) groups[kindOfChange(entry, findHeld(entry.uuid))].push(entry);
-      const { renumbered, others } = takeRenumbered(tellsPathsAlone ? groups.CHANGED : [], findNewPathOf);
+      const { renumbered, others } = takeRenumbered(publishesPathsSeparately ? groups.CHANGED : [], findNewPathOf);
       // After an own first entry: all others, whose paths are worked out already. A new state with them would cost as much as they do.
       const known: ReadonlySet<string> = renumbered.get('') ?? new Set();
       const values = listEntries.filter(({ uuid }) => !known.has(uuid));
@@ -209,7 +209,7 @@ export function makeOptimisticStateResourceHandlers(dependencies: Dependencies):
         const publication = { identifiers: { listId }, publishType: 'CHANGED', resource, user } as const;
         resourceHandlers.LIST_ENTRIES.publish({ ...publication, renumbered: toRenumbering(resource, pathKey) });
       }
-      if (tellsPathsAlone) groups.CHANGED = others;
+      if (publishesPathsSeparately) groups.CHANGED = others;
       publishGroups('LIST_ENTRIES', { listId }, mapGroups(groups, asShown), user);
     },
 

@@ -19,8 +19,8 @@ afterEach(() => {
 function open(store: IDBFactory) {
   const sdk = startSdk({
     store,
-    async fetch(address, { method } = {}) {
-      const url = String(address);
+    async fetch(href, { method } = {}) {
+      const url = String(href);
       // what every start asks for is there, so that only the connection check knows
       if (/elementcategories|backgrounds/.test(url)) return Response.json([{ id: 1 }]);
       if (!isOnline) throw new TypeError('Failed to fetch');

@@ -40,7 +40,7 @@ interface Trial {
   /** The SDK's state before the action; absent keys are those of an SDK without data. */
   before?: { [Key in keyof StateTree]?: any };
   /** The server's response, or a function that responds to each request; if it throws, the request is refused. */
-  answer?: any;
+  response?: any;
   globals?: Partial<BuildConstants>;
 }
 
@@ -55,7 +55,7 @@ const uuidOfAction = 'uuid-of-action';
  *     expect(trial.shown.userTagAssignments).toEqual(…);
  *     expect(trial.requests).toEqual([{ method: 'post', url: 'users/me/…', isSilent: false }]);
  */
-export async function tryAction(name: ActionName, { identifiers = {}, payload, before, answer, globals }: Trial = {}) {
+export async function tryAction(name: ActionName, { identifiers = {}, payload, before, response, globals }: Trial = {}) {
   const events: ResourceChange[] = [];
   const takeEvents = () => events.splice(0);
   const requests: SentRequest[] = [];
@@ -73,7 +73,7 @@ export async function tryAction(name: ActionName, { identifiers = {}, payload, b
         if (body !== undefined) request.body = body instanceof FormData ? Object.fromEntries(body) : JSON.parse(body as string);
         requests.push(request);
         try {
-          const value = typeof answer === 'function' ? await answer(request) : answer;
+          const value = typeof response === 'function' ? await response(request) : response;
           return value === undefined ? new Response(null, { status: 204 }) : Response.json(structuredClone(value));
         } catch (error: any) {
           if (!error.code) throw error;
@@ -239,8 +239,8 @@ export const waits = 'waits for the service';
 
 /** A test for each row. `describe` says what of the tree matters. */
 export const tryCases = (cases: Case[], describe: (data: StateTree) => unknown) =>
-  it.each(cases)('%s %j', async (name, identifiers, before, payload, answer, request, shown, told, merged, toldOfAnswer) => {
-    const trial = await tryAction(name, { identifiers, before, payload, answer });
+  it.each(cases)('%s %j', async (name, identifiers, before, payload, response, request, shown, told, merged, toldOfAnswer) => {
+    const trial = await tryAction(name, { identifiers, before, payload, response });
     expect(trial.failure).toBeUndefined();
     expect({
       request: trial.requests.map(requestLineOf).join(', '),

@@ -1,5 +1,5 @@
 import { listVisibilityTypes } from '../../shared/constants/lists';
-import type { Access, AccessesAnswer } from '../../shared/records';
+import type { Access, AccessesResponse } from '../../shared/records';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type { IdentifiersOf, Loaders, LoaderTools } from '../types';
 import { resolveUsersForAccesses, type UserWithAccess } from './accessesUtils';
@@ -20,7 +20,7 @@ export default (tools: LoaderTools): Loaders => {
     path: string,
     ensureStateIsLoaded: () => Promise<void>,
   ): Promise<Access[]> {
-    const { answer } = await rules.askAndStore<AccessesAnswer>(
+    const { response } = await rules.askAndStore<AccessesResponse>(
       () => tavrinFetch.get(path),
       async (arrived) => {
         // load the stored data first, so that it cannot replace the response later
@@ -28,7 +28,7 @@ export default (tools: LoaderTools): Loaders => {
         await Promise.all([mergePeople(inMemoryDb, arrived), inMemoryDb.update(kind, identifiers, arrived.accesses)]);
       },
     );
-    return answer.accesses;
+    return response.accesses;
   }
 
   const resolve = (accesses: Access[]): UserWithAccess[] =>

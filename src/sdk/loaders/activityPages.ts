@@ -21,9 +21,9 @@ export function toActivityPage(
   { skip, limit, includeParentActivities = false }: { skip: number; limit: number; includeParentActivities?: boolean },
 ): ActivityPage {
   const page = activities.slice(skip, skip + limit);
-  const answer = { activities: page, thereAreMoreResults: activities.length > skip + limit, total: activities.length };
-  if (!includeParentActivities) return answer;
+  const result = { activities: page, thereAreMoreResults: activities.length > skip + limit, total: activities.length };
+  if (!includeParentActivities) return result;
   const byUuid = keyBy(activities, 'uuid');
   const parentUuids = page.flatMap(({ parentUUID }) => parentUUID ?? []);
-  return { ...answer, parentActivitiesByUuid: Object.fromEntries(parentUuids.map((uuid) => [uuid, byUuid[uuid]])) };
+  return { ...result, parentActivitiesByUuid: Object.fromEntries(parentUuids.map((uuid) => [uuid, byUuid[uuid]])) };
 }

@@ -4,17 +4,17 @@ import type { InMemoryDb } from '../types';
  * Sends the request at once and stores the response, but only while the same user is signed in. Responses that arrive after
  * signing out are not stored: the cleared state would then hold data of the previous user.
  */
-export async function askAndStore<Answer>(
+export async function askAndStore<Result>(
   inMemoryDb: Pick<InMemoryDb, 'initialLoad' | 'getData'>,
-  ask: () => Promise<Answer>,
-  store: (answer: Answer) => Promise<unknown>,
-): Promise<{ answer: Answer; isStored: boolean }> {
+  ask: () => Promise<Result>,
+  store: (response: Result) => Promise<unknown>,
+): Promise<{ response: Result; isStored: boolean }> {
   const asked = ask();
   const getToken = () => inMemoryDb.getData().accessToken ?? null;
   // requests wait for the start too, since it brings the token
   const token = inMemoryDb.initialLoad.then(getToken, getToken);
-  const answer = await asked;
+  const response = await asked;
   const isStored = (await token) === getToken();
-  if (isStored) await store(answer);
-  return { answer, isStored };
+  if (isStored) await store(response);
+  return { response, isStored };
 }

@@ -14,8 +14,8 @@ let store: IDBFactory;
 function start() {
   return startSdk({
     store,
-    async fetch(address) {
-      const path = String(address).split('/api/v1/')[1] ?? '';
+    async fetch(url) {
+      const path = String(url).split('/api/v1/')[1] ?? '';
       asked.push(path);
       const [, answer] = Object.entries(answers).find(([beginning]) => path.startsWith(beginning)) ?? [];
       if (answer) return Response.json(await answer());

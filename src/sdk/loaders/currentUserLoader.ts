@@ -56,10 +56,10 @@ export default (tools: LoaderTools): Loaders => {
       refreshed.then(publish).catch(() => {}); // without a connection the held user stays
       return held;
     }
-    const { answer, isStored } = await refreshed;
+    const { response, isStored } = await refreshed;
     // who has signed out meanwhile must not appear signed in again
     if (!isStored) throw TavrinErrorCodes.NOT_FOUND;
-    return show() ?? answer;
+    return show() ?? response;
   }
 
   /** Reads the stored activities into memory, source by source, so that a newer request can take over in between. */

@@ -13,10 +13,10 @@ export default (tools: LoaderTools): Loaders => {
     const getHeld = () => resourceHandlers.LIST_ELEMENTS.get(inMemoryDb.getData(), { listId });
     for (;;) {
       const before = getHeld();
-      const answer = await tavrinFetch.get<ListElement[]>(tavrinFetch.buildUrl('/lists/:listAllId/elements', { listAllId: listId }));
+      const response = await tavrinFetch.get<ListElement[]>(tavrinFetch.buildUrl('/lists/:listAllId/elements', { listAllId: listId }));
       // A field that was added meanwhile may be missing in the response, and would vanish from every page. The response to another
       // page replaces what is held also when nothing has changed.
-      if (!before || isEqual(getHeld(), before)) return answer;
+      if (!before || isEqual(getHeld(), before)) return response;
     }
   }
 

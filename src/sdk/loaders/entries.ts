@@ -71,8 +71,8 @@ export default (tools: LoaderTools): Loaders => {
   const { readContext, readListData } = makeListDataReader(tools);
   const entriesUtils = makeEntriesUtils(tools);
 
-  const addressIn = (listId: number, path: string) => tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { listAllId: listId });
-  const post = <Answer>(listId: number, path: string, body: object): Promise<Answer> => tavrinFetch.post(addressIn(listId, path), body);
+  const urlIn = (listId: number, path: string) => tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { listAllId: listId });
+  const post = <Result>(listId: number, path: string, body: object): Promise<Result> => tavrinFetch.post(urlIn(listId, path), body);
 
   const keep = (listId: number) => (listEntries: ListEntry[]) =>
     optimisticState.onListEntriesArrived({ listId, listEntries, publishChanges: false });
@@ -80,7 +80,7 @@ export default (tools: LoaderTools): Loaders => {
   /** Returns the response, including changes that the server may not have had yet. Waits for the state, but not for the store. */
   async function askForShownEntries(listId: number, ask: () => Promise<ListEntry[]>): Promise<ListEntry[]> {
     let mayLackChanges = !optimisticState.isQueueEmpty();
-    const { answer } = await askAndStore(inMemoryDb, ask, async (listEntries) => {
+    const { response } = await askAndStore(inMemoryDb, ask, async (listEntries) => {
       const held = new Promise<unknown>((resolve, reject) => {
         optimisticState
           .onListEntriesArrived({ listId, listEntries, publishChanges: false, onHeld: () => resolve(null) })
@@ -90,7 +90,7 @@ export default (tools: LoaderTools): Loaders => {
       if (mayLackChanges) await held;
       else held.catch(() => {});
     });
-    return mayLackChanges ? answer.map((entry) => rules.peek('LIST_ENTRY', { listId, uuid: entry.uuid }) ?? entry) : answer;
+    return mayLackChanges ? response.map((entry) => rules.peek('LIST_ENTRY', { listId, uuid: entry.uuid }) ?? entry) : response;
   }
 
   const isAvailableOffline = (listId: number) => inMemoryDb.isListAvailableOffline({ listId });
@@ -146,7 +146,7 @@ export default (tools: LoaderTools): Loaders => {
       async loadViaUUID({ listId }, params) {
         const { uuids, allowDeprecated } = validateParameters(params, parameters.loadViaUUID);
         const askFor = (some: Uuid[]): Promise<ListEntry[]> =>
-          tavrinFetch.get(addressIn(listId, 'entriesViaUUIDs'), { query: { uuids: some, allowDeprecated } });
+          tavrinFetch.get(urlIn(listId, 'entriesViaUUIDs'), { query: { uuids: some, allowDeprecated } });
         const askForAll = () =>
           rules.askAndKeep(async () => (await Promise.all(chunk(uuids, UUIDS_PER_REQUEST).map(askFor))).flat(), keep(listId));
         return rules.offlineWhenAvailable<ListEntry[]>(
@@ -189,7 +189,7 @@ export default (tools: LoaderTools): Loaders => {
             offline: async () => searchEntries({ ...(await readListData(listId)), query, limit }),
             server: () =>
               rules.askAndKeep<ListEntry[]>(
-                () => tavrinFetch.get(addressIn(listId, 'entries/search'), { query: { limit, query, elementId } }),
+                () => tavrinFetch.get(urlIn(listId, 'entries/search'), { query: { limit, query, elementId } }),
                 keep(listId),
               ),
           },
@@ -203,8 +203,8 @@ export default (tools: LoaderTools): Loaders => {
 
       async luceneSearchSubentries({ listId }, { query, limit, restrictToEntryUUIDs }) {
         const restrictToListIds = [listId];
-        const answer = await entriesUtils.luceneSearchSubentries({ query, limit, restrictToEntryUUIDs, restrictToListIds });
-        return { entries: answer.entries, matchedEntries: answer.matchedEntries[listId] ?? {} };
+        const result = await entriesUtils.luceneSearchSubentries({ query, limit, restrictToEntryUUIDs, restrictToListIds });
+        return { entries: result.entries, matchedEntries: result.matchedEntries[listId] ?? {} };
       },
 
       /** For entries that the page holds already, such as new ones. */

@@ -56,10 +56,10 @@ export default (tools: LoaderTools): Loaders => {
       ),
     );
   }
-  const search = makeGlobalSearch(tools, async (answer) => {
-    const perList = Object.entries(groupBy(answer.listElements, 'listId'));
+  const search = makeGlobalSearch(tools, async (result) => {
+    const perList = Object.entries(groupBy(result.listElements, 'listId'));
     await Promise.all([
-      keep(answer),
+      keep(result),
       ...perList.map(([listId, listElements]) =>
         optimisticState.onListElementsArrived({ listId: Number(listId), listElements, publishChanges: false }),
       ),

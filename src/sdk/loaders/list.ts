@@ -32,9 +32,9 @@ export default (tools: LoaderTools): Loaders => {
   const { inMemoryDb, optimisticState, resourceHandlers, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
 
-  const addressIn = (listId: number, path: string, ids: object = {}) =>
+  const urlIn = (listId: number, path: string, ids: object = {}) =>
     tavrinFetch.buildUrl(`lists/:listAllId/${path}`, { ...ids, listAllId: listId });
-  const addressInWorkspace = (workspaceId: number, path = '') =>
+  const urlInWorkspace = (workspaceId: number, path = '') =>
     tavrinFetch.buildUrl(`workspaces/:workspaceAllId${path}`, { workspaceAllId: workspaceId });
 
   /** As the server has confirmed it: without the changes that still wait to be sent. */
@@ -60,17 +60,17 @@ export default (tools: LoaderTools): Loaders => {
   return {
     LIST: {
       load: ({ id }) => loadRecord('LIST', id, () => tavrinFetch.get(tavrinFetch.buildUrl('lists/:listAllId', { listAllId: id }))),
-      loadStatistics: ({ id }) => tavrinFetch.get(addressIn(id, 'statistics')),
-      loadFormulaBuildingBlocks: ({ id }) => tavrinFetch.get(addressIn(id, 'formulaBuildingBlocks')),
+      loadStatistics: ({ id }) => tavrinFetch.get(urlIn(id, 'statistics')),
+      loadFormulaBuildingBlocks: ({ id }) => tavrinFetch.get(urlIn(id, 'formulaBuildingBlocks')),
       loadCriticalPaths: ({ id }, { dependencyElementAllId, dateElementAllId }) =>
         tavrinFetch.get(
-          addressIn(id, 'dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths', {
+          urlIn(id, 'dependencies/:dependencyElementAllId/dates/:dateElementAllId/critical-paths', {
             dependencyElementAllId,
             dateElementAllId,
           }),
         ),
       async loadExportedListFiles({ id }, params) {
-        return tavrinFetch.post(addressIn(id, 'export-files'), validateParameters(params, exportParameters));
+        return tavrinFetch.post(urlIn(id, 'export-files'), validateParameters(params, exportParameters));
       },
 
       async loadActivities({ id: listId }, params) {
@@ -93,7 +93,7 @@ export default (tools: LoaderTools): Loaders => {
             },
             server: () =>
               rules.askAndKeep<ActivityPage>(
-                () => tavrinFetch.get(addressIn(listId, 'activities'), toQuery(question)),
+                () => tavrinFetch.get(urlIn(listId, 'activities'), toQuery(question)),
                 ({ activities }) => optimisticState.onListActivitiesArrived({ listId, listActivities: activities, publishChanges: false }),
               ),
           },
@@ -102,7 +102,7 @@ export default (tools: LoaderTools): Loaders => {
     },
 
     WORKSPACE: {
-      load: ({ id }) => loadRecord('WORKSPACE', id, () => tavrinFetch.get(addressInWorkspace(id))),
+      load: ({ id }) => loadRecord('WORKSPACE', id, () => tavrinFetch.get(urlInWorkspace(id))),
 
       async loadActivities({ id: workspaceId }, params) {
         const question = validateParameters(params, activityParameters);
@@ -135,7 +135,7 @@ export default (tools: LoaderTools): Loaders => {
               // by the time at which they came here, also copies
               return toActivityPage(orderBy(found, 'created_at', 'desc'), question);
             },
-            server: () => tavrinFetch.get(addressInWorkspace(workspaceId, '/activities'), toQuery(question)),
+            server: () => tavrinFetch.get(urlInWorkspace(workspaceId, '/activities'), toQuery(question)),
           },
         );
       },

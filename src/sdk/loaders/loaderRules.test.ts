@@ -65,11 +65,11 @@ describe('which way a loader takes', () => {
     ['by connection', { isOnline: false }, both, ['offline'], ({ rules, ways }, f) => rules.byConnection(ways(f))],
   ])('%s', async (_name, world, failing, expected, load) => {
     const setup = setUp(world);
-    const answer = load(setup, failing).catch((error: Error) => error.message);
+    const result = load(setup, failing).catch((error: Error) => error.message);
     await Promise.resolve();
     expect(setup.asked).toEqual([]);
     setup.finishStart();
-    expect(await answer).toBe(expected.at(-1));
+    expect(await result).toBe(expected.at(-1));
     expect(setup.asked).toEqual(expected);
   });
 
@@ -95,11 +95,11 @@ describe('which way a loader takes', () => {
 
   test('a request that does not wait for the start still finds a list that is held, when the service cannot be reached', async () => {
     const { rules, ways, asked, finishStart } = setUp(held);
-    const answer = rules.offlineWhenAvailable({ ...place, atOnce: true }, ways(['server']));
+    const result = rules.offlineWhenAvailable({ ...place, atOnce: true }, ways(['server']));
     await new Promise(setImmediate);
     expect(asked).toEqual(['server']);
     finishStart();
-    expect(await answer).toBe('offline');
+    expect(await result).toBe('offline');
   });
 });
 

@@ -3,9 +3,9 @@ import type { Held, HeldKind, IdentifiersOf, LoaderTools } from '../types';
 import { askAndStore } from './askAndStore';
 
 /** The two ways to load data. Only the one that is needed is called, and then the other one if the rule says so. */
-interface Ways<Answer> {
-  offline(): Answer | Promise<Answer>;
-  server(): Answer | Promise<Answer>;
+interface Ways<Result> {
+  offline(): Result | Promise<Result>;
+  server(): Result | Promise<Result>;
 }
 
 /** Tells whether the data is available offline: pass the list or the workspace, or a test of your own. */
@@ -80,7 +80,7 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     return isAvailable(place);
   };
 
-  const orElse = async <Answer>(first: () => Answer | Promise<Answer>, second: () => Answer | Promise<Answer>): Promise<Answer> => {
+  const orElse = async <Result>(first: () => Result | Promise<Result>, second: () => Result | Promise<Result>): Promise<Result> => {
     try {
       return await first();
     } catch (error) {
@@ -100,10 +100,10 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
       });
     });
 
-  async function readOffline<Answer>(
+  async function readOffline<Result>(
     { entriesOf = [], loadFromCache, allowsQueuedValues, headStart = 0 }: Place,
-    { offline, server }: Ways<Answer>,
-  ): Promise<Answer> {
+    { offline, server }: Ways<Result>,
+  ): Promise<Result> {
     const unread = entriesOf.filter((listId) => !inMemoryDb.areEntriesLoaded({ listId }));
     if (!unread.length || loadFromCache || !connectionChecker.isOnline()) return offline();
     if (!(await inMemoryDb.areEntriesSlowToLoad({ listIds: unread }))) return offline();
@@ -112,25 +112,25 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     const isComplete = () => optimisticState.isQueueEmpty() || Boolean(allowsQueuedValues && optimisticState.changesOnlyValues());
     let isRead = false;
     let isAnswered = false;
-    async function ask(): Promise<Answer> {
-      let answer: Answer;
+    async function ask(): Promise<Result> {
+      let response: Result;
       do {
         await whenQueue(isComplete);
         if (isRead) throw new Error('The entries have been read meanwhile.');
-        answer = await server();
+        response = await server();
       } while (!isComplete());
       isAnswered = true;
-      return answer;
+      return response;
     }
     const asked = ask();
     if (headStart) {
       const isOver = new Promise<undefined>((resolve) => setTimeout(resolve, headStart));
-      const answer = await Promise.race([asked.catch(() => undefined), isOver]);
-      if (answer !== undefined) return answer;
+      const response = await Promise.race([asked.catch(() => undefined), isOver]);
+      if (response !== undefined) return response;
     }
-    async function read(): Promise<Answer> {
+    async function read(): Promise<Result> {
       // A failure shows in the offline way.
-      await Promise.allSettled(unread.map((listId) => inMemoryDb.ensureListStateIsLoaded({ listId, otherAnswer: asked })));
+      await Promise.allSettled(unread.map((listId) => inMemoryDb.ensureListStateIsLoaded({ listId, otherResponse: asked })));
       isRead = true;
       // Computing once more what the server has answered would hold up the next requests.
       return isAnswered ? asked : offline();
@@ -149,11 +149,11 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
     resourceHandlers[resource].get(optimisticState.getData(), identifiers ?? ({} as IdentifiersOf<Name>));
 
   return {
-    async offlineFirst<Answer>(place: Place, { offline, server }: Ways<Answer>): Promise<Answer> {
+    async offlineFirst<Result>(place: Place, { offline, server }: Ways<Result>): Promise<Result> {
       return (await decide(place)) ? orElse(() => readOffline(place, { offline, server }), server) : orElse(server, offline);
     },
 
-    async offlineWhenAvailable<Answer>(place: Place, { offline, server }: Ways<Answer>): Promise<Answer> {
+    async offlineWhenAvailable<Result>(place: Place, { offline, server }: Ways<Result>): Promise<Result> {
       if (await decide(place)) return readOffline(place, { offline, server });
       if (hasStarted) return server();
       // asked while the SDK starts: without a connection the list may turn out to be held after all
@@ -166,37 +166,37 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
       }
     },
 
-    async offlineOrServerThenCache<Answer>(place: Place, { offline, server }: Ways<Answer>): Promise<Answer> {
+    async offlineOrServerThenCache<Result>(place: Place, { offline, server }: Ways<Result>): Promise<Result> {
       return (await decide(place)) ? offline() : orElse(server, offline);
     },
 
-    async cacheThenServer<Answer>({ offline, server }: Ways<Answer>): Promise<Answer> {
+    async cacheThenServer<Result>({ offline, server }: Ways<Result>): Promise<Result> {
       await optimisticState.initialLoad;
       return orElse(offline, server);
     },
 
-    async serverThenCache<Answer>({ offline, server }: Ways<Answer>): Promise<Answer> {
+    async serverThenCache<Result>({ offline, server }: Ways<Result>): Promise<Result> {
       await optimisticState.initialLoad;
       return orElse(server, offline);
     },
 
-    async cacheOnly<Answer>(offline: () => Answer | Promise<Answer>): Promise<Answer> {
+    async cacheOnly<Result>(offline: () => Result | Promise<Result>): Promise<Result> {
       await optimisticState.initialLoad;
       return offline();
     },
 
-    async byConnection<Answer>({ offline, server, loadFromCache }: Ways<Answer> & { loadFromCache?: boolean }): Promise<Answer> {
+    async byConnection<Result>({ offline, server, loadFromCache }: Ways<Result> & { loadFromCache?: boolean }): Promise<Result> {
       await optimisticState.initialLoad;
       return loadFromCache || !connectionChecker.isOnline() ? offline() : server();
     },
 
-    askAndStore: <Answer>(ask: () => Promise<Answer>, store: (answer: Answer) => Promise<unknown>) => askAndStore(inMemoryDb, ask, store),
+    askAndStore: <Result>(ask: () => Promise<Result>, store: (response: Result) => Promise<unknown>) => askAndStore(inMemoryDb, ask, store),
     /** For responses that can be used before they are stored: callers do not wait for the store, which reports its own failures. */
-    async askAndKeep<Answer>(ask: () => Promise<Answer>, keep: (answer: Answer) => Promise<unknown>): Promise<Answer> {
-      const { answer } = await askAndStore(inMemoryDb, ask, async (arrived) => {
+    async askAndKeep<Result>(ask: () => Promise<Result>, keep: (response: Result) => Promise<unknown>): Promise<Result> {
+      const { response } = await askAndStore(inMemoryDb, ask, async (arrived) => {
         keep(arrived).catch(() => {});
       });
-      return answer;
+      return response;
     },
 
     peek,
@@ -217,10 +217,10 @@ export function makeLoaderRules({ inMemoryDb, optimisticState, resourceHandlers,
      * Work that a newer request under the same key stops: call `checkpoint` before each step, for instance before each list.
      * Without a key nothing stops it.
      */
-    async abortable<Answer>(
+    async abortable<Result>(
       request: { name: string; abortKey?: string | null },
-      work: (checkpoint: () => void) => Answer | Promise<Answer>,
-    ): Promise<Answer> {
+      work: (checkpoint: () => void) => Result | Promise<Result>,
+    ): Promise<Result> {
       const { wasAborted, getAbortError, end } = AbortRequestService.start(request);
       try {
         return await work(() => {

@@ -24,8 +24,8 @@ afterEach(() => {
 async function start(holdings: Holding[], store = makeStore()) {
   const sdk = startSdk({
     store,
-    fetch: async (address, { method = 'get' } = {}) => {
-      const path = String(address).replace('http://127.0.0.1:9/api/v1/', '');
+    fetch: async (url, { method = 'get' } = {}) => {
+      const path = String(url).replace('http://127.0.0.1:9/api/v1/', '');
       if (path.includes('/alive')) return new Response(null, { status: 204 });
       if (!(path in { elementcategories: 1, backgrounds: 1 })) asked.push(method === 'get' ? path : `${method} ${path}`);
       if (!(path in answers)) throw new TypeError('Failed to fetch');
@@ -270,13 +270,13 @@ test('fields and their types', async () => {
 test('a field that is added while the fields are being read stays', async () => {
   const [title, price] = [makeElement('Textfield', { sortOrder: 1 }), makeElement('Number', { sortOrder: 2 })];
   const { sdk, ask } = await start([...twoLists, ['LIST_ELEMENTS', { listId: 2 }, [title]]]);
-  let answer = (_elements: object[]) => {};
-  answers['lists/2/elements'] = new Promise((resolve) => (answer = resolve));
+  let respond = (_elements: object[]) => {};
+  answers['lists/2/elements'] = new Promise((resolve) => (respond = resolve));
   const loading = ask('LIST_ELEMENTS', { listId: 2 });
   await vi.waitFor(() => expect(asked).toHaveLength(1));
   await sdk.components.inMemoryDb.update('LIST_ELEMENT', { listId: 2, uuid: price.uuid }, price);
   answers['lists/2/elements'] = [title, price];
-  answer([title]);
+  respond([title]);
   expect(await loading).toEqual([title, price]);
 });
 
@@ -325,8 +325,8 @@ test('activities of an entry, a list and a workspace', async () => {
     ['LIST_ENTRY', { filter: COMMENTS }, [3]],
   ];
   for (const [resource, params, expected] of cases) {
-    const answer = await ask(resource, resource === 'LIST_ENTRY' ? { listId: 1, uuid: 'e' } : { id: 1 }, params, 'loadActivities');
-    expect(idsOf(answer.activities), JSON.stringify([resource, params])).toEqual(expected);
+    const result = await ask(resource, resource === 'LIST_ENTRY' ? { listId: 1, uuid: 'e' } : { id: 1 }, params, 'loadActivities');
+    expect(idsOf(result.activities), JSON.stringify([resource, params])).toEqual(expected);
   }
   expect(asked).toEqual([]);
   const page = await ask('LIST', { id: 1 }, { filter: COMMENTS, skip: 1, limit: 1, includeParentActivities: true }, 'loadActivities');

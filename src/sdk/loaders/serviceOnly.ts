@@ -35,11 +35,11 @@ export default (tools: LoaderTools): Loaders => {
     CATEGORY_SORT_ORDER: {
       /** The server returns the sort orders of all fields, and all are stored. */
       async load({ listId, elementId }) {
-        const { answer } = await rules.askAndStore<CategorySortOrder[]>(
+        const { response } = await rules.askAndStore<CategorySortOrder[]>(
           () => tavrinFetch.post(tavrinFetch.buildUrl('lists/:listAllId/category-sort-orders', { listAllId: listId }), {}),
           (categorySortOrders) => optimisticState.onCategorySortOrdersArrived({ listId, categorySortOrders }),
         );
-        const sortOrder = answer.find((candidate) => candidate.elementId === elementId);
+        const sortOrder = response.find((candidate) => candidate.elementId === elementId);
         if (!sortOrder) throw TavrinErrorCodes.NOT_FOUND;
         return sortOrder;
       },

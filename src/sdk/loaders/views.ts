@@ -24,7 +24,7 @@ export default (tools: LoaderTools): Loaders => {
   const { connectionChecker, inMemoryDb, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
 
-  const addressOf = (listId: number, path = '') => tavrinFetch.buildUrl(`users/me/lists/:listAllId/views${path}`, { listAllId: listId });
+  const urlOf = (listId: number, path = '') => tavrinFetch.buildUrl(`users/me/lists/:listAllId/views${path}`, { listAllId: listId });
   const getLastUsed = (listId: number): string | undefined => rules.peek('LAST_USED_VIEW_UUID_PER_LIST', { listId });
   /** Without the removed ones. */
   const getHeld = (listId: number): View[] =>
@@ -40,7 +40,7 @@ export default (tools: LoaderTools): Loaders => {
     if (!view) throw TavrinErrorCodes.NOT_FOUND;
     if (view.id && rules.peek('CURRENT_USER')) {
       // for the user's other devices; without a connection they are not notified
-      tavrinFetch.put(addressOf(listId, '/preferred'), { viewId: view.id }).catch(() => {});
+      tavrinFetch.put(urlOf(listId, '/preferred'), { viewId: view.id }).catch(() => {});
     }
     return view;
   }
@@ -52,7 +52,7 @@ export default (tools: LoaderTools): Loaders => {
       similarViewAllId: similarViewAllId || (isOpen ? getLastUsed(listId) : undefined),
       autoCreatePreferredViewType,
     };
-    return tavrinFetch.get(addressOf(listId, '/preferred'), { query });
+    return tavrinFetch.get(urlOf(listId, '/preferred'), { query });
   }
 
   async function pickOnServer(listId: number, wanted: Wish): Promise<View> {
@@ -106,7 +106,7 @@ export default (tools: LoaderTools): Loaders => {
             },
             server: () =>
               rules.askAndKeep<View[]>(
-                () => tavrinFetch.get(addressOf(listId)),
+                () => tavrinFetch.get(urlOf(listId)),
                 (views) => inMemoryDb.update('VIEWS', { listId }, views),
               ),
           },

@@ -1,5 +1,5 @@
 import { throttle } from 'lodash-es';
-import { mayReach } from '../../shared/addresses';
+import { mayReach } from '../../shared/urls';
 import { makeActionHandlers } from '../actions/makeActionHandlers';
 import { makeOptimisticState } from '../actions/optimisticState/makeOptimisticState';
 import { makeSynchronization } from '../loaders/synchronization/service';
@@ -110,7 +110,7 @@ export function bootstrapSdk(scope: SdkScope) {
   // browsers keep few connections: what a user waits for goes before what is copied for later
   const fetchInBackground = makeTavrinFetch({
     ...restOptions,
-    fetch: (address, request) => fetch(address, { ...request, priority: 'low' }),
+    fetch: (url, request) => fetch(url, { ...request, priority: 'low' }),
     getDynamicDefaultHeaders: getHeaders,
   });
   // the state waits for these responses itself, and brings the token only then
@@ -149,15 +149,15 @@ export function bootstrapSdk(scope: SdkScope) {
   });
   optimisticState = state;
   let queue: ActionObject[] = [];
-  const tellQueue = () => emitEvent({ name: 'queueChanged', queue });
+  const publishQueue = () => emitEvent({ name: 'queueChanged', queue });
   // the whole queue is sent each time, so changes of a long one are throttled
-  const tellLongQueue = throttle(tellQueue, 50);
+  const publishLongQueue = throttle(publishQueue, 50);
   state.onQueueChange((changed) => {
     queue = changed;
-    if (queue.length > 20) tellLongQueue();
+    if (queue.length > 20) publishLongQueue();
     else {
-      tellLongQueue.cancel();
-      tellQueue();
+      publishLongQueue.cancel();
+      publishQueue();
     }
   });
 

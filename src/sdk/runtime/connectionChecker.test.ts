@@ -5,11 +5,11 @@ import { makeUrlUtils } from './urlUtils';
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-function start(answer: () => Promise<{ ok: boolean; status: number }>, globals = {}) {
+function start(respond: () => Promise<{ ok: boolean; status: number }>, globals = {}) {
   const times: number[] = [];
   const fetch = vi.fn((_address: string) => {
     times.push(Date.now());
-    return answer();
+    return respond();
   });
   const emitEvent = vi.fn();
   const checker = makeConnectionChecker({

@@ -33,8 +33,8 @@ export function makeConnectionChecker({ fetch, globals, isBrowserOnline, urlUtil
       }, patience);
     });
     const { signal } = controller;
-    const answer = fetch(urlUtils.getAbsolutePath('/alive?nostatus=true'), { signal }).catch(() => ({ ok: false, status: -1 }));
-    const { ok, status } = await Promise.race([answer, tooLate]);
+    const response = fetch(urlUtils.getAbsolutePath('/alive?nostatus=true'), { signal }).catch(() => ({ ok: false, status: -1 }));
+    const { ok, status } = await Promise.race([response, tooLate]);
     clearTimeout(timer);
     return { ok, status };
   }

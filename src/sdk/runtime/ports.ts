@@ -82,7 +82,7 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
      * Parameters, payloads and messages never go to the console: there are passwords in them.
      * A result that cannot be copied into a message is a failure like any other.
      */
-    async function answer({ type, messageId }: Request, run: () => unknown, report: (error: unknown) => void) {
+    async function respond({ type, messageId }: Request, run: () => unknown, report: (error: unknown) => void) {
       const response = { type: type.replace('Request', 'Response') as SdkResponse['type'], messageId };
       try {
         post(port, { ...response, result: await run() });
@@ -100,7 +100,7 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
       }
       if (request.type === 'dispatchRequest') {
         const { params } = request;
-        void answer(
+        void respond(
           request,
           () => optimisticState.dispatch(params),
           (error) => console.error('Dispatch error', messageId, params?.action, error),
@@ -109,7 +109,7 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
         const { resource, function: name, identifiers, params } = request;
         const load = member(member(loaders as LoadersByName, resource), name);
         if (!load) return post(port, { type: 'loadResponse', messageId, error: doesNotExist(name) });
-        void answer(
+        void respond(
           request,
           () => load(identifiers, params),
           (error) => {
@@ -120,14 +120,14 @@ export function makePorts({ isInPage, onUserActivity }: { isInPage: boolean; onU
         const { function: name, params } = request;
         const command = member(commands, name) as ((parameter: unknown, port: SdkPort) => unknown) | undefined;
         if (!command) return post(port, { type: 'commandResponse', messageId, error: doesNotExist(name) });
-        void answer(
+        void respond(
           request,
           () => command(params, port),
           (error) => console.error('Command error', { messageId, name }, error),
         );
       } else {
         const { resource, identifiers, message } = request;
-        void answer(
+        void respond(
           request,
           () => {
             const path = member(broadcastPaths, resource);

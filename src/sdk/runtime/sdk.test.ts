@@ -117,15 +117,15 @@ test('hears of changes again after signing out and in', () =>
   }));
 
 /** A service of a few lines: what it is asked for is counted. */
-function answering(answers: Record<string, unknown>) {
+function startWithResponses(answers: Record<string, unknown>) {
   const requests: string[] = [];
-  const fetch = async (address: any, { method = 'get' } = {}) => {
-    const path = new URL(address).pathname.replace('/api/v1/', '');
+  const fetch = async (url: any, { method = 'get' } = {}) => {
+    const path = new URL(url).pathname.replace('/api/v1/', '');
     if (path === 'elementcategories' || path === 'backgrounds') return Response.json([{ id: 1 }]);
     if (path === '/alive') return new Response(null, { status: 204 });
     requests.push(method === 'get' ? path : `${method} ${path}`);
-    const answer = await answers[path];
-    return answer === undefined ? Response.json({ error: { code: 'C2' } }, { status: 404 }) : Response.json(answer);
+    const response = await answers[path];
+    return response === undefined ? Response.json({ error: { code: 'C2' } }, { status: 404 }) : Response.json(response);
   };
   const sdk = start({ fetch: fetch as typeof globalThis.fetch });
   return { sdk, answers, asked: () => requests.splice(0).sort() };
@@ -138,9 +138,9 @@ test('a new browser that first met a silent service signs in as soon as it answe
     backgrounds: [{ id: 2 }],
     'auth/login': { user: { id: 5 }, token: 'secret' },
   };
-  const fetch = async (address: any) => {
+  const fetch = async (url: any) => {
     if (isAway) throw new TypeError('Failed to fetch');
-    return Response.json(answers[new URL(address).pathname.replace('/api/v1/', '')] ?? null);
+    return Response.json(answers[new URL(url).pathname.replace('/api/v1/', '')] ?? null);
   };
   const sdk = start({ fetch: fetch as typeof globalThis.fetch });
   await expect(sdk.load('ACCESS_TOKEN')).rejects.toMatchObject({ message: 'Failed to fetch' });
@@ -153,7 +153,7 @@ test('a new browser that first met a silent service signs in as soon as it answe
 test('reads again only what has changed', async () => {
   const access = (resourceId: number) => ({ resourceType: 'list', resourceId, uuid: `a${resourceId}` });
   const stamps = { accesses: '1', workspaces: '1', lists: '1', userViews: null, notifications: '1' };
-  const { sdk, answers, asked } = answering({
+  const { sdk, answers, asked } = startWithResponses({
     'users/me/resources-updated-at': stamps,
     'users/me/sync-accesses': [access(1), access(2)],
     'users/me/workspacesWithLists': [{ id: 1, lists: [] }],
@@ -198,7 +198,11 @@ test('reads again only what has changed', async () => {
 });
 
 test('a list that the server does not show any more has the accesses read again', async () => {
-  const { sdk, asked } = answering({ 'multiple-lists/updated-at': {}, 'users/me/sync-accesses': [], 'users/me/workspacesWithLists': [] });
+  const { sdk, asked } = startWithResponses({
+    'multiple-lists/updated-at': {},
+    'users/me/sync-accesses': [],
+    'users/me/workspacesWithLists': [],
+  });
   await sdk.command('ensureSynchronizations', { listIds: [1], workspaceIds: [] });
   await vi.waitFor(() => expect(asked()).toContain('users/me/sync-accesses'));
 });
@@ -207,13 +211,13 @@ test('a list that is new while all are read again stays, and so does one that wa
   const [accesses, workspaces] = ['users/me/sync-accesses', 'users/me/workspacesWithLists'];
   const [home, pushed, shared] = [1, 2, 3].map((id) => ({ id, uuid: `l${id}`, workspaceId: 1, sortOrder: id }));
   const workspace = (...lists: object[]) => [{ id: 1, uuid: 'w', lists }];
-  const { sdk, answers, asked } = answering({ [workspaces]: workspace(home), [accesses]: [] });
+  const { sdk, answers, asked } = startWithResponses({ [workspaces]: workspace(home), [accesses]: [] });
   await sdk.command('getWorkspacesWithListsForMe');
   asked();
-  let answer: (response: unknown) => void = () => {};
+  let respond: (response: unknown) => void = () => {};
   const delayNext = () => {
     answers[workspaces] = new Promise((resolve) => {
-      answer = resolve;
+      respond = resolve;
     });
   };
   const shown = () => sdk.components.inMemoryDb.getData().workspacesWithLists?.[0].lists.map(({ id }) => id);
@@ -224,7 +228,7 @@ test('a list that is new while all are read again stays, and so does one that wa
   sdk.push({ messagetype: 'push', modelName: 'lists', action: 'create', data: pushed });
   await vi.waitFor(() => expect(shown()).toEqual([1, 2]));
   answers[workspaces] = workspace(home, pushed);
-  answer(workspace(home));
+  respond(workspace(home));
   await reading;
   expect(shown()).toEqual([1, 2]);
   const isWithoutPushed = (event: SeenEvent) => isChangeOf('WORKSPACE')(event) && event.changes.changed?.lists.length < 2;
@@ -236,7 +240,7 @@ test('a list that is new while all are read again stays, and so does one that wa
   answers[accesses] = [{ resourceType: 'list', resourceId: 3, uuid: 'a3' }];
   await sdk.command('syncAccesses');
   answers[workspaces] = workspace(home, pushed, shared);
-  answer(workspace(home, pushed));
+  respond(workspace(home, pushed));
   await vi.waitFor(() => expect(shown()).toEqual([1, 2, 3]));
 });
 
@@ -248,8 +252,8 @@ test('tags that are read again are told with the changes that are not sent yet',
       tagAssignments: [{ id: 3, uuid: 'a', listId: 1, listEntryId: 2, tagIds: [] }],
     },
   };
-  const fetch = async (address: any, { method = 'get' } = {}) =>
-    method === 'get' ? Response.json(answers[new URL(address).pathname.replace('/api/v1/', '')] ?? [{ id: 1 }]) : new Promise(() => {});
+  const fetch = async (url: any, { method = 'get' } = {}) =>
+    method === 'get' ? Response.json(answers[new URL(url).pathname.replace('/api/v1/', '')] ?? [{ id: 1 }]) : new Promise(() => {});
   const sdk = start({ fetch: fetch as typeof globalThis.fetch });
   const { inMemoryDb, optimisticState } = sdk.components;
   await inMemoryDb.update('CURRENT_USER', {}, { id: 5 });
@@ -261,7 +265,7 @@ test('tags that are read again are told with the changes that are not sent yet',
 });
 
 test('parameters are checked before anything is sent', async () => {
-  const { sdk, asked } = answering({ '/webhooks': {}, webhooks: { id: 1 } });
+  const { sdk, asked } = startWithResponses({ '/webhooks': {}, webhooks: { id: 1 } });
   await sdk.load('ACCESS_TOKEN');
   const bad: [string, unknown, object][] = [
     ['loginViaToken', { token: 5 }, {}],
@@ -282,7 +286,7 @@ test('a list that is not kept catches up on what happened meanwhile', async () =
     { uuid: 'a', text: 'old' },
     { uuid: 'a', text: 'fresh' },
   ];
-  const { sdk } = answering({
+  const { sdk } = startWithResponses({
     'lists/5/recently-changed-resources': {
       listEntriesDelta: null,
       listActivitiesDelta: { created: [fresh], updated: [old, { uuid: 'b' }], deprecated: [] },
@@ -307,7 +311,7 @@ test('a list that is not kept catches up on what happened meanwhile', async () =
 test('a changed field of a list that is not kept is told once, however many tabs ask, and each tab then reads it once', async () => {
   const element = { listId: 5, uuid: 'e', name: 'Effort', updated_at: '2024-01-01T10:00:00.000Z' };
   let delay = 0;
-  const { sdk, asked } = answering({
+  const { sdk, asked } = startWithResponses({
     'lists/5/recently-changed-resources': {
       listEntriesDelta: { created: [] },
       listElementsDelta: { created: [], updated: [element], deprecated: [] },
@@ -326,7 +330,7 @@ test('a changed field of a list that is not kept is told once, however many tabs
 });
 
 test('answers from what is stored when the service does not', async () => {
-  const { sdk, answers } = answering({ 'users/me/organizations': { organizations: [{ id: 3 }], myOrganizationId: 3 } });
+  const { sdk, answers } = startWithResponses({ 'users/me/organizations': { organizations: [{ id: 3 }], myOrganizationId: 3 } });
   const organizations = await sdk.command('getOrganizations');
   delete answers['users/me/organizations'];
   await vi.waitUntil(() => sdk.components.inMemoryDb.getData().organizations);

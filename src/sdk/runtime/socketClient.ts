@@ -76,7 +76,7 @@ export function makeSocketClient({ url, WebSocket }: Options) {
     if (message?.messagetype === 'heartbeat') return;
     if (message?.messagetype === 'connection') {
       id = message.id;
-      for (const answer of whoWaitsForId.splice(0)) answer(message.id);
+      for (const resolve of whoWaitsForId.splice(0)) resolve(message.id);
       return;
     }
     received.triggerChange(message);
@@ -124,9 +124,9 @@ export function makeSocketClient({ url, WebSocket }: Options) {
       if (socket?.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message));
     },
     /** Resolves with the id that the server gave this connection, as soon as it is known. */
-    requestId(answer: (id: string) => void) {
-      if (id) answer(id);
-      else whoWaitsForId.push(answer);
+    requestId(resolve: (id: string) => void) {
+      if (id) resolve(id);
+      else whoWaitsForId.push(resolve);
     },
   };
 }

@@ -14,8 +14,8 @@ beforeEach(async () => {
   for (const method of ['info', 'debug', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   asked = [];
   sdk = startSdk({
-    fetch: async (address) => {
-      const path = new URL(String(address)).pathname;
+    fetch: async (url) => {
+      const path = new URL(String(url)).pathname;
       if (path !== '/alive') asked.push(path.replace('/api/v1/', ''));
       return Response.json([{ id: 1 }]);
     },

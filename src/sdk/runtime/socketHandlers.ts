@@ -117,7 +117,7 @@ export function initSocketHandlers(options: Options): void {
   const { inMemoryDb, optimisticState, resourceHandlers, SocketService, synchronization, commands, tavrinFetch, globals, emitEvent } =
     options;
 
-  const tellPages = (...args: SdkEventOf<'legacyEvent'>['args']) => emitEvent({ name: 'legacyEvent', args });
+  const notifyPages = (...args: SdkEventOf<'legacyEvent'>['args']) => emitEvent({ name: 'legacyEvent', args });
   const broadcast = (resource: ResourceKind, identifiers: Identifiers, message: unknown) =>
     emitEvent({ name: 'broadcastMessage', resource, identifiers, message });
 
@@ -140,21 +140,21 @@ export function initSocketHandlers(options: Options): void {
   const handlers: { [Type in keyof Messages]: (message: SocketMessage & Messages[Type]) => unknown } = {
     'socket::sync::entries'({ listIdentifier: listId }) {
       if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallySynchronizeListEntries({ listId });
-      tellPages('tavrin-entries-might-be-outdated', { listId });
+      notifyPages('tavrin-entries-might-be-outdated', { listId });
       followFirstDownload(listId);
     },
     'socket::sync::elements'({ listIdentifier: listId }) {
       if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallyTriggerListSynchronization({ listId });
-      tellPages('tavrin-elements-might-be-outdated', { listId });
+      notifyPages('tavrin-elements-might-be-outdated', { listId });
       // the push stands for saved filters too: the pages drop those that they have loaded
       resourceHandlers.LIST_FILTERS.publish({ identifiers: { listId }, publishType: 'CHANGED', resource: {} });
       followFirstDownload(listId);
     },
-    'socket::sync::files': ({ listIdentifier: listId }) => tellPages('tavrin-files-might-be-outdated', { listId }),
-    'socket::sync::webhooks': ({ listIdentifier: listId }) => tellPages('tavrin-webhooks-might-be-outdated', { listId }),
-    'socket::sync::automations': ({ organizationId }) => tellPages('tavrin-automations-might-be-outdated', { organizationId }),
+    'socket::sync::files': ({ listIdentifier: listId }) => notifyPages('tavrin-files-might-be-outdated', { listId }),
+    'socket::sync::webhooks': ({ listIdentifier: listId }) => notifyPages('tavrin-webhooks-might-be-outdated', { listId }),
+    'socket::sync::automations': ({ organizationId }) => notifyPages('tavrin-automations-might-be-outdated', { organizationId }),
     'socket::sync::organization-resources': ({ organizationId }) =>
-      tellPages('tavrin-organization-resources-might-be-outdated', { organizationId }),
+      notifyPages('tavrin-organization-resources-might-be-outdated', { organizationId }),
     async 'socket::sync::list-rights'({ listIdentifier: listId }) {
       // The synchronization downloads the list again if its restrictions have changed.
       if (inMemoryDb.isListAvailableOffline({ listId })) return synchronization.eventuallyTriggerListSynchronization({ listId });
@@ -170,13 +170,13 @@ export function initSocketHandlers(options: Options): void {
         if (isOffline) synchronization.eventuallySynchronizeListActivities({ listId });
         else followFirstDownload(listId);
         if (!isOffline || !inMemoryDb.areAllListActivitiesAvailableOffline({ listId })) {
-          tellPages('tavrin-activities-might-be-outdated', { listId });
+          notifyPages('tavrin-activities-might-be-outdated', { listId });
         }
       } else if (Number.isFinite(workspaceId)) {
         const isOffline = inMemoryDb.isWorkspaceAvailableOffline({ workspaceId });
         if (isOffline) synchronization.eventuallyTriggerWorkspaceSynchronization({ workspaceId });
         if (!isOffline || !inMemoryDb.areAllWorkspaceActivitiesAvailableOffline({ workspaceId })) {
-          tellPages('tavrin-activities-might-be-outdated', { workspaceId });
+          notifyPages('tavrin-activities-might-be-outdated', { workspaceId });
         }
       }
     },
@@ -205,7 +205,7 @@ export function initSocketHandlers(options: Options): void {
     },
     'socket::sync::organization'({ organizationId }) {
       if (!Number.isFinite(organizationId)) return console.warn('Invalid organization socket update');
-      tellPages('tavrin-organization-changed', organizationId);
+      notifyPages('tavrin-organization-changed', organizationId);
       // Members also come and go through requests that are no actions, and the pages cache their roles until this event.
       resourceHandlers.ACCESSES_PER_ORGANIZATION.publish({ identifiers: { organizationId }, publishType: 'CHANGED', resource: null });
     },
@@ -216,17 +216,17 @@ export function initSocketHandlers(options: Options): void {
       const own = notifications.filter(({ appType }: { appType: string }) => appType === globals.appType);
       if (own.length === 0) return;
       await optimisticState.onNotificationsArrived({ notifications: own });
-      tellPages('socket::push::notifications', message);
+      notifyPages('socket::push::notifications', message);
     },
-    'socket::push::subscriptions': (message) => tellPages('socket::push::subscriptions', message),
-    'socket::push::remindertemplates': (message) => tellPages('socket::push::remindertemplates', message),
+    'socket::push::subscriptions': (message) => notifyPages('socket::push::subscriptions', message),
+    'socket::push::remindertemplates': (message) => notifyPages('socket::push::remindertemplates', message),
     'socket::push::reminders'({ data: reminder, action }) {
       const publishType = publishTypes[action ?? ''];
       if (publishType) resourceHandlers.REMINDERS.publish({ identifiers: {}, publishType, resource: reminder ? [reminder] : null });
     },
     'socket::push::recurrence-rule'({ data: rule, action, user }) {
-      if (action === 'create') tellPages('tavrin-recurrence-rule-added', rule, user);
-      if (action === 'delete') tellPages('tavrin-recurrence-rule-removed', rule, user);
+      if (action === 'create') notifyPages('tavrin-recurrence-rule-added', rule, user);
+      if (action === 'delete') notifyPages('tavrin-recurrence-rule-removed', rule, user);
     },
     'socket::sync::accesses': () => inMemoryDb.getData().currentUser && commands.syncAccesses(),
     'socket::push::list-accesses': (message) => mergeAccess('ACCESSES_PER_LIST', { listId: message.listIdentifier }, message),
@@ -266,7 +266,7 @@ export function initSocketHandlers(options: Options): void {
   function catchUp() {
     const { currentUser, elementsPerList } = inMemoryDb.getData();
     for (const listId of Object.keys(elementsPerList).map(Number)) {
-      if (!inMemoryDb.isListAvailableOffline({ listId })) tellPages('tavrin-entries-might-be-outdated', { listId });
+      if (!inMemoryDb.isListAvailableOffline({ listId })) notifyPages('tavrin-entries-might-be-outdated', { listId });
     }
     if (!currentUser) return;
     // Both fail when the connection is gone again, and then the next reconnect catches up.

@@ -45,12 +45,12 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
   let lossTimer: ReturnType<typeof setTimeout> | undefined;
   let lossWasReported = false;
 
-  const tell = (type: string, detail?: unknown) => subscribers.get(type)?.triggerChange({ type, detail });
+  const notify = (type: string, detail?: unknown) => subscribers.get(type)?.triggerChange({ type, detail });
 
   function setIsOpen(value: boolean) {
     if (value !== isOpen) {
       isOpen = value;
-      tell(value ? 'online' : 'offline');
+      notify(value ? 'online' : 'offline');
       (value ? onOnline : onLoss)();
     }
     if (value) connectionWasOpenAtLeastOnce = true;
@@ -68,7 +68,7 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
 
     clearTimeout(lossTimer);
     lossTimer = undefined;
-    if (lossWasReported) tell('reconnected');
+    if (lossWasReported) notify('reconnected');
     lossWasReported = false;
   }
 
@@ -77,7 +77,7 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
     const report = () => {
       lossTimer = undefined;
       lossWasReported = true;
-      tell('disconnected');
+      notify('disconnected');
     };
     // a device that wakes up has missed everything since it fell asleep
     if (Date.now() - client.getLastSignOfLife() > longestSilence) report();
@@ -105,9 +105,9 @@ export function makeSocketService({ WebSocket, getAccessToken, urlUtils, connect
     }
     console.debug(`socket::${messagetype}::${modelName}`);
     if (messagetype === 'push' || messagetype === 'sync' || messagetype === 'broadcast') {
-      tell(`socket::${messagetype}::${modelName}`, message);
+      notify(`socket::${messagetype}::${modelName}`, message);
     } else if (messagetype === 'error') {
-      if (data) tell('error', data);
+      if (data) notify('error', data);
       else if (message.error) console.error(message.error);
     }
   }

@@ -15,7 +15,7 @@ interface Given {
 }
 
 function client({ answer = () => new Response(null, { status: 204 }), pretendToBeOffline = false, watchConnection }: Given = {}) {
-  const fetch = vi.fn<(address: string, init: any) => Promise<Response>>(async () => answer());
+  const fetch = vi.fn<(url: string, init: any) => Promise<Response>>(async () => answer());
   const tavrinFetch = makeTavrinFetch({
     fetch: fetch as any,
     apiPrefix: '/api/v1/',
@@ -97,9 +97,9 @@ test('own headers win over those of the moment, and these over the defaults; the
 
 test('the token goes to the service only', async () => {
   const { tavrinFetch, sent } = client();
-  for (const address of ['https://tavrin.example.evil/x', 'http://tavrin.example/x', 'https://files.example/x']) {
-    await tavrinFetch.get(address);
-    expect(sent().address).toBe(address);
+  for (const url of ['https://tavrin.example.evil/x', 'http://tavrin.example/x', 'https://files.example/x']) {
+    await tavrinFetch.get(url);
+    expect(sent().address).toBe(url);
     expect(sent().headers).not.toHaveProperty('authorization');
     expect(sent().headers).not.toHaveProperty('tavrin-spark-id');
   }
@@ -122,8 +122,8 @@ test.each<[() => Response, unknown]>([
     () => new Response('<p>Bad gateway', { status: 502, headers: { 'content-type': 'text/html' } }),
     new Error('Unexpected non-json error.'),
   ],
-])('a refusal rejects with the error of the service', async (answer, error) => {
-  await expect(client({ answer }).tavrinFetch.get('a')).rejects.toEqual(error);
+])('a refusal rejects with the error of the service', async (response, error) => {
+  await expect(client({ answer: response }).tavrinFetch.get('a')).rejects.toEqual(error);
 });
 
 test('nothing is sent while the client pretends to be offline, and no secret is logged', async () => {

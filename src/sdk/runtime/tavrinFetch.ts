@@ -1,6 +1,6 @@
-import { encodePathSegment, mayGetAccessToken } from '../../shared/addresses';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
 import type { AppType } from '../../shared/records';
+import { encodePathSegment, mayGetAccessToken } from '../../shared/urls';
 import type { FetchOptions, TavrinFetch, UrlUtils } from '../types';
 import type { WatchConnection } from './deadConnections';
 
@@ -48,15 +48,15 @@ export function makeTavrinFetch(options: Options): TavrinFetch {
     const { url, query, headers, ...requestOptions } = config;
     const dynamicHeaders = lowerCased(await getDynamicDefaultHeaders());
 
-    const address = absolute(url) + (query ? urlUtils.stringifyQueryParams(query) : '');
-    if (!mayGetAccessToken(address, urlUtils.getAbsolutePath(''))) {
+    const target = absolute(url) + (query ? urlUtils.stringifyQueryParams(query) : '');
+    if (!mayGetAccessToken(target, urlUtils.getAbsolutePath(''))) {
       for (const name of secretHeaders) delete dynamicHeaders[name];
     }
     const merged = Object.entries({ ...staticHeaders, ...dynamicHeaders, ...lowerCased(headers) });
     // a large file may be what keeps the server out of reach
     const watch = requestOptions.body instanceof FormData ? undefined : options.watchConnection?.();
     try {
-      const response = await options.fetch(address, {
+      const response = await options.fetch(target, {
         method: 'get',
         ...(requestOptions as RequestInit),
         credentials: 'same-origin',

@@ -11,12 +11,12 @@ export interface FetchOptions {
 
 /** The REST client. Rejects with the error record from the server's response, or with the browser's error. */
 export interface TavrinFetch {
-  <Answer = unknown>(url: string, options?: FetchOptions): Promise<Answer>;
-  <Answer = unknown>(options: FetchOptions & { url: string }): Promise<Answer>;
-  get<Answer = unknown>(url: string, options?: FetchOptions): Promise<Answer>;
-  post<Answer = unknown>(url: string, data?: unknown, options?: FetchOptions): Promise<Answer>;
-  put<Answer = unknown>(url: string, data?: unknown, options?: FetchOptions): Promise<Answer>;
-  delete<Answer = unknown>(url: string, data?: unknown, options?: FetchOptions): Promise<Answer>;
+  <Result = unknown>(url: string, options?: FetchOptions): Promise<Result>;
+  <Result = unknown>(options: FetchOptions & { url: string }): Promise<Result>;
+  get<Result = unknown>(url: string, options?: FetchOptions): Promise<Result>;
+  post<Result = unknown>(url: string, data?: unknown, options?: FetchOptions): Promise<Result>;
+  put<Result = unknown>(url: string, data?: unknown, options?: FetchOptions): Promise<Result>;
+  delete<Result = unknown>(url: string, data?: unknown, options?: FetchOptions): Promise<Result>;
   /** Fills `:name` segments; every value is encoded as one segment. */
   buildUrl(template: string, values?: object): string;
 }

@@ -78,13 +78,13 @@ export interface InMemoryDb {
   getActiveWorkspaceSynchronizations(): Record<number, WorkspaceSynchronization>;
   /**
    * Pass `withEntries: false` if only fields, views or comments are needed: the entries of a long list take seconds to load.
-   * Once `otherAnswer` resolves, the caller no longer needs the entries, and loading them yields to user activity.
+   * Once `otherResponse` resolves, the caller no longer needs the entries, and loading them yields to user activity.
    */
   ensureListStateIsLoaded(params: {
     listId: number;
     triggerChange?: boolean;
     withEntries?: boolean;
-    otherAnswer?: Promise<unknown>;
+    otherResponse?: Promise<unknown>;
   }): Promise<void>;
   /** Whether the tree holds the whole offline copy of the list's entries. */
   areEntriesLoaded(params: { listId: number }): boolean;

@@ -44,7 +44,7 @@ export interface Access {
 export type OwnAccess = Access & { resourceType: AccessType; resourceId: number };
 
 /** users: holders and members of the groups; groups: with all their subgroups. */
-export interface AccessesAnswer {
+export interface AccessesResponse {
   accesses: Access[];
   users: User[];
   groups: OrganizationGroup[];

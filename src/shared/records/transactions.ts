@@ -16,7 +16,7 @@ export interface TransactionMember {
 }
 
 /** Must hold every entry and list that the members made or changed. */
-export interface TransactionAnswer {
+export interface TransactionResponse {
   /** By list id; null: read that list again. */
   entriesPerList?: Record<number, ListEntry[] | null>;
   lists?: List[];

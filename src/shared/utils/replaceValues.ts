@@ -6,10 +6,10 @@ type Condition = (value: unknown) => boolean;
 
 /** Where the values are that meet the condition, from the top down. What lies inside a match is not searched. */
 function findPathsToMatches(value: unknown, condition: Condition, path: Path = [], paths: Path[] = []): Path[] {
-  const answer = condition(value);
-  if (typeof answer !== 'boolean') console.warn('findPathsToMatches: Expected condition to return a boolean. Got', answer);
+  const replacement = condition(value);
+  if (typeof replacement !== 'boolean') console.warn('findPathsToMatches: Expected condition to return a boolean. Got', replacement);
 
-  if (answer) {
+  if (replacement) {
     paths.push(path);
   } else if (Array.isArray(value) || isPlainObject(value)) {
     const keys = Array.isArray(value) ? value.keys() : Object.keys(value as object);

@@ -54,12 +54,12 @@ module('tavrin.apps').directive(
         function render() {
           const question = ++lastQuestion;
           const context = mapValues(values, (value) => (ObservableValue.isObservable(value) ? value.getValue() : value));
-          const answer = appConfig.getComponent(component, context);
-          if (typeof (answer as PromiseLike<string> | null)?.then !== 'function') {
-            draw(answer as string | null);
+          const result = appConfig.getComponent(component, context);
+          if (typeof (result as PromiseLike<string> | null)?.then !== 'function') {
+            draw(result as string | null);
             return;
           }
-          $q.when(answer as PromiseLike<string | null>).then(
+          $q.when(result as PromiseLike<string | null>).then(
             (name) => {
               if (question === lastQuestion && !(scope as { $$destroyed?: boolean }).$$destroyed) draw(name);
             },

@@ -26,8 +26,8 @@ module('tavrin.apps').filter(
       interpolation?: string,
       language?: string,
     ) {
-      const answer = transform?.({ translationId: id, interpolateParams: values, context });
-      const changed = typeof answer === 'string' ? { translateId: answer } : answer;
+      const result = transform?.({ translationId: id, interpolateParams: values, context });
+      const changed = typeof result === 'string' ? { translateId: result } : result;
       const translationId = changed?.translateId && exists(changed.translateId) ? changed.translateId : id;
       return translate.call(this, translationId, changed?.interpolateParams ?? values, interpolation, language);
     };

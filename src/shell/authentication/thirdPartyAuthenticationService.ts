@@ -1,6 +1,6 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { path } from '../../shared/addresses';
+import { path } from '../../shared/urls';
 import { validateParameters } from '../../shared/utils/validateParameters';
 
 const provider = (name: string, displayName: string, icon: string, sortOrder: number) => ({ name, displayName, icon, sortOrder });

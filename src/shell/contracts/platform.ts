@@ -66,20 +66,20 @@ interface FailureOptions {
 /** Requests to the server that do not go through the data SDK. Paths are relative to the client's root. */
 export interface RestClient {
   /** With "arraybuffer" the response is raw bytes: a PDF document, for example. */
-  get<Answer = unknown>(
+  get<Result = unknown>(
     path: string,
     query?: Record<string, unknown>,
     options?: { responseType?: 'arraybuffer' },
-  ): angular.IPromise<Answer>;
-  post<Answer = unknown>(path: string, body?: unknown, query?: Record<string, unknown>, options?: FailureOptions): angular.IPromise<Answer>;
-  put<Answer = unknown>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Answer>;
+  ): angular.IPromise<Result>;
+  post<Result = unknown>(path: string, body?: unknown, query?: Record<string, unknown>, options?: FailureOptions): angular.IPromise<Result>;
+  put<Result = unknown>(path: string, body?: unknown, query?: Record<string, unknown>): angular.IPromise<Result>;
   /** Rejects, like the others, with the response; the server's error is its `data.error`. */
-  delete<Answer = unknown>(
+  delete<Result = unknown>(
     path: string,
     body?: unknown,
     query?: Record<string, unknown>,
     options?: FailureOptions,
-  ): angular.IPromise<Answer>;
+  ): angular.IPromise<Result>;
 }
 
 declare module '../../framework/injectables' {

@@ -36,7 +36,7 @@ export interface ParsedUrl {
 }
 
 /** An edition as links need it. */
-interface EditionAddress {
+interface EditionHost {
   type: string;
   subdomain: string;
 }
@@ -85,7 +85,7 @@ export interface MailOptions {
   body?: string;
 }
 
-interface PublicAddress {
+interface PublicTarget {
   listShortId: string;
   listName?: string | null;
   viewShortId?: string | null;
@@ -109,7 +109,7 @@ export interface TavrinUrlService {
   getAppHostname(type: string): string;
   getAppProtocol(type: string): string;
   getCurrentAppProtocol(): string;
-  convertToAppUrl(url: string, app: EditionAddress): string;
+  convertToAppUrl(url: string, app: EditionHost): string;
 
   // public pages
   isPublicSubdomain(): boolean;
@@ -117,8 +117,8 @@ export interface TavrinUrlService {
   convertToNonPublicHref(url: string): string;
   getKeysForDockableDialogsInPublicUrl(): readonly string[];
   reduceToRelevantDockingForPublicListUrl(dockSettings?: DockSettingsMap | null): { dockLeft: string[]; dockRight: string[] };
-  getPublicListUrl(target: PublicAddress & { hide?: readonly string[]; dockSettings?: DockSettingsMap | null }): string;
-  getPublicFormUrl(target: PublicAddress): string;
+  getPublicListUrl(target: PublicTarget & { hide?: readonly string[]; dockSettings?: DockSettingsMap | null }): string;
+  getPublicFormUrl(target: PublicTarget): string;
   readonly marketingPageIds: Readonly<Record<string, string | number>>;
   getAbsoluteMarketingPath(pageId: string | number): string;
   goToBookDemoMarketingPage(): void;
@@ -171,10 +171,10 @@ export interface TavrinUrlService {
   // opening links
   openUrlInCurrentTab(url: string): void;
   openInAppUrl(url: string): void;
-  openInApp(url: string, app: EditionAddress): unknown;
-  openApp(app: EditionAddress): unknown;
-  openListInApp(target: { list: List; app: EditionAddress }): unknown;
-  openWorkspaceInApp(target: { workspace: Workspace; app: EditionAddress }): unknown;
+  openInApp(url: string, app: EditionHost): unknown;
+  openApp(app: EditionHost): unknown;
+  openListInApp(target: { list: List; app: EditionHost }): unknown;
+  openWorkspaceInApp(target: { workspace: Workspace; app: EditionHost }): unknown;
   getAttributesForLink(link: { url: string }): { href: string; target?: '_blank' };
 }
 

@@ -8,13 +8,13 @@ function makeElement(doc: Document, file: string): HTMLElement | null {
   return null;
 }
 
-const addressOf = (element: HTMLElement) => element.getAttribute('src') ?? element.getAttribute('href');
+const urlOf = (element: HTMLElement) => element.getAttribute('src') ?? element.getAttribute('href');
 
 /** Puts an element into the document's head; settles when its file has loaded or failed. */
 const append = (doc: Document, element: HTMLElement) =>
   new Promise<void>((resolve, reject) => {
     element.addEventListener('load', () => resolve(), { once: true });
-    element.addEventListener('error', () => reject(new Error(`${addressOf(element)} could not be loaded.`)), { once: true });
+    element.addEventListener('error', () => reject(new Error(`${urlOf(element)} could not be loaded.`)), { once: true });
     doc.head.append(element);
   });
 

@@ -2,20 +2,20 @@ import makePurifier from 'dompurify';
 import { QuoteType, Tokenizer } from 'htmlparser2';
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { isSafeLink } from '../../shared/addresses';
+import { isSafeLink } from '../../shared/urls';
 import { allowedAttributes, allowedProperties } from './allowedMarkup';
 
 const escapeText = (text: string) => text.replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 const escapeValue = (value: string) => escapeText(value.replaceAll('&', '&amp;').replaceAll('"', '&quot;'));
 
-const followableAddress = /^(?:https?:\/\/|mailto:|tel:|data:image\/|ftp:\/\/|\.{0,2}\/|#)/i;
+const allowedUrl = /^(?:https?:\/\/|mailto:|tel:|data:image\/|ftp:\/\/|\.{0,2}\/|#)/i;
 
-function cleanAddress(tag: string, name: string, value: string) {
+function cleanUrl(tag: string, name: string, value: string) {
   // browsers skip what cannot be seen, so it must not hide a scheme
-  const address = value.replace(/[\u0000-\u0009\u000b\u000c\u000e-\u001f\u007f]/g, '').trim();
+  const url = value.replace(/[\u0000-\u0009\u000b\u000c\u000e-\u001f\u007f]/g, '').trim();
   const isLink = tag === 'a' && name === 'href';
-  if (isLink && (!isSafeLink(address) || /^\w*script:/i.test(address))) return '';
-  return followableAddress.test(address) ? address : '';
+  if (isLink && (!isSafeLink(url) || /^\w*script:/i.test(url))) return '';
+  return allowedUrl.test(url) ? url : '';
 }
 
 /** Matches one CSS declaration. It ends at a semicolon, except inside a `url(…)` such as a data URL. */
@@ -37,7 +37,7 @@ function cleanStyle(value: string) {
 }
 
 function cleanValue(tag: string, name: string, value: string) {
-  if (name === 'href' || name === 'src') return cleanAddress(tag, name, value);
+  if (name === 'href' || name === 'src') return cleanUrl(tag, name, value);
   return name === 'style' ? cleanStyle(value) : value;
 }
 

@@ -26,7 +26,7 @@ module('tavrin.mobile')
     'TavrinMobileIntentService',
     inject(['$q', 'TavrinMobileService'], ($q, TavrinMobileService): TavrinMobileIntentService => {
       const listeners: Parameters<TavrinMobileIntentService['registerListener']>[0][] = [];
-      const tell = (listener: (typeof listeners)[number], intent: AndroidIntent | undefined) => {
+      const notify = (listener: (typeof listeners)[number], intent: AndroidIntent | undefined) => {
         try {
           listener(intent);
         } catch (error) {
@@ -45,9 +45,9 @@ module('tavrin.mobile')
           const { intents } = getPhoneShell();
           if (typeof listener !== 'function') return console.error('Invalid argument, listener must be a function.');
           if (!intents) return console.error("Intent plugin isn't installed.");
-          if (listeners.length === 0) intents.onNewIntent((intent) => listeners.forEach((known) => void tell(known, intent)));
+          if (listeners.length === 0) intents.onNewIntent((intent) => listeners.forEach((known) => void notify(known, intent)));
           service.getIntent().then(
-            (intent) => tell(listener, intent),
+            (intent) => notify(listener, intent),
             (error) => console.error(error),
           );
           listeners.push(listener);

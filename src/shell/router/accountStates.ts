@@ -5,7 +5,7 @@ import type { TypedStateProvider } from '../../framework/states';
 import { errorOf } from '../../shared/utils/errorOf';
 import { wait } from '../../shared/utils/wait';
 import { oauthAuthorizationState } from './oauthState';
-import { getOwnPath } from './ownAddress';
+import { getOwnPath } from './ownPath';
 import { resolvePartials } from './routerService';
 import { dialogPage, lazyLoad, makeDialog, screen } from './screens';
 import { askToSignOut, declareSignInStates } from './signInStates';
@@ -292,13 +292,13 @@ async function signOut($injector: Injector, iframesource: string | undefined) {
 
   const urls = $injector.get('TavrinUrlService');
   const { location } = $injector.get('$window');
-  const getAddress = () => {
+  const getUrl = () => {
     if ($injector.get('tavrinIsOnMobile') && $injector.get('appConfig').get('hasMobileAppLandingPage')) {
       return urls.getAbsolutePathOfState('mobileAppLandingPage');
     }
     if (iframesource === 'msteams') return urls.getAbsolutePathOfState('msteams.authenticate', { iframesource });
     return urls.getAbsolutePath(`/login${iframesource ? urls.stringifyQuery({ iframesource }) : ''}`);
   };
-  location.href = getAddress();
+  location.href = getUrl();
   if ($injector.get('globals').isMobileApp) location.reload();
 }

@@ -4,7 +4,7 @@ import type { TypedStateProvider } from '../../framework/states';
 import { makeEntrySubState } from './entrySubState';
 import { formViewState } from './formViewState';
 import { listResolves } from './listResolves';
-import { getDockSettingsFromAddress, splitNames } from './publicPage';
+import { getDockSettingsFromUrl, splitNames } from './publicPage';
 import { getControllerNameForUserViewType, getTemplateUrlForUserViewType, resolvePartials } from './routerService';
 import { getScreenTemplate, lazyLoad, screen } from './screens';
 
@@ -119,7 +119,7 @@ export function declareContentStates($stateProvider: TypedStateProvider, { isOnM
             UiVisibilityService.setHiddenUiElements(splitNames(hide).filter((name) => Object.hasOwn(elements, name)));
           }
           const keys = TavrinUrlService.getKeysForDockableDialogsInPublicUrl();
-          TavrinUiDialogService.setDockSettings(getDockSettingsFromAddress({ dockLeft, dockRight, keys }));
+          TavrinUiDialogService.setDockSettings(getDockSettingsFromUrl({ dockLeft, dockRight, keys }));
         },
       ),
       onExit: inject(['$transition$', 'CollectionService'], ($transition$, CollectionService) => {

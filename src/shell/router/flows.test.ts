@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
-import { withQueryItem } from '../../shared/addresses';
-import { getOwnPath } from './ownAddress';
-import { getDockSettingsFromAddress } from './publicPage';
+import { withQueryItem } from '../../shared/urls';
+import { getOwnPath } from './ownPath';
+import { getDockSettingsFromUrl } from './publicPage';
 import { isBrowserSupported } from './resolves';
 import { guardSignInOnPublicHost } from './signInStates';
-import { ada, openAddress } from './testing/openAddress';
+import { ada, openUrl } from './testing/openUrl';
 
 const pending = () => new Promise<any>(() => {});
 
@@ -37,8 +37,8 @@ test('hostile addresses stay on the host', async () => {
   ];
   const opened = [];
   for (const [address] of cases) {
-    const page = await openAddress(address, { user: ada });
-    opened.push([address, page.getAddress()]);
+    const page = await openUrl(address, { user: ada });
+    opened.push([address, page.getUrl()]);
     expect(page.visited).toEqual([]);
   }
   expect(opened).toEqual(cases);
@@ -66,17 +66,17 @@ test('a sign-in link: the token leaves the address, signs in, and a refused one 
     user = ada;
     return ada;
   });
-  const page = await openAddress('/login?token=secret&nextState=oauthClients', { provide: good });
+  const page = await openUrl('/login?token=secret&nextState=oauthClients', { provide: good });
   expect(signedIn).toEqual(['secret']);
-  expect(page.getAddress()).toBe('/login?nextState=oauthClients');
+  expect(page.getUrl()).toBe('/login?nextState=oauthClients');
   expect(good.AuthenticationService.onAfterLogin).toHaveBeenCalledWith({ nextState: 'oauthClients' });
 
   user = null;
-  const refused = await openAddress('/login?token=old', { provide: authentication(() => Promise.reject({ code: 'A1', statusCode: 401 })) });
-  expect([refused.state, refused.getAddress(), refused.dialogs.length, refused.errors]).toEqual(['login', '/login', 1, []]);
+  const refused = await openUrl('/login?token=old', { provide: authentication(() => Promise.reject({ code: 'A1', statusCode: 401 })) });
+  expect([refused.state, refused.getUrl(), refused.dialogs.length, refused.errors]).toEqual(['login', '/login', 1, []]);
 
   // no connection is no refusal
-  const offline = await openAddress('/login?token=good', {
+  const offline = await openUrl('/login?token=good', {
     provide: authentication(() => Promise.reject({ code: 'S6', statusCode: 503 })),
   });
   expect(offline.errors).toMatchObject([{ code: 'S6' }]);
@@ -84,18 +84,18 @@ test('a sign-in link: the token leaves the address, signs in, and a refused one 
 });
 
 test('what fails says so, keeps the asked address and is remembered for after signing in', async () => {
-  const page = await openAddress('/', { user: ada });
+  const page = await openUrl('/', { user: ada });
   page.injector.get('$state').go('list', { listShortId: 'gone' });
   await page.rest();
   expect(page.errors).toMatchObject([{ code: 'C2' }]);
-  expect([page.state, page.getAddress()]).toEqual(['index', '/c/gone/']);
+  expect([page.state, page.getUrl()]).toEqual(['index', '/c/gone/']);
   // the next step works as ever
   page.injector.get('$state').go('workspace', { workspaceShortId: 'wsp' });
   await page.rest();
-  expect(page.getAddress()).toBe('/w/wsp');
+  expect(page.getUrl()).toBe('/w/wsp');
   expect(page.injector.get('TavrinHistoryService').getLastState()).toMatchObject({ name: 'index' });
 
-  const visitor = await openAddress('/c/abc');
+  const visitor = await openUrl('/c/abc');
   visitor.injector.get('$state').go('userView', { viewAllId: 'vw' });
   await visitor.rest();
   expect([visitor.state, visitor.errors]).toEqual(['login', []]);
@@ -107,13 +107,13 @@ test('what fails says so, keeps the asked address and is remembered for after si
   expect(history.getLastState()).toMatchObject({ name: 'userView' });
 
   // the server does not tell visitors of a private list
-  const invited = await openAddress('/c/private/', { provide: { tavrinIsInsideAnIframe: false } });
+  const invited = await openUrl('/c/private/', { provide: { tavrinIsInsideAnIframe: false } });
   expect([invited.state, invited.errors]).toEqual(['login', []]);
   expect(invited.injector.get('TavrinHistoryService').getLastStateParams()).toMatchObject({ listShortId: 'private' });
 });
 
 test('a list stays whole until another screen is there', async () => {
-  const page = await openAddress('/c/abc/', { user: ada });
+  const page = await openUrl('/c/abc/', { user: ada });
   const $state = page.injector.get('$state');
   const CollectionService = page.injector.get('CollectionService');
   const list: any = { id: 1, name: 'Winter lectures' };
@@ -133,7 +133,7 @@ test.each([
   let cancel: () => void = () => {};
   const open = () => new Promise((_resolve, reject) => (cancel = reject as () => void));
   const provide = { AuthenticationControllerPasswordResetInitDialog: { STATES: {}, PasswordResetDialog: () => ({ open }) } };
-  const page = await openAddress('/passwordreset', { user, provide });
+  const page = await openUrl('/passwordreset', { user, provide });
   expect(page.state).toBe('passwordresetInit');
   cancel();
   await page.rest();
@@ -141,7 +141,7 @@ test.each([
 });
 
 test('a session that the service refuses does not go round between screens', async () => {
-  const page = await openAddress('/', { user: ada });
+  const page = await openUrl('/', { user: ada });
   const refuse = () => Promise.reject({ code: 'UNAUTHENTICATED', statusCode: 401 });
   const store: any = page.injector.get('TavrinStore');
   store.userViews = () => ({ loadUsingAllId: refuse });
@@ -159,7 +159,7 @@ test('a session that the service refuses does not go round between screens', asy
 });
 
 test('the history leads home from screens of signing in', async () => {
-  const page = await openAddress('/login');
+  const page = await openUrl('/login');
   const history = page.injector.get('TavrinHistoryService');
   const go = vi.spyOn(page.injector.get('$state'), 'go').mockImplementation(pending as any);
   history.goBackToLastState();
@@ -186,7 +186,7 @@ test('states wait for the edition to be installed; signing out does not', async 
     onChange: () => () => {},
     logout,
   };
-  const page = await openAddress('/', { user: ada, provide: { ...notInstalled, AuthenticationService } });
+  const page = await openUrl('/', { user: ada, provide: { ...notInstalled, AuthenticationService } });
   expect(page.state).toBe('');
   page.injector.get('$state').go('logout');
   await page.rest();
@@ -196,7 +196,7 @@ test('states wait for the edition to be installed; signing out does not', async 
 test('signing out with changes that are not sent asks first', async () => {
   const confirmAsBoolean = vi.fn(async () => false);
   const logout = vi.fn(pending);
-  const page = await openAddress('/', { user: ada, provide: { TavrinConfirmService: { confirmAsBoolean } }, queue: [{ error: {} }] });
+  const page = await openUrl('/', { user: ada, provide: { TavrinConfirmService: { confirmAsBoolean } }, queue: [{ error: {} }] });
   vi.spyOn(page.injector.get('AuthenticationService'), 'logout').mockImplementation(logout);
   const signOut = async () => {
     page.injector.get('$state').go('logout');
@@ -224,7 +224,7 @@ test('an entry over a page of many lists: closing it leads to the page, leaving 
     CollectionServiceSelectedEntries: { replaceSelectionGlobally },
     TavrinRecentListEntriesService: { setMostRecentListEntry() {} },
   };
-  const page = await openAddress('/w/wsp/i/abc/42', { user: ada, provide });
+  const page = await openUrl('/w/wsp/i/abc/42', { user: ada, provide });
   expect(replaceSelectionGlobally).toHaveBeenLastCalledWith([{ listId: 1, selectedUuids: ['e'], deprecatedEntries: false }]);
 
   options.onClosingAnimationComplete('escape key pressed');
@@ -242,7 +242,7 @@ test('an entry over a page of many lists: closing it leads to the page, leaving 
 
 test('another program gets its answer at the address that it has given', async () => {
   const ask = async (request: object, authorizeOAuthRequest = async () => ({ redirectUri: 'robot://granted' })) => {
-    const page = await openAddress('/', { user: ada });
+    const page = await openUrl('/', { user: ada });
     Object.assign(page.injector.get('TavrinStore'), {
       getOAuthAuthorizationRequestData: async () => ({ client: {}, redirectUri: 'https://robot.example/back?a=1#b', ...request }),
       authorizeOAuthRequest,
@@ -279,7 +279,7 @@ test('a submitted form tells the page around it, and can be filled in again', as
       return { open: pending, cancel: vi.fn() };
     },
   };
-  const page = await openAddress('/f/abc?v=form&entryDefaults={"a":1}&entry={broken', { provide });
+  const page = await openUrl('/f/abc?v=form&entryDefaults={"a":1}&entry={broken', { provide });
   expect(forms).toMatchObject([{ entryDefaults: { a: 1 }, entryOverwrites: {}, cancelable: false, pages: ['page'] }]);
   expect(document.body.className).toContain('tavrin-show-form-in-fullscreen');
 
@@ -305,7 +305,7 @@ test('a submitted form tells the page around it, and can be filled in again', as
 
 test('the address of a public list docks and closes', () => {
   const keys = ['filters', 'listViews', 'wikiNavigation'];
-  expect(getDockSettingsFromAddress({ dockLeft: 'listViews,,filters', dockRight: 'filters', keys })).toEqual({
+  expect(getDockSettingsFromUrl({ dockLeft: 'listViews,,filters', dockRight: 'filters', keys })).toEqual({
     filters: { sortOrder: 1, isOpen: true, dockMode: 'innerLeft' },
     listViews: { sortOrder: 0, isOpen: true, dockMode: 'innerLeft' },
     wikiNavigation: { sortOrder: 0, isOpen: false, dockMode: 'none' },

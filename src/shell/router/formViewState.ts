@@ -100,7 +100,7 @@ export const formViewState = {
       const { entryDefaults, entry } = $transition$.params();
       const pages = FormService.getPagesForView({ view, listElements: elements, list });
 
-      function tellEmbeddingPage(entry: ListEntry) {
+      function notifyEmbeddingPage(entry: ListEntry) {
         try {
           window.parent.postMessage({ type: 'tavrin-form-submit', entry, list, elements, view }, findEmbeddingOrigin());
         } catch (error) {
@@ -135,7 +135,7 @@ export const formViewState = {
         });
         shown = form;
         const entryOfForm = await form.open();
-        if (tavrinIsInsideAnIframe) tellEmbeddingPage(entryOfForm);
+        if (tavrinIsInsideAnIframe) notifyEmbeddingPage(entryOfForm);
         if (isLeft) return;
 
         const successDialog = FormSuccessPageDialog({

@@ -1,7 +1,7 @@
 import { ignoreCancel } from '../../binding/ignoreCancel';
 import { type Injector, inject } from '../../framework/injectables';
-import { isSafeLink, withQueryItem } from '../../shared/addresses';
 import { TavrinErrorCodes } from '../../shared/errorCodes';
+import { isSafeLink, withQueryItem } from '../../shared/urls';
 
 /** Loads the authorization request of an OAuth client. Throws if the user cannot be asked for consent. */
 async function loadRequest($injector: Injector, requestKey: string | undefined) {
@@ -11,14 +11,14 @@ async function loadRequest($injector: Injector, requestKey: string | undefined) 
   const request = await store.getOAuthAuthorizationRequestData({ requestKey });
   const { client, prompt, hasExistingToken, redirectUri } = request;
 
-  const answer = (address: string) => {
+  const redirect = (url: string) => {
     // native clients use custom URL schemes, but a URL that would run a script here is never valid
-    if (!isSafeLink(address)) throw TavrinErrorCodes.BAD_REQUEST;
-    $injector.get('$window').location.href = address;
+    if (!isSafeLink(url)) throw TavrinErrorCodes.BAD_REQUEST;
+    $injector.get('$window').location.href = url;
     return request;
   };
   const authorize = async () =>
-    answer(
+    redirect(
       await store.authorizeOAuthRequest({ requestKey }).then(
         (authorized: { redirectUri: string }) => authorized.redirectUri,
         () => withQueryItem(redirectUri, 'error=server_error'),
@@ -26,7 +26,7 @@ async function loadRequest($injector: Injector, requestKey: string | undefined) 
     );
 
   if (client?.isFirstParty === true) return authorize();
-  if (prompt === 'none') return hasExistingToken === true ? authorize() : answer(withQueryItem(redirectUri, 'error=access_denied'));
+  if (prompt === 'none') return hasExistingToken === true ? authorize() : redirect(withQueryItem(redirectUri, 'error=access_denied'));
   return request;
 }
 

@@ -208,8 +208,8 @@ const singleSignOn = inject(
       if (!isSubmit || !emailOrUsername) return undefined;
       errorMessage$.setValue(null);
       try {
-        const [address] = await TavrinOrganizationService.getSAMLUrlsForUser({ emailOrUsername });
-        if (address) TavrinOrganizationService.authenticateWithSAMLUrl(address);
+        const [url] = await TavrinOrganizationService.getSAMLUrlsForUser({ emailOrUsername });
+        if (url) TavrinOrganizationService.authenticateWithSAMLUrl(url);
       } catch (error) {
         const { code } = errorOf(error) ?? {};
         errorMessage$.setValue($translate.instant(singleSignOnErrors[code ?? ''] ?? 'ERRORS.UNKNOWN_ERROR.DESCRIPTION'));

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { ada, openAddress } from './testing/openAddress';
+import { ada, openUrl } from './testing/openUrl';
 
 const operator = { ...ada, isSuperAdmin: true };
 
@@ -161,7 +161,7 @@ test.each<[string, Case[], { user: object | null; provide?: object }]>([
 ])('every address opens its state for %s', async (_who, cases, options) => {
   const opened = [];
   for (const [address, , params = {}] of cases) {
-    const page = await openAddress(address, { ...options, provide: { ...services, ...options.provide } });
+    const page = await openUrl(address, { ...options, provide: { ...services, ...options.provide } });
     const found = Object.fromEntries(Object.keys(params).map((name) => [name, page.params[name]]));
     opened.push([address, page.errors.length > 0 ? page.errors : page.state, found]);
   }
@@ -169,7 +169,7 @@ test.each<[string, Case[], { user: object | null; provide?: object }]>([
 });
 
 test('no state is missing above', async () => {
-  const { injector } = await openAddress('/', { user: ada });
+  const { injector } = await openUrl('/', { user: ada });
   const { urlService, stateService } = injector.get('$uiRouter');
   const asked = [...forUsers, ...forOperators, ...forVisitors, ...inTeams].map(([address]) => {
     const { pathname, searchParams, hash } = new URL(address, 'https://fendra.tavrin.example');

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { ada, openAddress } from './testing/openAddress';
+import { ada, openUrl } from './testing/openUrl';
 
 const owner = { ...ada, emails: [{ shortId: 'mail', isVerified: true }] };
 const newUser = { ...ada, emails: [{ shortId: 'mail', isVerified: false }] };
@@ -47,7 +47,7 @@ test.each(cases)('the link that verifies an address, case %$', async ({ user, li
       seen.signsOut = true;
     },
   };
-  const page = await openAddress(`/emails/verify/mail/1/hash${link}`, {
+  const page = await openUrl(`/emails/verify/mail/1/hash${link}`, {
     provide: {
       AuthenticationService: authentication,
       // "send a new link" is the cancelling one

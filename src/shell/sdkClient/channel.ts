@@ -15,7 +15,7 @@ export interface Channel {
   /** Sends a request and resolves with its response. */
   ask(message: Request): angular.IPromise<never>;
   /** Tells the SDK that the user is active, so that it postpones background work. */
-  tellUserActivity(): void;
+  reportUserActivity(): void;
   disconnect(): void;
 }
 
@@ -120,7 +120,7 @@ export function makeChannel({ sdk, $q, onEvent }: { sdk: RunningSdk; $q: angular
         expectedResponseType: message.type.replace('Request', 'Response') as SdkResponse['type'],
       }),
 
-    tellUserActivity: () => send({ type: 'userActivity' }),
+    reportUserActivity: () => send({ type: 'userActivity' }),
     disconnect: () => send({ type: 'disconnect' }),
   };
   return channel;

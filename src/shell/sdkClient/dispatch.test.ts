@@ -7,7 +7,7 @@ afterEach(() => vi.restoreAllMocks());
 /** An SDK that reverts exactly the action it is asked for. */
 function makeClientWithUndo() {
   const client = makeClient();
-  client.sdk.answer('revertAction', ({ params }) => ({
+  client.sdk.respondTo('revertAction', ({ params }) => ({
     removeFromSourceStack: [params.uuid],
     addToTargetStack: [`${params.uuid} reverted`],
   }));
@@ -46,7 +46,7 @@ test('a new change ends the way forward; one outside the undo stack changes noth
   await store.dispatch(update, { addToUndoStack: false, failSilently: true });
   expect(sdk.sent('UPDATE_LIST')[1].params).toMatchObject({ failSilently: true });
   expect(sdk.sent('UPDATE_LIST')[1].params).not.toHaveProperty('addToUndoStack');
-  sdk.answer('DELETE_LIST', () => Promise.reject({ message: 'no' }));
+  sdk.respondTo('DELETE_LIST', () => Promise.reject({ message: 'no' }));
   await expect(store.dispatch({ ...update, action: 'DELETE_LIST' })).rejects.toEqual({ message: 'no' });
   await store.redo();
 
@@ -59,9 +59,9 @@ test('undo right after a change takes back that change, also while it is stored 
   const { sdk, store } = makeClientWithUndo();
   await store.dispatch(update);
   let finishStoring: (value: unknown) => void = () => {};
-  sdk.answer('UPDATE_LIST', () => new Promise((resolve) => (finishStoring = resolve)));
+  sdk.respondTo('UPDATE_LIST', () => new Promise((resolve) => (finishStoring = resolve)));
   let tries = 0;
-  sdk.answer('revertAction', ({ params }) => {
+  sdk.respondTo('revertAction', ({ params }) => {
     tries += 1;
     if (tries < 3) return Promise.reject({ message: 'Cannot revert an action that is currently running.' });
     return { removeFromSourceStack: [params.uuid], addToTargetStack: [`${params.uuid} reverted`] };
@@ -79,9 +79,9 @@ test('undo right after a change takes back that change, also while it is stored 
 
 test('undo waits for the commit of a running transaction', async () => {
   const { sdk, store } = makeClientWithUndo();
-  sdk.answer('beginTransaction', () => ({ transactionId: 't' }));
+  sdk.respondTo('beginTransaction', () => ({ transactionId: 't' }));
   let commit: (value: unknown) => void = () => {};
-  sdk.answer('commitTransaction', () => new Promise((resolve) => (commit = resolve)));
+  sdk.respondTo('commitTransaction', () => new Promise((resolve) => (commit = resolve)));
   const running = store.runInTransaction(({ transactionId }) => store.dispatch(update, { transactionId }));
   await vi.waitFor(() => expect(sdk.requests.some((request) => request.function === 'commitTransaction')).toBe(true));
   const undoing = store.undo();
@@ -95,13 +95,13 @@ test('undo waits for the commit of a running transaction', async () => {
 test('a change without a way back is told once, and does not stand before the older ones', async () => {
   const { sdk, store } = makeClientWithUndo();
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
-  sdk.answer('beginTransaction', () => ({ transactionId: 't' }));
+  sdk.respondTo('beginTransaction', () => ({ transactionId: 't' }));
   await store.dispatch(update);
   await store.runInTransaction(async ({ transactionId }) => {
     for (let count = 0; count < 2; count++) await store.dispatch({ ...update, action: 'MOVE_LIST_ENTRIES_TO_LIST' }, { transactionId });
   });
   const [{ params: older }] = sdk.sent('UPDATE_LIST');
-  sdk.answer('revertAction', ({ params }) =>
+  sdk.respondTo('revertAction', ({ params }) =>
     params.uuid === older.uuid
       ? { removeFromSourceStack: [older.uuid], addToTargetStack: [older.uuid] }
       : Promise.reject({ message: 'This action cannot be undone.' }),
@@ -117,7 +117,7 @@ test('a store that became unusable is also reported as an error of the worker', 
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const heard = vi.fn();
   store.onWorkerError(heard);
-  sdk.answer('UPDATE_LIST', () => Promise.reject({ name: 'InvalidStateError', message: 'closed' }));
+  sdk.respondTo('UPDATE_LIST', () => Promise.reject({ name: 'InvalidStateError', message: 'closed' }));
   await expect(store.dispatch(update)).rejects.toMatchObject({ message: 'closed' });
   expect(heard).toHaveBeenCalledExactlyOnceWith({ name: 'InvalidStateError', message: 'closed', type: 'INDEXED_DB_INVALID_STATE' });
 });
@@ -135,7 +135,7 @@ test('uploads take copies of their files along, at any depth', async () => {
 
 test('a transaction is committed, or taken back when its body fails; joining one does neither', async () => {
   const { sdk, store } = makeClient();
-  sdk.answer('beginTransaction', () => ({ transactionId: 't' }));
+  sdk.respondTo('beginTransaction', () => ({ transactionId: 't' }));
   const commands = () => sdk.requests.filter(({ type }) => type === 'commandRequest').map((request) => request.function);
 
   expect(await store.runInTransaction(({ transactionId }) => `in ${transactionId}`)).toBe('in t');

@@ -4,7 +4,7 @@ import { revertErrors, tavrinSDKConstants } from '../../shared/sdkConstants';
 import { wait } from '../../shared/utils/wait';
 import type { ActionObject, TavrinStore, Transaction, WorkerError } from '../contracts';
 import { type Channel, withoutSecrets } from './channel';
-import type { UnansweredChanges } from './unansweredChanges';
+import type { UnconfirmedChanges } from './unconfirmedChanges';
 
 interface UndoContext {
   restore: () => void;
@@ -55,7 +55,7 @@ interface Options {
   isMobileApp: boolean;
   commands: Pick<TavrinStore, 'revertAction' | 'beginTransaction' | 'commitTransaction' | 'rollbackTransaction'>;
   reportWorkerError: (error: WorkerError) => void;
-  unanswered: Omit<UnansweredChanges, 'handOverLeft' | 'withOwnChanges'>;
+  unanswered: Omit<UnconfirmedChanges, 'handOverLeft' | 'withOwnChanges'>;
 }
 
 type DispatchMembers = Pick<
@@ -141,7 +141,7 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
       const actionObject: ActionObject = { ...actionOptions, action, identifiers, payload, uuid: createUUID() };
 
       unanswered.add(actionObject);
-      const answer = send(actionObject)
+      const response = send(actionObject)
         .finally(() => unanswered.onAnswer(actionObject))
         .then(
           (result) => {
@@ -161,8 +161,8 @@ export function makeDispatch({ $q, ask, isMobileApp, commands, reportWorkerError
             return $q.reject(error);
           },
         );
-      if (addToUndoStack && !actionObject.waitForServerResponse) holdUndoUntil(answer);
-      return answer;
+      if (addToUndoStack && !actionObject.waitForServerResponse) holdUndoUntil(response);
+      return response;
     },
 
     undo: () => revert('undo', 'redo'),

@@ -1,7 +1,7 @@
 import { groupBy, isEmpty } from 'lodash-es';
 import type { BuildConstants, ResourceChange, SdkEvent, SdkEventName, SdkEventOf, SyncStatus } from '../../sdk/types';
-import { mayReach } from '../../shared/addresses';
 import type { ResourceKind } from '../../shared/sdkConstants';
+import { mayReach } from '../../shared/urls';
 import { ChangeCallbackMixin } from '../../shared/utils/changeCallback';
 import { validateParameters } from '../../shared/utils/validateParameters';
 import type {

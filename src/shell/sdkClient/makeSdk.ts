@@ -15,7 +15,7 @@ import { makePermissions } from './permissions';
 import { makeResourceTools } from './resources';
 import { threadKey } from './threadNames';
 import { defaultThread, offeredThread, type Surroundings, startSdk, type ThreadName, workerScriptUrl } from './threads';
-import { makeUnansweredChanges } from './unansweredChanges';
+import { makeUnconfirmedChanges } from './unconfirmedChanges';
 import { onUserActivity } from './userActivity';
 
 interface Options {
@@ -80,7 +80,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
     },
   });
   const channel = makeChannel({ sdk, $q, onEvent: events.handleEvent });
-  onUserActivity(channel.tellUserActivity);
+  onUserActivity(channel.reportUserActivity);
   const isUsingSharedWorker = !!browser.SharedWorker && sdk.worker instanceof browser.SharedWorker;
   if (isUsingSharedWorker) {
     window.addEventListener('pagehide', (event) => {
@@ -105,7 +105,7 @@ export function makeSDK({ $q, globals, browser = globalThis, storage, ...options
   }
   checkConnectionWithBrowser(store.checkConnection);
 
-  const unanswered = makeUnansweredChanges({ storage, getUserId: options.getUserId, handOver: store.takeLeftChanges });
+  const unanswered = makeUnconfirmedChanges({ storage, getUserId: options.getUserId, handOver: store.takeLeftChanges });
   // before anything else changes
   void unanswered.handOverLeft();
   Object.assign(

@@ -43,7 +43,7 @@ test('builders describe a change and send nothing', () => {
 test('a change of the fields brings all of them, read anew', async () => {
   const { sdk, store } = makeClient();
   let elements = [{ uuid: 'a' }];
-  sdk.answer('load', () => elements);
+  sdk.respondTo('load', () => elements);
   await store.elements({ listId: 5 }).load();
   const heard = vi.fn();
   store.elements({ listId: 5 }).subscribe(heard);
@@ -57,7 +57,7 @@ test('a change of the fields brings all of them, read anew', async () => {
 
 test('who catches up gets what has changed between the load and the subscription', async () => {
   const { sdk, store } = makeClient();
-  sdk.answer('load', () => ({ uuid: 'x', title: 'loaded' }));
+  sdk.respondTo('load', () => ({ uuid: 'x', title: 'loaded' }));
   const entry = store.entry({ listId: 5, uuid: 'x' });
   const change = (title: string) => {
     const changes = { changed: [{ listId: 5, uuid: 'x', title }] };
@@ -71,12 +71,12 @@ test('who catches up gets what has changed between the load and the subscription
   await settle();
   expect(late.mock.calls).toEqual([[{ uuid: 'x', title: 'loaded' }]]);
 
-  const answer = sdk.hold();
+  const response = sdk.hold();
   entry.subscribe(overtaken, { catchUp: true });
   entry.subscribe(ended, { catchUp: true })();
   change('newer');
   await settle();
-  answer();
+  response();
   await settle();
   expect(overtaken.mock.calls).toEqual([[expect.objectContaining({ title: 'newer' })]]);
   for (const callback of [unchanged, plain, ended]) expect(callback).not.toHaveBeenCalled();
@@ -91,16 +91,16 @@ test('views keep their order through changes', () => {
 
 test('a stream of views that changes before it has loaded tells both, and nothing once it has ended', async () => {
   const { sdk, store } = makeClient();
-  sdk.answer('load', () => [{ uuid: 'loaded', sortOrder: 1 }]);
+  sdk.respondTo('load', () => [{ uuid: 'loaded', sortOrder: 1 }]);
   const heard: string[][] = [];
-  const answer = sdk.hold();
+  const response = sdk.hold();
   const end = store.listViews({ listId: 5 }).stream((views) => heard.push(views.map((one) => one.uuid)));
   const endedEarly = vi.fn();
   store.userViews().stream(endedEarly)();
   const changes = { added: [{ uuid: 'new', sortOrder: 1 }] };
   sdk.emit({ name: 'resourceChanged', resource: 'VIEWS', identifiers: { listId: 5 }, changes });
   await settle();
-  answer();
+  response();
   await settle();
   end();
   expect(heard).toEqual([['new'], ['loaded']]);
@@ -135,7 +135,7 @@ test("groups stand in order: everybody's, then by role, name and id", () => {
 
 test('groups of an organization carry the role of their access; a burst of changes loads them once', async () => {
   const { sdk, store } = makeClient();
-  sdk.answer('load', ({ resource }) =>
+  sdk.respondTo('load', ({ resource }) =>
     resource === 'GROUPS'
       ? [
           { id: 1, name: 'a', roleId: 'organizationOwner', userIds: [7], subgroupIds: [] },
@@ -166,8 +166,8 @@ test('groups of an organization carry the role of their access; a burst of chang
 test('members of a list are searched in names, with those of the workspace only for whoever may see them', async () => {
   const { sdk, store } = makeClient();
   const users = Array.from({ length: 12 }, (_, id) => ({ id, fullname: `Ada ${id}`, username: id === 3 ? 'GRACE' : 'x' }));
-  sdk.answer('load', ({ resource }) => (resource === 'LIST' ? { id: 5, workspaceId: 9 } : []));
-  sdk.answer('resolveUsers', () => users);
+  sdk.respondTo('load', ({ resource }) => (resource === 'LIST' ? { id: 5, workspaceId: 9 } : []));
+  sdk.respondTo('resolveUsers', () => users);
   const members = store.listUsers({ listId: 5 });
 
   expect(await members.search({ query: '' })).toEqual({ total: 12, users: users.slice(0, 10) });

@@ -15,7 +15,7 @@ const mayReadAndWrite: PermissionQuery['permissions'] = ['getListEntries', 'upda
 
 function makeStore(own: unknown = accesses) {
   const client = makeClient();
-  client.sdk.answer('load', ({ resource, identifiers }) => {
+  client.sdk.respondTo('load', ({ resource, identifiers }) => {
     if (resource === 'ACCESSES') return own;
     if (resource === 'LIST' && identifiers.id === 3) return { publicAccess: { roleId: 'listOwner' } };
     if (resource === 'LIST' && identifiers.id === 4) throw { code: 'offline' };
@@ -35,11 +35,11 @@ test.each<[string, PermissionQuery, boolean]>([
   ['negated, no access is a yes', { listId: 2, permissions: mayWrite, negated: true }, true],
   ['nothing asked is granted', { listId: 1, permissions: [] }, true],
   ['but not under "or"', { listId: 1, permissions: [], operator: 'or' }, false],
-])('%s', async (_, query, answer) => {
+])('%s', async (_, query, expected) => {
   const { store } = makeStore();
-  expect(await store.currentUser().hasPermissions(query)).toBe(answer);
+  expect(await store.currentUser().hasPermissions(query)).toBe(expected);
   const check = store.currentUser().checkPermissions(query);
-  if (answer) expect(await check).toBeUndefined();
+  if (expected) expect(await check).toBeUndefined();
   else await expect(check).rejects.toBe(TavrinErrorCodes.MISSING_PERMISSIONS);
 });
 
@@ -53,7 +53,7 @@ test('a wrong question fails at once, a missing access is not found', async () =
 test('a stream tells the first answer and then only changes', async () => {
   let own: unknown[] = [];
   const { sdk, store } = makeClient();
-  sdk.answer('load', ({ resource }) => (resource === 'ACCESSES' ? own : { publicAccess: null }));
+  sdk.respondTo('load', ({ resource }) => (resource === 'ACCESSES' ? own : { publicAccess: null }));
   const heard = vi.fn();
   const end = store.currentUser().hasPermissionsStream({ listId: 1, permissions: mayWrite }).subscribe(heard);
   const changeAccesses = async (next: unknown[]) => {
@@ -75,7 +75,7 @@ test('a stream tells the first answer and then only changes', async () => {
 test('an answer that comes after the end, or after that to a later question, is not told', async () => {
   const answers: ((own: unknown[]) => void)[] = [];
   const { sdk, store } = makeClient();
-  sdk.answer('load', () => new Promise((resolve) => answers.push(resolve)));
+  sdk.respondTo('load', () => new Promise((resolve) => answers.push(resolve)));
   const ask = (organizationId: number) => {
     const heard = vi.fn();
     return {

@@ -72,12 +72,14 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
         },
         () => false,
       )
-      .then((answer) => answer !== negated);
+      .then((isPermitted) => isPermitted !== negated);
   }
 
   const checks: PermissionChecks = {
     checkPermissions: (query) =>
-      ask(query).then((answer) => (answer ? undefined : $q.reject(TavrinErrorCodes.MISSING_PERMISSIONS))) as angular.IPromise<void>,
+      ask(query).then((isPermitted) =>
+        isPermitted ? undefined : $q.reject(TavrinErrorCodes.MISSING_PERMISSIONS),
+      ) as angular.IPromise<void>,
 
     hasPermissions: ask,
 
@@ -93,12 +95,12 @@ export function makePermissions({ $q, store }: { $q: angular.IQService; store: P
         const check = () => {
           asked += 1;
           const question = asked;
-          ask(query).then((answer) => {
+          ask(query).then((isPermitted) => {
             if (question < answered) return;
             answered = question;
-            if (answer === reported) return;
-            reported = answer;
-            callback(answer);
+            if (isPermitted === reported) return;
+            reported = isPermitted;
+            callback(isPermitted);
           });
         };
         check();

@@ -18,11 +18,11 @@ test.each<ThreadName>(['shared worker', 'web worker', 'main thread'])('the SDK a
     loadIntoPage: () => import('virtual:tavrin:folder:/src/shell/sdkClient/mainThreadWorker'),
     filterListEntries: () => [],
   });
-  const answer = await store.isIndexedDBSupported().then(
+  const result = await store.isIndexedDBSupported().then(
     (result) => ({ result }),
     (error) => ({ error }),
   );
-  expect(answer).toBeTruthy();
+  expect(result).toBeTruthy();
   expect(info).toHaveBeenCalledWith(`Using ${thread}`);
   expect(store.isUsingSharedWorker()).toBe(thread === 'shared worker');
   info.mockRestore();

@@ -31,9 +31,9 @@ function start(surroundings: Surroundings = {}) {
   const queues = ChangeCallbackMixin<readonly QueuedAction[]>();
   const workerErrors = ChangeCallbackMixin<WorkerError>();
   const calls: unknown[] = [];
-  const command = (name: string, answer?: (params: any) => unknown) => (params: any) => {
+  const command = (name: string, run?: (params: any) => unknown) => (params: any) => {
     calls.push([name, params]);
-    return $q.resolve(answer?.(params));
+    return $q.resolve(run?.(params));
   };
   const dialogs: { text?: string; confirm(): void; cancel(): void }[] = [];
   const toasts: any[] = [];

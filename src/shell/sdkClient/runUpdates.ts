@@ -113,11 +113,11 @@ export const followVersions = inject(
       const ends = [
         $rootScope.$on('$stateChangeStart', (event, to, toParams, from, fromParams) => {
           if (!isNewVersion && !isGoodMomentToReload({ state: from, params: fromParams }, { state: to, params: toParams })) return;
-          const address = $state.href(to.name, toParams, { absolute: true });
+          const url = $state.href(to.name, toParams, { absolute: true });
           // nothing to load: the next step will do
-          if (!address) return;
+          if (!url) return;
           take(event);
-          location.href = address;
+          location.href = url;
         }),
       ];
       if (isNewVersion) {

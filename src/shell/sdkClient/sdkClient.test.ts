@@ -16,13 +16,13 @@ test('building the client asks for the access token first and for the element ca
 
 test('every request gets the answer to its own id', async () => {
   const { sdk, store } = makeClient();
-  sdk.answer('getBackground', ({ params }) => ({ id: params.backgroundId }));
-  const answer = sdk.hold();
+  sdk.respondTo('getBackground', ({ params }) => ({ id: params.backgroundId }));
+  const response = sdk.hold();
   const both = Promise.all([store.getBackground({ backgroundId: 1 }), store.getBackground({ backgroundId: 2 })]);
-  answer();
+  response();
   expect(await both).toEqual([{ id: 1 }, { id: 2 }]);
 
-  sdk.answer('login', () => Promise.reject({ code: 'A1', message: 'Wrong password' }));
+  sdk.respondTo('login', () => Promise.reject({ code: 'A1', message: 'Wrong password' }));
   await expect(store.login({ emailOrUsername: 'ada', password: 'secret' })).rejects.toEqual({ code: 'A1', message: 'Wrong password' });
 });
 
@@ -30,10 +30,10 @@ test('a request without an answer warns once, without its secrets, and can still
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const errors = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { sdk, store } = makeClient();
-  sdk.answer('login', () => 'welcome');
+  sdk.respondTo('login', () => 'welcome');
   await vi.advanceTimersByTimeAsync(10);
 
-  const answer = sdk.hold();
+  const response = sdk.hold();
   const done = vi.fn();
   store.login({ emailOrUsername: 'ada', password: 'secret' }).then(done);
   await vi.advanceTimersByTimeAsync(90000);
@@ -41,7 +41,7 @@ test('a request without an answer warns once, without its secrets, and can still
   expect(JSON.stringify(errors.mock.calls[0])).toContain('ada');
   expect(JSON.stringify(errors.mock.calls[0])).not.toContain('secret');
 
-  answer();
+  response();
   await vi.advanceTimersByTimeAsync(10);
   expect(done).toHaveBeenCalledExactlyOnceWith('welcome');
 });
@@ -101,11 +101,11 @@ test.each([
 
 test('calls with the same parameters share a pending load, others get their own', async () => {
   const { sdk, store } = makeClient();
-  sdk.answer('search', ({ params }) => params.query);
-  const answer = sdk.hold();
+  sdk.respondTo('search', ({ params }) => params.query);
+  const response = sdk.hold();
   const searches = ['ada', 'ada', 'bob'].map((query) => store.users().search({ query }));
   expect(sdk.sent('search')).toHaveLength(2);
-  answer();
+  response();
   expect(await Promise.all(searches)).toEqual(['ada', 'ada', 'bob']);
   await store.users().search({ query: 'ada' });
   expect(sdk.sent('search')).toHaveLength(3);
@@ -122,9 +122,9 @@ test('a kept load lasts until its kind of resource changes, and a failed one is 
   expect(loadsOfLists()).toBe(2);
 
   sdk.emit({ name: 'resourceChanged', resource: 'LIST', identifiers: { id: 2 }, changes: { changed: { id: 2 } } });
-  sdk.answer('load', () => Promise.reject({ code: 'gone' }));
+  sdk.respondTo('load', () => Promise.reject({ code: 'gone' }));
   await expect(store.list({ id: 1 }).load()).rejects.toEqual({ code: 'gone' });
-  sdk.answer('load', () => ({ id: 1 }));
+  sdk.respondTo('load', () => ({ id: 1 }));
   expect(await store.list({ id: 1 }).load()).toEqual({ id: 1 });
   expect(loadsOfLists()).toBe(4);
 });
@@ -132,9 +132,9 @@ test('a kept load lasts until its kind of resource changes, and a failed one is 
 test('the kept fields of a list last until somebody changes them, also when the SDK does not know how', async () => {
   const { sdk, store } = makeClient();
   const elements = store.elements({ listId: 1 });
-  sdk.answer('load', () => ['Title']);
+  sdk.respondTo('load', () => ['Title']);
   await elements.load();
-  sdk.answer('load', () => ['Title', 'Price']);
+  sdk.respondTo('load', () => ['Title', 'Price']);
   expect(await elements.load()).toEqual(['Title']);
   sdk.emit({ name: 'legacyEvent', args: ['tavrin-elements-might-be-outdated', { listId: 1 }] });
   expect(await elements.load()).toEqual(['Title', 'Price']);

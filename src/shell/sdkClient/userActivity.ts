@@ -1,13 +1,13 @@
 const eventNames = ['keydown', 'pointerdown', 'wheel', 'touchmove', 'scroll'] as const;
 const betweenReports = 500;
 
-/** Tells at once, then at most twice a second. */
-export function onUserActivity(tell: () => void) {
+/** Calls the function at the first activity, then at most twice a second. */
+export function onUserActivity(callback: () => void) {
   let latest = Number.NEGATIVE_INFINITY;
   function report({ timeStamp }: Event) {
     if (timeStamp - latest < betweenReports) return;
     latest = timeStamp;
-    tell();
+    callback();
   }
   for (const name of eventNames) window.addEventListener(name, report, { capture: true, passive: true });
 }

@@ -125,7 +125,7 @@ lazyModule('tavrin.dialogs').factory(
               try {
                 await loadCategories();
                 const openList = CollectionService.getList();
-                const answer = await TavrinStore.globalEntries().search({
+                const result = await TavrinStore.globalEntries().search({
                   query,
                   limit: pageSize,
                   searchInArchive,
@@ -137,11 +137,11 @@ lazyModule('tavrin.dialogs').factory(
                   includeRelatedWorkspaces: false,
                   includeRelatedListElements: false,
                 });
-                if (answer.listElements) ControlService.init(answer.listElements);
+                if (result.listElements) ControlService.init(result.listElements);
                 if (isLatest()) {
                   // entries that have gone meanwhile stay away
-                  results$.setValue(uniqBy([...(appendResults ? results$.getValue() : []), ...answer.listEntries], 'uuid'));
-                  thereAreMoreResults$.setValue(answer.thereAreMoreResults);
+                  results$.setValue(uniqBy([...(appendResults ? results$.getValue() : []), ...result.listEntries], 'uuid'));
+                  thereAreMoreResults$.setValue(result.thereAreMoreResults);
                   setTimeout($dialog.updateScrollbar, 100);
                 }
               } catch (error) {

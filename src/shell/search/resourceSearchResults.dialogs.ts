@@ -102,9 +102,9 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         moreEntriesAreLoading$.setValue(false);
         entriesAreLoading$.setValue(true);
         try {
-          const answer = query ? await searchEntries(query) : undefined;
+          const result = query ? await searchEntries(query) : undefined;
           if (search === latest) {
-            entrySearchResults$.setValue(answer);
+            entrySearchResults$.setValue(result);
             answeredQuery$.setValue(query);
           }
         } catch (error) {
@@ -120,9 +120,9 @@ lazyModule('tavrin.dialogs').component('tavrinGlobalResourceSearchResults', {
         const shown = entrySearchResults$.getValue()?.listEntries ?? [];
         moreEntriesAreLoading$.setValue(true);
         try {
-          const answer = await searchEntries(search.query, shown);
+          const result = await searchEntries(search.query, shown);
           if (search === latest) {
-            entrySearchResults$.setValue({ ...answer, listEntries: uniqBy([...shown, ...answer.listEntries], 'uuid') });
+            entrySearchResults$.setValue({ ...result, listEntries: uniqBy([...shown, ...result.listEntries], 'uuid') });
           }
         } catch (error) {
           if (search === latest) console.warn(error);

@@ -28,9 +28,9 @@ test('the token goes with requests to the service, and with no others', async ()
   });
   const $http = injector.get('$http');
   const request = async (url: string) => {
-    const answer = $http.get(url);
+    const response = $http.get(url);
     injector.get('$rootScope').$digest();
-    await answer;
+    await response;
   };
   const own = `${window.location.origin}/api/v1/lists`;
 
@@ -68,8 +68,8 @@ test('requests of the phone app reach the service', () => {
   const { request } = testInjector({ provide: { TavrinUrlService: { getAbsolutePath: (path: string) => `service:${path}` } } }).get(
     'MobileHttpInterceptor',
   );
-  const addressOf = (url: string) => (request!({ method: 'GET', url }) as angular.IRequestConfig).url;
-  expect(['api/v1/lists', '/API/internal/users', '/templates/layout/footer'].map(addressOf)).toEqual([
+  const urlOf = (url: string) => (request!({ method: 'GET', url }) as angular.IRequestConfig).url;
+  expect(['api/v1/lists', '/API/internal/users', '/templates/layout/footer'].map(urlOf)).toEqual([
     'service:api/v1/lists',
     'service:/API/internal/users',
     '/templates/layout/footer',

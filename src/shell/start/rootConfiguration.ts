@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { configBlock } from '../../framework/runBlocks';
-import { mayGetAccessToken } from '../../shared/addresses';
 import { reasonsToCloseDialog } from '../../shared/constants/dialogs';
+import { mayGetAccessToken } from '../../shared/urls';
 import type { TavrinStore } from '../contracts';
 
 /** Requests that a build without a connection lets fail. */

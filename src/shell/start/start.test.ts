@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { angular } from '../../framework/angular';
 import { testInjector } from '../../framework/testing';
-import '../router/testing/openAddress';
+import '../router/testing/openUrl';
 import { makeSdkDouble } from '../sdkClient/testing/sdkDouble';
 
 function* servicesOf(moduleName: string): Generator<string> {

@@ -1,4 +1,4 @@
-import { isSafeLink } from '../../shared/addresses';
+import { isSafeLink } from '../../shared/urls';
 import type { ParsedUrl } from '../contracts';
 
 const shape = /^(?:([^:]+:)\/\/)?([^:/]+)?(?::(\d+))?(\/[^?#]*)?(\?[^#]*)?(?:#(.*))?$/;
@@ -32,8 +32,8 @@ export function normalizeUrl(text: string): string {
   if (!text) return text;
   // a run of letters counts from its first one
   const startOfScheme = /(?<![a-z])[a-z]+:\/\//i;
-  const address = startOfScheme.test(text) || text.startsWith('/') ? text : `http://${text}`;
-  const start = address.search(startOfScheme);
-  const followable = start < 0 ? address : address.slice(start);
+  const url = startOfScheme.test(text) || text.startsWith('/') ? text : `http://${text}`;
+  const start = url.search(startOfScheme);
+  const followable = start < 0 ? url : url.slice(start);
   return isSafeLink(followable) ? followable : '';
 }

@@ -4,12 +4,12 @@ import type { Globals } from '../../binding/contracts/globals';
 import { ObservableValue } from '../../binding/observableValue';
 import type { TavrinDesktopService } from '../../files/contracts';
 import type { TypedStateService } from '../../framework/states';
-import { isSafeLink } from '../../shared/addresses';
 import type { AppType } from '../../shared/records';
+import { isSafeLink } from '../../shared/urls';
 import { unescapeHtml } from '../../shared/utils/html';
 import { normalizeStringForLink } from '../../shared/utils/text';
 import type { EntryTarget, ListTarget, StateParameters, StateRef, TavrinUrlService, WorkspaceTarget } from '../contracts';
-import type { Addresses } from './addresses';
+import type { AppUrls } from './appUrls';
 import { parseUrlOrNull } from './parseUrl';
 
 const listState = 'list';
@@ -49,7 +49,7 @@ type States = Pick<
 
 interface Options {
   globals: Globals;
-  addresses: Addresses;
+  appUrls: AppUrls;
   $q: angular.IQService;
   $rootScope: angular.IRootScopeService;
   $location: angular.ILocationService;
@@ -60,7 +60,7 @@ interface Options {
 
 /** Builds the client's states and URLs, and navigates to them. */
 export function makeStates(options: Options): States {
-  const { globals, addresses, $q, $rootScope, $location, $state, $uiRouter } = options;
+  const { globals, appUrls, $q, $rootScope, $location, $state, $uiRouter } = options;
 
   const state$ = ObservableValue<StateRef>({ name: $state.current.name ?? '', params: { ...$state.params } });
   $uiRouter.transitionService.onSuccess({}, (transition) => {
@@ -125,7 +125,7 @@ export function makeStates(options: Options): States {
 
   const getAbsolutePathOfState: States['getAbsolutePathOfState'] = (name, params, hrefOptions) =>
     // the phone app has its states behind a hash
-    addresses.getAbsolutePath(($state.href(name, params, hrefOptions) ?? '').replace(globals.isMobileApp ? /^#!?/ : '', ''));
+    appUrls.getAbsolutePath(($state.href(name, params, hrefOptions) ?? '').replace(globals.isMobileApp ? /^#!?/ : '', ''));
 
   type LinkOptions = { options?: Record<string, unknown>; absolute?: boolean };
   const goTo =
@@ -186,7 +186,7 @@ export function makeStates(options: Options): States {
     const appType = app.type as AppType;
     const desktop = options.getDesktopService();
     if (desktop.isAppInstalled(appType)) return desktop.openUrlInApp({ url, appType });
-    return addresses.openAppUrlInNewTab(addresses.convertToAppUrl(url, app));
+    return appUrls.openAppUrlInNewTab(appUrls.convertToAppUrl(url, app));
   };
 
   return {
@@ -228,7 +228,7 @@ export function makeStates(options: Options): States {
       if (url.startsWith('mailto:')) return { href: url };
       // any scheme is found as a link in people's texts, also those that would run script as the reader
       if (!isSafeLink(url)) return { href: 'about:blank', target: '_blank' };
-      if (!addresses.isInAppUrl(url)) return { href: url, target: '_blank' };
+      if (!appUrls.isInAppUrl(url)) return { href: url, target: '_blank' };
       if (!globals.isMobileApp) return { href: url };
       const state = getStateFromUrl({ url });
       return state ? { href: $state.href(state.name, state.params) ?? '' } : { href: url, target: '_blank' };

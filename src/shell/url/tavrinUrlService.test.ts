@@ -3,7 +3,7 @@ import { testInjector } from '../../framework/testing';
 import { buildConstants } from '../../shared/buildConstants';
 import '../../binding/observableValue';
 import type { DockMode } from '../../ui/contracts';
-import { makeAddresses } from './addresses';
+import { makeAppUrls } from './appUrls';
 import './tavrinUrlService';
 
 const production = { ...buildConstants, environment: 'production' as const, appType: 'fendra' as const, workerScript: '' };
@@ -12,12 +12,12 @@ const server = 'https://fendra.tavrin.test';
 function addressesOf(globals: Partial<typeof buildConstants> = {}, language = 'en') {
   const open = vi.fn();
   const page = { href: server, host: 'public.tavrin.test' };
-  const addresses = makeAddresses({
+  const appUrls = makeAppUrls({
     globals: { ...production, serverUrl: server, ...globals },
     getLanguage: () => language,
     window: { open, location: page, document: { baseURI: `${server}/c/abc` } } as any,
   });
-  return { ...addresses, open, page };
+  return { ...appUrls, open, page };
 }
 
 test('addresses on the server and of static files', () => {

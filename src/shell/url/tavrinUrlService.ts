@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
 import { TavrinControlsShared } from '../../shared/constants';
-import { makeAddresses } from './addresses';
+import { makeAppUrls } from './appUrls';
 import { normalizeUrl, parseUrl, parseUrlOrNull } from './parseUrl';
 import { getEmailRegExp, getEmailRegExpString, getURLRegExp, getURLRegExpString, isValidEmailDomain, isValidUrl } from './patterns';
 import { makeStates } from './states';
@@ -11,14 +11,14 @@ module('tavrin.url').factory(
   inject(
     ['$injector', '$location', '$q', '$rootScope', '$state', '$uiRouter', '$window', 'globals'],
     ($injector, $location, $q, $rootScope, $state, $uiRouter, $window, globals) => {
-      const addresses = makeAddresses({
+      const appUrls = makeAppUrls({
         globals,
         getLanguage: () => $injector.get('$translate').use() || TavrinControlsShared.languages.en.key,
         window: $window,
       });
       const states = makeStates({
         globals,
-        addresses,
+        appUrls,
         $q,
         $rootScope,
         $location,
@@ -28,7 +28,7 @@ module('tavrin.url').factory(
       });
 
       return {
-        ...addresses,
+        ...appUrls,
         ...states,
         parseUrl,
         normalizeUrl,

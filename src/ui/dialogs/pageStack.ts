@@ -101,7 +101,7 @@ export function makePageStack(needs: Needs) {
     const inProgress$ = isSubmit ? submitInProgress$ : cancelInProgress$;
     inProgress$.setValue([first.id]);
     try {
-      const answer = $q.when(page.closeHandler(request));
+      const result = $q.when(page.closeHandler(request));
       isKept = false;
       isDecidedAtOnce = isDecided;
       if (isDecidedAtOnce) {
@@ -109,7 +109,7 @@ export function makePageStack(needs: Needs) {
         // code that waited for the result may now close the page beneath
         inProgress$.setValue([]);
       }
-      await answer;
+      await result;
     } catch (error) {
       // the page stays open; whatever failed has told the user, unless it is a mistake of the handler's own
       if (error instanceof Error) console.error(error);

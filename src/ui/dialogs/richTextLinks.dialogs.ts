@@ -3,7 +3,7 @@ import { expose, onScopeEnd } from '../../binding/screen';
 import type { Injector } from '../../framework/injectables';
 import { inject } from '../../framework/injectables';
 import { lazyModule } from '../../framework/modules';
-import { isSafeLink } from '../../shared/addresses';
+import { isSafeLink } from '../../shared/urls';
 import type { RichTextLink } from '../contracts';
 
 interface Form {

@@ -17,7 +17,7 @@ export const bindGlobalShortcuts = inject(
   ($injector, AuthenticationService, GlobalShortcutsService, ShortcutService, TavrinShortcutLogic, isInDesktopShell, isOnMobile) => {
     if (isOnMobile) return;
 
-    async function tellWhetherItWorked(change: 'undo' | 'redo') {
+    async function runWithToast(change: 'undo' | 'redo') {
       const ToastService = $injector.get('ToastService');
       const $translate = $injector.get('$translate');
       const [title, failure] = {
@@ -59,11 +59,11 @@ export const bindGlobalShortcuts = inject(
       },
       UNDO(event) {
         event.preventDefault();
-        void tellWhetherItWorked('undo');
+        void runWithToast('undo');
       },
       REDO(event) {
         event.preventDefault();
-        void tellWhetherItWorked('redo');
+        void runWithToast('redo');
       },
     };
 

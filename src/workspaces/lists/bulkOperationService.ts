@@ -182,9 +182,9 @@ module('kelbro.list')
                 shouldDeleteAll: SelectedEntries.getSelectAllFlag({ listId }),
                 filter: CollectionService.getFilter() ?? {},
               })
-              .then((answer) => {
+              .then((response) => {
                 SelectedEntries.resetSelection({ listId });
-                return answer;
+                return response;
               });
           },
 

@@ -1,7 +1,7 @@
 import { inject } from '../../framework/injectables';
 import { module } from '../../framework/modules';
-import { path } from '../../shared/addresses';
 import type { AllId } from '../../shared/records';
+import { path } from '../../shared/urls';
 
 const listing = 'users/me/subscriptions';
 
@@ -9,7 +9,7 @@ const listing = 'users/me/subscriptions';
 module('kelbro.models').factory(
   'SubscriptionModelService',
   inject(['TavrinRest'], (TavrinRest) => {
-    function addressOf(operation: string, listAllId: AllId, rest = '') {
+    function urlOf(operation: string, listAllId: AllId, rest = '') {
       if (!listAllId) {
         console.error('expected listAllId, got', listAllId);
         throw new Error(`SubscriptionModelService::${operation} Error: listAllId is required`);
@@ -21,21 +21,21 @@ module('kelbro.models').factory(
 
     return {
       getSubscriptionsForMe: () => TavrinRest.get(listing),
-      getListSubscriptionForMe: (listAllId) => TavrinRest.get(addressOf('getListSubscriptionForMe', listAllId)),
-      createListSubscriptionForMe: (listAllId) => TavrinRest.post(addressOf('createListSubscriptionForMe', listAllId), {}),
-      deleteListSubscriptionForMe: (listAllId) => TavrinRest.delete(addressOf('deleteListSubscriptionForMe', listAllId)),
+      getListSubscriptionForMe: (listAllId) => TavrinRest.get(urlOf('getListSubscriptionForMe', listAllId)),
+      createListSubscriptionForMe: (listAllId) => TavrinRest.post(urlOf('createListSubscriptionForMe', listAllId), {}),
+      deleteListSubscriptionForMe: (listAllId) => TavrinRest.delete(urlOf('deleteListSubscriptionForMe', listAllId)),
       getFilterSubscriptionForMe: (listAllId, filterAllId) =>
-        TavrinRest.get(addressOf('getFilterSubscriptionForMe', listAllId, filter(filterAllId))),
+        TavrinRest.get(urlOf('getFilterSubscriptionForMe', listAllId, filter(filterAllId))),
       createFilterSubscriptionForMe: (listAllId, filterAllId) =>
-        TavrinRest.post(addressOf('createFilterSubscriptionForMe', listAllId, filter(filterAllId)), {}),
+        TavrinRest.post(urlOf('createFilterSubscriptionForMe', listAllId, filter(filterAllId)), {}),
       deleteFilterSubscriptionForMe: (listAllId, filterAllId) =>
-        TavrinRest.delete(addressOf('deleteFilterSubscriptionForMe', listAllId, filter(filterAllId))),
+        TavrinRest.delete(urlOf('deleteFilterSubscriptionForMe', listAllId, filter(filterAllId))),
       getEntrySubscriptionForMe: (listAllId, entryAllId) =>
-        TavrinRest.get(addressOf('getEntrySubscriptionForMe', listAllId, entry(entryAllId))),
+        TavrinRest.get(urlOf('getEntrySubscriptionForMe', listAllId, entry(entryAllId))),
       createEntrySubscriptionForMe: (listAllId, entryAllId) =>
-        TavrinRest.post(addressOf('createEntrySubscriptionForMe', listAllId, entry(entryAllId)), {}),
+        TavrinRest.post(urlOf('createEntrySubscriptionForMe', listAllId, entry(entryAllId)), {}),
       deleteEntrySubscriptionForMe: (listAllId, entryAllId) =>
-        TavrinRest.delete(addressOf('deleteEntrySubscriptionForMe', listAllId, entry(entryAllId))),
+        TavrinRest.delete(urlOf('deleteEntrySubscriptionForMe', listAllId, entry(entryAllId))),
     };
   }),
 );

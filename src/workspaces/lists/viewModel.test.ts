@@ -117,15 +117,15 @@ test('a received record does not overwrite changes made since the last save', as
   view.onChange(() => {});
   view.getElementConfig(amount);
   view.extendSettings({ groupBy: 'x' });
-  let answer!: () => void;
-  dispatch.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  let respond!: () => void;
+  dispatch.mockReturnValueOnce(new Promise((resolve) => (respond = resolve)));
   const saving = view.save();
   view.extendSettings({ groupBy: 'y', width: 5 });
   await vi.waitFor(() => expect(dispatch).toHaveBeenCalledOnce());
   publish?.(record({ settings: { size: 2 } }));
   publish?.(record({ settings: { size: 2, groupBy: 'x' } }));
   expect(view.settings).toMatchObject({ groupBy: 'y', width: 5 });
-  answer();
+  respond();
   await saving;
   expect(view.settings).toEqual({ size: 2, groupBy: 'y', width: 5 });
 

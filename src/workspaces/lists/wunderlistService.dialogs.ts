@@ -9,9 +9,9 @@ lazyModule('tavrin.dialogs').factory(
     /** The page receives the new records through the data store. */
     const finish = <Created>(created: angular.IPromise<Created>) =>
       created.then(
-        (answer) => {
+        (result) => {
           TavrinStore.syncWorkspacesWithLists();
-          return answer;
+          return result;
         },
         (response) => $q.reject(errorOf(response)),
       );

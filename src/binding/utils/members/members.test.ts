@@ -89,14 +89,14 @@ test('a pop-up stands in the middle; only its own first message counts, and only
   const wait = (origin: string) => utils.openPostMessagePopup({ url: '/x', popupName: 'x', width: 500, height: 600, origin });
   const say = (source: Window, origin: string, data: string) => window.dispatchEvent(new MessageEvent('message', { source, origin, data }));
 
-  const answer = wait('https://a.test');
+  const result = wait('https://a.test');
   const left = innerWidth / 2 - 250 + window.screenLeft;
   const top = innerHeight / 2 - 300 + window.screenTop;
   expect(open).toHaveBeenCalledWith('/x', 'x', `width=500, height=600, top=${top}, left=${left}`);
   say(window, 'https://a.test', 'of somebody else');
   expect(close).not.toHaveBeenCalled();
   say(shown, 'https://a.test', 'token');
-  await expect(answer).resolves.toBe('token');
+  await expect(result).resolves.toBe('token');
   expect(close).toHaveBeenCalledTimes(1);
 
   const wrong = wait('https://a.test');

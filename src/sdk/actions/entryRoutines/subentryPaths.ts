@@ -191,16 +191,17 @@ export function makeSubentryPaths({
   }: Evaluation & { listElement: ListElement; updated_at?: Stamp }) {
     const { parents, path } = treeKeysOf(listElement);
     const { listId } = listElement;
-    const tellAll = (uuids: Iterable<Uuid>, highest: Uuid[]) => {
+    const markManyAsUpdated = (uuids: Iterable<Uuid>, highest: Uuid[]) => {
       const renumbered = { keys: { path, parents }, uuids: new Set(uuids), highest };
       markResourceAsUpdated({ resource: 'LIST_ENTRIES', identifiers: { listId }, publishType: 'CHANGED', renumbered });
     };
-    const tell = (uuid: Uuid) => markResourceAsUpdated({ resource: 'LIST_ENTRY', identifiers: { listId, uuid }, publishType: 'CHANGED' });
+    const markAsUpdated = (uuid: Uuid) =>
+      markResourceAsUpdated({ resource: 'LIST_ENTRY', identifiers: { listId, uuid }, publishType: 'CHANGED' });
 
     const branches = topLevelOrderWasAffected ? moveBranches(data, listElement, updated_at) : undefined;
     if (branches) {
-      if (branches.moved.length > MOST_MARKED_SINGLY) tellAll(branches.moved, branches.highest);
-      else branches.moved.forEach(tell);
+      if (branches.moved.length > MOST_MARKED_SINGLY) markManyAsUpdated(branches.moved, branches.highest);
+      else branches.moved.forEach(markAsUpdated);
       return;
     }
 
@@ -228,7 +229,7 @@ export function makeSubentryPaths({
       // past the checks of the resource handler: there can be 10,000
       const members = writable(data, 'entriesPerList', listId);
       for (const entry of moved) members[entry.uuid] = entry as ListEntry;
-      tellAll(
+      markManyAsUpdated(
         moved.map(({ uuid }) => uuid),
         highest,
       );
@@ -236,7 +237,7 @@ export function makeSubentryPaths({
     } else {
       for (const entry of moved) {
         storeEntry(data, { listId, uuid: entry.uuid }, entry);
-        tell(entry.uuid);
+        markAsUpdated(entry.uuid);
       }
     }
   }

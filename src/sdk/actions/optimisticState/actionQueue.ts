@@ -313,10 +313,10 @@ export function makeActionQueue({ persistence, loadStateFor, isOnline, reportRef
     getTimesCleared: () => timesCleared,
 
     waitForActionResponse(uuid: Uuid): Promise<unknown> {
-      const answer = new Promise((resolve, rejectAnswer) => waiters.set(uuid, { resolve, reject: rejectAnswer }));
+      const response = new Promise((resolve, rejectResponse) => waiters.set(uuid, { resolve, reject: rejectResponse }));
       // callers that wait get the error; a dispatch that has failed by then does not wait
-      answer.catch(() => {});
-      return answer;
+      response.catch(() => {});
+      return response;
     },
     fulfil: (uuid: Uuid, value: unknown) => settle(uuid, (waiter) => waiter.resolve(value)),
     reject,

@@ -250,9 +250,9 @@ export function makeOptimisticState(tools: OptimisticStateTools): OptimisticStat
       return response;
     }
     if (transactionId) throw new Error('Waiting for the server response is not supported within a transaction.');
-    const answer = queue.waitForActionResponse(uuid);
+    const result = queue.waitForActionResponse(uuid);
     flushInTheBackground();
-    return answer;
+    return result;
   }
   /** The changes that are on their way into the queue. */
   const arriving = new Set<Uuid>();

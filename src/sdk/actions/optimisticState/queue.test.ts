@@ -15,9 +15,9 @@ const refusal = (key: keyof typeof TavrinErrorCodes) => () => Promise.reject(Tav
 
 describe('a dispatch', () => {
   it('shows a change at once, tells the pages before it answers, and merges what the service made of it', async () => {
-    let answer: ((value: unknown) => void) | undefined;
+    let respond: ((value: unknown) => void) | undefined;
     const { state, hold, dispatch, events, title, queue, inMemoryDb } = startState({
-      service: () => new Promise((resolve) => (answer = resolve)),
+      service: () => new Promise((resolve) => (respond = resolve)),
     });
     await hold({ uuid: 'a', title: 'Old', color: 1 });
     expect(await dispatch('UPDATE', 'a', { title: 'New' })).toEqual({ listId: 1, uuid: 'a', title: 'New', color: 1 });
@@ -25,8 +25,8 @@ describe('a dispatch', () => {
     expect((inMemoryDb.getData().entriesPerList[1].a as any).title).toBe('Old');
     expect([queue().length, state.isActionQueuedFor('LIST_ENTRY', { uuid: 'a', listId: 1 })]).toEqual([1, true]);
 
-    await vi.waitFor(() => expect(answer).toBeDefined());
-    answer?.({ listId: 1, uuid: 'a', title: 'NEW', color: 1 });
+    await vi.waitFor(() => expect(respond).toBeDefined());
+    respond?.({ listId: 1, uuid: 'a', title: 'NEW', color: 1 });
     await vi.waitFor(() => expect(queue()).toEqual([]));
     expect(title('a')).toBe('NEW');
     expect(events[1]).toMatchObject({ changes: { changed: [{ title: 'NEW' }] } });
@@ -45,8 +45,8 @@ describe('a dispatch', () => {
     await hold({ uuid: 'a' });
     expect(await dispatch('ASK', '')).toEqual({ from: 'ASK' });
     expect(await dispatch('ASK', '', undefined, { waitForServerResponse: false })).toBe(null);
-    const answer = dispatch('UPDATE', 'a', { title: 'New' }, { waitForServerResponse: true });
-    expect(await answer).toEqual({ from: 'UPDATE' });
+    const response = dispatch('UPDATE', 'a', { title: 'New' }, { waitForServerResponse: true });
+    expect(await response).toEqual({ from: 'UPDATE' });
     expect(events).toMatchObject([{ changes: { changed: [{ from: 'UPDATE' }] } }]);
   });
 
@@ -139,8 +139,8 @@ describe('sending', () => {
 
   it('takes a silent failure back, and who waited is told', async () => {
     const { dispatch, events, title } = startState({ service: refusal('API_LIMIT_EXCEEDED') });
-    const answer = dispatch('CREATE', 'a', { title: 'New' }, { failSilently: true, waitForServerResponse: true });
-    await expect(answer).rejects.toMatchObject({ code: 'D2' });
+    const response = dispatch('CREATE', 'a', { title: 'New' }, { failSilently: true, waitForServerResponse: true });
+    await expect(response).rejects.toMatchObject({ code: 'D2' });
     expect(title('a')).toBe(undefined);
     expect(events).toMatchObject([{ changes: { removed: [{ title: 'New' }] } }]);
   });
@@ -162,8 +162,8 @@ describe('sending', () => {
     const service = vi.fn(refusal('RESOURCE_ALREADY_EXISTS')).mockRejectedValueOnce(new TypeError('Failed to fetch'));
     const { dispatch, hold, queue } = startState({ service });
     await hold({ uuid: 'a', title: 'Arrived by a push' });
-    const answer = dispatch('CREATE', 'a', { title: 'New' }, { waitForServerResponse: true });
-    expect(await answer).toMatchObject({ title: 'Arrived by a push' });
+    const response = dispatch('CREATE', 'a', { title: 'New' }, { waitForServerResponse: true });
+    expect(await response).toMatchObject({ title: 'Arrived by a push' });
     expect(queue()).toEqual([]);
   });
 
@@ -264,14 +264,14 @@ describe('without a connection', () => {
     const { dispatch, hold, connect, queue } = startState({ service, isOnline: false });
     await hold({ uuid: 'a', title: 'Old' });
     await dispatch('UPDATE', 'a', { title: 'New' });
-    const answer = dispatch('ASK', '');
+    const response = dispatch('ASK', '');
     await vi.waitFor(() => expect(queue()[1]?.error?.code).toBe('S6'));
     // it would overtake the first one if the connection returned in this moment
     expect(service).not.toHaveBeenCalled();
 
     service.mockImplementation(async (name) => ({ name }) as never);
     connect(true);
-    expect(await answer).toEqual({ name: 'ASK' });
+    expect(await response).toEqual({ name: 'ASK' });
     expect(queue()).toEqual([]);
   });
 
@@ -526,9 +526,9 @@ describe('the store', () => {
 });
 
 it('forgets everything at the sign-out, also what is just being saved', async () => {
-  let answer = (_value: unknown) => {};
+  let respond = (_value: unknown) => {};
   const { state, dispatch, hold, queue, inMemoryDb, events } = startState({
-    service: () => new Promise((resolve) => (answer = resolve)),
+    service: () => new Promise((resolve) => (respond = resolve)),
   });
   await hold({ uuid: 'a', title: 'Old' });
   await dispatch('UPDATE', 'a', { title: 'New' }, { uuid: 'u1' });
@@ -538,7 +538,7 @@ it('forgets everything at the sign-out, also what is just being saved', async ()
   events.length = 0;
   await state.clearQueue();
   await expect(waiting).rejects.toThrow('The queue was cleared.');
-  answer({ listId: 1, uuid: 'a', title: 'Late' });
+  respond({ listId: 1, uuid: 'a', title: 'Late' });
   await new Promise((resolve) => setTimeout(resolve, 20));
   expect([(inMemoryDb.getData().entriesPerList[1].a as any).title, events, queue()]).toEqual(['Old', [], []]);
   await expect(state.revertAction({ uuid: 'u1' })).rejects.toThrow('Action not registered.');

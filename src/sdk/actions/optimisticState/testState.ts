@@ -47,8 +47,8 @@ export function startState({ store = new IDBFactory(), isOnline = true, service,
     },
   });
   const LIST_ENTRY: ResourceHandler<Identifiers, any, any> = resourceHandlers.LIST_ENTRY;
-  const answers = service ?? ((_name, identifiers, payload) => ({ ...identifiers, ...payload }));
-  const save = (name: string) => async (_data: unknown, identifiers: any, payload: any) => answers(name, identifiers, payload);
+  const respond = service ?? ((_name, identifiers, payload) => ({ ...identifiers, ...payload }));
+  const save = (name: string) => async (_data: unknown, identifiers: any, payload: any) => respond(name, identifiers, payload);
 
   const own: Record<string, ActionDefinition<Identifiers, any>> = {
     CREATE: {

@@ -170,9 +170,9 @@ describe('undo and redo', () => {
     let uuid = 'u';
     for (const expected of ['Old', 'New']) {
       await vi.waitFor(() => expect(state.isQueueEmpty()).toBe(true));
-      const answer = await state.revertAction({ uuid });
-      expect([answer.removeFromSourceStack, title('a')]).toEqual([[uuid], expected]);
-      [uuid] = answer.addToTargetStack;
+      const response = await state.revertAction({ uuid });
+      expect([response.removeFromSourceStack, title('a')]).toEqual([[uuid], expected]);
+      [uuid] = response.addToTargetStack;
     }
     await vi.waitFor(() => expect(service).toHaveBeenCalledTimes(3));
   });

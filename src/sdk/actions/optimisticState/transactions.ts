@@ -60,8 +60,8 @@ export function makeTransactions(dependencies: Dependencies) {
   }
 
   /** The response contains everything that the members changed, also in other lists. */
-  async function handleTransactionResponse(answer: TransactionAnswer | null | undefined) {
-    const { entriesPerList, lists, currentUser } = answer ?? {};
+  async function handleTransactionResponse(response: TransactionAnswer | null | undefined) {
+    const { entriesPerList, lists, currentUser } = response ?? {};
     const storeCurrentUser = async () => {
       await inMemoryDb.update('CURRENT_USER', {}, currentUser ?? null);
       resourceHandlers.CURRENT_USER.publish({ identifiers: {}, publishType: 'CHANGED', resource: currentUser });
@@ -80,15 +80,15 @@ export function makeTransactions(dependencies: Dependencies) {
    * For a server that ignores idempotency keys and refuses a record that it has already. It applies all members or none, so when
    * that is an entry of ours, an earlier attempt has done everything and only its response was lost.
    */
-  async function findLostAnswer(members: ActionObject[]) {
+  async function findLostResponse(members: ActionObject[]) {
     const isCreation = ({ action }: ActionObject) => getActionHandler(action).createsIdentifiedResource;
     const ofEntries = members.filter(({ resource, identifiers }) => resource === 'LIST_ENTRY' && identifiers.uuid);
-    const answers = await Promise.allSettled(
+    const results = await Promise.allSettled(
       ofEntries.map(({ identifiers: { listId, uuid } }) =>
         tavrinFetch.get<ListEntry>(tavrinFetch.buildUrl('lists/:listAllId/entries/:entryAllId', { listAllId: listId, entryAllId: uuid })),
       ),
     );
-    const entries = answers.flatMap((answer) => (answer.status === 'fulfilled' && answer.value ? [answer.value] : []));
+    const entries = results.flatMap((result) => (result.status === 'fulfilled' && result.value ? [result.value] : []));
     const isOurs = ofEntries.some((member) => isCreation(member) && entries.some(({ uuid }) => uuid === member.identifiers.uuid));
     // visitors may not read what they have sent, and send nothing else
     return isOurs || members.every(isCreation) ? { entriesPerList: groupBy(entries, 'listId') } : null;
@@ -107,8 +107,8 @@ export function makeTransactions(dependencies: Dependencies) {
   async function sendTogether(actions: readonly ActionObject[]): Promise<unknown[]> {
     const client = withIdempotencyKey(tavrinFetch, { key: createUuid() });
     // Other changed entries arrive by push: adding an entry at the top can change the whole list.
-    const answer = await client.post<TransactionAnswer | null>('actions', { actions: toMembers(actions) }, { query: { include: 'made' } });
-    const entries = keyBy(answer?.entriesPerList?.[actions[0].identifiers.listId ?? 0], 'uuid');
+    const result = await client.post<TransactionAnswer | null>('actions', { actions: toMembers(actions) }, { query: { include: 'made' } });
+    const entries = keyBy(result?.entriesPerList?.[actions[0].identifiers.listId ?? 0], 'uuid');
     return actions.map(({ identifiers }) => entries[identifiers.uuid ?? '']);
   }
 
@@ -124,7 +124,7 @@ export function makeTransactions(dependencies: Dependencies) {
       return await client.post('actions', { actions: toMembers(members) }, { headers });
     } catch (error) {
       const isRepeat = members[0].mayBeSaved && errorOf(error)?.code === TavrinErrorCodes.RESOURCE_ALREADY_EXISTS.code;
-      const lost = isRepeat && (await findLostAnswer(members));
+      const lost = isRepeat && (await findLostResponse(members));
       if (!lost) throw error;
       return lost;
     }
@@ -150,9 +150,9 @@ export function makeTransactions(dependencies: Dependencies) {
         throw error;
       });
       const first = queue.getQueue().find((action) => action.transactionId === transactionId);
-      const answer = first && (waitForServerResponse ? queue.waitForActionResponse(first.uuid) : queue.whenSafe(first.uuid));
+      const result = first && (waitForServerResponse ? queue.waitForActionResponse(first.uuid) : queue.whenSafe(first.uuid));
       flushInTheBackground();
-      await answer;
+      await result;
       return null;
     },
 

@@ -2,7 +2,7 @@ import { pick } from 'lodash-es';
 import type { Access, OrganizationGroup, RoleId, User, Uuid } from '../../../shared/records';
 import type { ValidatedParameters } from '../../../shared/utils/validateParameters';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler, StateTree } from '../../types';
-import { makeAccessAnswers } from '../accessAnswers';
+import { makeAccessResponseHandlers } from '../accessResponses';
 import { action, type FamilyTools } from '../actionHandler';
 
 const number = { type: 'number' } as const;
@@ -31,14 +31,14 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
     urlOf: (path: string, identifiers: Identifiers, payload?: { uuid: Uuid }) => string,
   ) {
     const accesses: ResourceHandler<Identifiers, Access[]> = resourceHandlers[kind];
-    const answers = makeAccessAnswers(resourceHandlers, kind);
+    const responseHandlers = makeAccessResponseHandlers(resourceHandlers, kind);
     const heldIn = (data: StateTree, identifiers: Identifiers): Access[] => accesses.get(data, identifiers) ?? [];
     const isOneOfThem = { resource: kind, publishType: 'CHANGED' } as const;
 
     return {
       create: {
         ...isOneOfThem,
-        ...answers.ofCreation,
+        ...responseHandlers.ofCreation,
         isOptimisticUpdatePossible(data, _identifiers, { userUUID, groupUUID }) {
           if (userUUID) return Boolean(findUser(data, { uuid: userUUID }));
           return Boolean(groupUUID && findGroup(data, groupUUID));
@@ -55,7 +55,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
 
       update: {
         ...isOneOfThem,
-        ...answers.ofChange,
+        ...responseHandlers.ofChange,
         isOptimisticUpdatePossible: (data, identifiers, { uuid }) => heldIn(data, identifiers).some((access) => access.uuid === uuid),
         optimistic: (data, identifiers, payload) =>
           accesses.set(
@@ -76,7 +76,7 @@ export default ({ resourceHandlers, tavrinFetch }: FamilyTools) => {
 
       remove: {
         ...isOneOfThem,
-        ...answers.ofRemoval,
+        ...responseHandlers.ofRemoval,
         payloadValidation: { uuid: text },
         optimistic: (data, identifiers, { uuid }) =>
           accesses.set(

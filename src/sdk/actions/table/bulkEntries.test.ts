@@ -19,7 +19,7 @@ describe('selections', () => {
       identifiers,
       payload: { deprecatedAt: at, ...payload },
       before: holdLists({ entries: makeTree('1,2,3,4', numbers), isOffline }),
-      answer: [makeEntry(1, { deprecated_at: at }), makeEntry(3, { sortOrder: 1 })],
+      response: [makeEntry(1, { deprecated_at: at }), makeEntry(3, { sortOrder: 1 })],
     });
 
   it.each([
@@ -38,8 +38,8 @@ describe('selections', () => {
   it.each([[[1, 2]], [[2, 1]]])('keep children below parents that are removed with them: %j', async (ids) => {
     const payload = { listEntryUuids: ids.map(uuidOf) };
     const before = holdLists({ entries: makeTree('1(2),3') });
-    const { shown } = await tryAction('DEPRECATE_LIST_ENTRIES', { identifiers, payload, before, answer: [] });
-    const restored = await tryAction('RESTORE_LIST_ENTRIES', { identifiers, payload, before: shown, answer: [] });
+    const { shown } = await tryAction('DEPRECATE_LIST_ENTRIES', { identifiers, payload, before, response: [] });
+    const restored = await tryAction('RESTORE_LIST_ENTRIES', { identifiers, payload, before: shown, response: [] });
     expect([drawTree(shown), drawTree(restored.shown)]).toEqual(['3', '1(2),3']);
   });
 
@@ -62,7 +62,7 @@ describe('selections', () => {
       identifiers,
       payload: { listEntryUuids: entries.map(({ uuid }) => uuid) },
       before: holdLists({ entries }),
-      answer: [],
+      response: [],
     });
     expect([Object.values(shown.entriesPerList[1]).filter((entry) => !entry.deprecated_at).length, requests.length]).toEqual([
       remaining,
@@ -93,7 +93,7 @@ describe('selections', () => {
       identifiers,
       payload: { listEntryUuids: [], shouldRestoreAll: true },
       before: holdLists({ entries: makeTree('1,2,3,4', numbers) }),
-      answer: [makeEntry(4)],
+      response: [makeEntry(4)],
     });
     expect([drawTree(restored.shown), told(restored.events), told(restored.mergeEvents)]).toEqual(['1,2,3,4', ['added 4'], ['added 4']]);
     expect(restored.requests[0]).toMatchObject({ method: 'post', url: 'lists/1/deprecated-entries/restore/filter' });
@@ -153,9 +153,9 @@ describe('changes that the service makes alone', () => {
       [{ 1: 1, 2: 6 }, ['changed 2']],
       changing,
     ],
-  ])('%s', async (name, payload, request, answer, [merged, events], message) => {
+  ])('%s', async (name, payload, request, response, [merged, events], message) => {
     const held = holdLists({ entries: [makeEntry(1), makeEntry(2)] });
-    const trial = await tryAction(name as ActionName, { identifiers, payload, before: held, answer });
+    const trial = await tryAction(name as ActionName, { identifiers, payload, before: held, response });
     expect([trial.isPossible, trial.undo]).toEqual([false, null]);
     expect(trial.requests).toMatchObject([request]);
     expect([entriesIn(trial.merged, ['sortOrder']), told(trial.mergeEvents), trial.message]).toEqual([merged, events, message]);
@@ -192,7 +192,7 @@ describe('MOVE_LIST_ENTRIES_TO_LIST', () => {
         { entries: [makeEntry(1, values), makeEntry(2, { deprecated_at: at })] },
         { id: 2, elements: targets, changes: taskList.changes },
       ),
-      answer: [makeEntry(9, { listId: 2 })],
+      response: [makeEntry(9, { listId: 2 })],
     });
 
   it('shows the entries in the other list and takes them out of this one', async () => {

@@ -50,14 +50,14 @@ describe('new comments', () => {
       userId: 8,
       enrichments: [fileEnrichment(1), link, { uuid: 'e3', type: enrichmentTypes.FILE, created_at: at, fileId: 30 }, fileEnrichment(2)],
     };
-    const answer = ({ body, url: address }: any) =>
+    const respond = ({ body, url: address }: any) =>
       // one record or a list of them
       address === filesUrl ? (body.uuid === 'f1' ? [{ id: 10 }] : { id: 20 }) : comment({ id: 3, ...identifiers });
     const trial = await tryAction(`CREATE_${kind}_COMMENT` as ActionName, {
       identifiers,
       payload,
       before: holdLists({ entries: [makeEntry(5, { comment_count: 2 })] }),
-      answer,
+      response: respond,
     });
 
     const shown = commentIn(trial.shown, identifiers);
@@ -95,12 +95,12 @@ describe('new comments', () => {
   });
 
   it('fail with a file that is nowhere', async () => {
-    const create = (enrichments: object[] | undefined, answer: any) =>
+    const create = (enrichments: object[] | undefined, response: any) =>
       tryAction('CREATE_LIST_COMMENT', {
         identifiers: inList,
         payload: { message: 'Hi', created_at: at, enrichments },
         before: holdLists({}),
-        answer,
+        response,
       });
     const lost = await create([{ uuid: 'e', type: enrichmentTypes.FILE }], comment());
     expect([lost.error.message, lost.requests]).toEqual(['Invalid file enrichment, either a fileId or fileBlob must be passed.', []]);
@@ -116,7 +116,7 @@ describe('new comments', () => {
       identifiers,
       payload: { sourceActivityIdentifiers: inWorkspace },
       before: holdComments({ enrichments: [link], reactions: [{}] }),
-      answer: comment({ id: 4, ...identifiers }),
+      response: comment({ id: 4, ...identifiers }),
     });
     expect(trial.response).toMatchObject({
       uuid: uuidOf(2),
@@ -176,11 +176,11 @@ describe.each([
       { method: 'delete', url, isSilent: false },
     ],
   ])('%s %j', async (name, payload, values, expected, request) => {
-    const answer = comment({ id: 3, ...identifiers });
-    const trial = await tryAction(name as ActionName, { identifiers, payload, before: holdComments(values), answer });
+    const response = comment({ id: 3, ...identifiers });
+    const trial = await tryAction(name as ActionName, { identifiers, payload, before: holdComments(values), response });
     expect([trial.failure, trial.response]).toEqual([undefined, expect.objectContaining(expected)]);
     expect(trial.requests).toEqual([request]);
-    expect(commentIn(trial.merged, identifiers)).toEqual(answer);
+    expect(commentIn(trial.merged, identifiers)).toEqual(response);
     expect([trial.events, trial.mergeEvents].map(([event]) => [event.changes?.changed].flat().length)).toEqual([1, 1]);
     expect(trial.undo).toEqual(name.startsWith('UPDATE') ? { action: name, identifiers, payload: { message: 'Hi' } } : null);
     expect(trial.message?.translateValues).toEqual({ message: trial.response.message });
@@ -194,7 +194,7 @@ describe('CONVERT_COMMENT_TO_ENTRY', () => {
       identifiers: { listId: 2, uuid: uuidOf(9) },
       payload: { activityIdentifiers: inWorkspace },
       before: { ...holdLists({ id: 2, elements }), activitiesPerWorkspace: holdComments(values).activitiesPerWorkspace },
-      answer: { entry: makeEntry(9, { listId: 2 }), activity: comment({ id: 3, workspaceId: 1, message: '' }) },
+      response: { entry: makeEntry(9, { listId: 2 }), activity: comment({ id: 3, workspaceId: 1, message: '' }) },
     });
 
   it('moves text, files and people to the entry, which the comment then names', async () => {

@@ -95,7 +95,7 @@ export default (tools: FamilyTools) => {
 
   /* ----------------------------------------------------------------- creation */
 
-  const addresses: Record<CommentKind, { comments: string; files: string }> = {
+  const paths: Record<CommentKind, { comments: string; files: string }> = {
     LIST_ACTIVITY: { comments: 'users/me/lists/:listAllId/activities', files: 'lists/:listAllId/files' },
     LIST_ENTRY_ACTIVITY: { comments: 'users/me/lists/:listAllId/entries/:entryAllId/activities', files: 'lists/:listAllId/files' },
     WORKSPACE_ACTIVITY: { comments: 'users/me/workspaces/:workspaceAllId/activities', files: 'workspaces/:workspaceAllId/files' },
@@ -128,13 +128,13 @@ export default (tools: FamilyTools) => {
         let current: typeof payload = payload;
         for (const [index, enrichment] of (payload.enrichments ?? []).entries()) {
           if (enrichment.type !== enrichmentTypes.FILE || enrichment.fileId) continue;
-          const uploaded = await upload(buildUrl(addresses[kind].files, values), `${actionUuid}.${index}`, enrichment);
+          const uploaded = await upload(buildUrl(paths[kind].files, values), `${actionUuid}.${index}`, enrichment);
           current = { ...current, enrichments: current.enrichments?.with(index, uploaded) };
           // kept before the next one starts: a later attempt uploads only the rest
           await updatePayload(current);
         }
         const body = { ...current, uuid, enrichments: (current.enrichments ?? []).map(toSent) };
-        return tavrinFetch.post(buildUrl(addresses[kind].comments, values), body);
+        return tavrinFetch.post(buildUrl(paths[kind].comments, values), body);
       },
       getErrorMessage: (_data, _identifiers, { message }) => ({
         translateId: 'STORE.ERROR_MESSAGES.CREATE_LIST_COMMENT_FAILED',

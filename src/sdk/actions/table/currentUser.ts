@@ -45,11 +45,11 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, isCu
     UPDATE_CURRENT_USER: action({
       ...changing((_user, payload: Partial<CurrentUser>) => payload),
       async save(_data, _identifiers, payload) {
-        const answer = await tavrinFetchPreventSockets.put<{ user: CurrentUser } | null>(
+        const response = await tavrinFetchPreventSockets.put<{ user: CurrentUser } | null>(
           'users/me/changeProfile',
           pick(payload, keysOfProfile),
         );
-        return answer?.user;
+        return response?.user;
       },
       ...failing('STORE.ERROR_MESSAGES.USER_UPDATE_FAILED'),
     }),

@@ -99,14 +99,14 @@ it('says which field it is about', async () => {
     throw { code };
   };
   const update = { identifiers: ofA, before, payload: { description: 'long' } };
-  expect((await tryAction('UPDATE_LIST_ELEMENT', { ...update, answer: refused('C15') })).message).toEqual({
+  expect((await tryAction('UPDATE_LIST_ELEMENT', { ...update, response: refused('C15') })).message).toEqual({
     translateId: 'STORE.ERROR_MESSAGES.LIST_ELEMENT_DESCRIPTION_TOO_LONG',
     translateValues: { name: 'a', description: 'long' },
   });
-  expect((await tryAction('UPDATE_LIST_ELEMENT', { ...update, answer: refused('A7') })).message?.translateId).toMatch(
+  expect((await tryAction('UPDATE_LIST_ELEMENT', { ...update, response: refused('A7') })).message?.translateId).toMatch(
     /UPDATE_LIST_ELEMENT_FAILED$/,
   );
   // the optimistic tree has lost it
-  const { message } = await tryAction('DELETE_LIST_ELEMENT', { identifiers: ofA, before: without, answer: refused('A7') });
+  const { message } = await tryAction('DELETE_LIST_ELEMENT', { identifiers: ofA, before: without, response: refused('A7') });
   expect(message).toMatchObject({ translateValues: { listElementName: 'a' } });
 });

@@ -9,10 +9,10 @@ import {
   action,
   asShown,
   type FamilyTools,
+  formerValuesHeaders,
   heldRecord,
   isOverwrittenByLaterAction,
   isThereAnotherActionOfTheSameTypeWithTheSameIdentifiers,
-  tellFormerValues,
 } from '../actionHandler';
 
 const number = { type: 'number' } as const;
@@ -43,8 +43,8 @@ function changeToSend(payload: Partial<Pick<ListElement, 'name' | 'description' 
 }
 
 /** Most responses contain all elements of the list. */
-const findIn = (answer: ListElement | ListElement[], identifiers: Partial<IdentifiersOf<'LIST_ELEMENT'>>): ListElement | undefined =>
-  [answer].flat().find((element) => element && isMatch(element, identifiers));
+const findIn = (response: ListElement | ListElement[], identifiers: Partial<IdentifiersOf<'LIST_ELEMENT'>>): ListElement | undefined =>
+  [response].flat().find((element) => element && isMatch(element, identifiers));
 
 /** The fields of a list. */
 export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...tools }: FamilyTools) => {
@@ -101,7 +101,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets, ...t
         return elementData ? changeToSend({ elementData: omit(elementData, 'childListElements') }) : {};
       },
       async save(_data, identifiers, payload, _updatePayload, { formerValues }) {
-        const headers = tellFormerValues(formerValues);
+        const headers = formerValuesHeaders(formerValues);
         return findIn(await tavrinFetch.put(urlOf('elements/:elementAllId', identifiers), changeToSend(payload), { headers }), identifiers);
       },
       getErrorMessage(data, identifiers, payload, error) {

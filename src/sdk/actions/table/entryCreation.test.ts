@@ -25,7 +25,7 @@ describe('new entries', () => {
     ['SUBMIT_LIST_ENTRY_FORM', { entry: prototype, formViewId: 4 }, 'lists/1/forms/4/entries'],
   ] as const)('%s', async (name, payload, url) => {
     const entries = makeTree('1,2(3)', { 1: { sortOrder: -2 } });
-    const trial = await tryAction(name, { identifiers, payload, before: holdLists({ entries }), answer: server(9, { id: 90 }) });
+    const trial = await tryAction(name, { identifiers, payload, before: holdLists({ entries }), response: server(9, { id: 90 }) });
 
     expect(brief(trial.response)).toMatchObject({ listId: 1, displayString: 'Milk', Textfield_text: 'Milk', sortOrder: -3 });
     // behind the others until the server says more, so that nothing else changes
@@ -50,7 +50,12 @@ describe('new entries', () => {
     const entries = places.map((place, index) => makeEntry(index + 1, { sortOrder: place, deprecated_at: 'removed ones count' }));
     const before = holdLists({ entries });
     before.currentUser = { id: 7, settings: { defaultSortOrderForNewEntries: setting } } as any;
-    const { response, requests } = await tryAction('CREATE_LIST_ENTRY', { identifiers, payload: { sortOrder }, before, answer: server(9) });
+    const { response, requests } = await tryAction('CREATE_LIST_ENTRY', {
+      identifiers,
+      payload: { sortOrder },
+      before,
+      response: server(9),
+    });
     expect([response.sortOrder, requests[0].body.sortOrder]).toEqual([expected, sortOrder]);
   });
 
@@ -66,7 +71,7 @@ describe('new entries', () => {
       ),
     );
     const before = holdLists({ elements, entries: [makeEntry(1)] }, { id: 2, entries: [makeEntry(5, { listId: 2, Number_number: 4 })] });
-    const { response } = await tryAction('CREATE_LIST_ENTRY', { identifiers, payload, before, answer: server(9) });
+    const { response } = await tryAction('CREATE_LIST_ENTRY', { identifiers, payload, before, response: server(9) });
     expect(brief(response)).toMatchObject({
       Categories_categories: [3],
       Categories_categories_sort: [{ id: 3, name: 'Three' }],
@@ -84,12 +89,12 @@ describe('new entries', () => {
   });
 
   it('reads the fields first when it does not know them, and shows nothing until then', async () => {
-    const answer = ({ method }: any) => (method === 'get' ? oneElementOfEachType : server(9));
+    const respond = ({ method }: any) => (method === 'get' ? oneElementOfEachType : server(9));
     for (const [name, payload] of [
       ['CREATE_LIST_ENTRY', prototype],
       ['SUBMIT_LIST_ENTRY_FORM', { entry: prototype, formViewId: 4 }],
     ] as const) {
-      const trial = await tryAction(name, { identifiers, payload, before: holdLists({ elements: [] }), answer });
+      const trial = await tryAction(name, { identifiers, payload, before: holdLists({ elements: [] }), response: respond });
       expect(trial.isPossible).toBe(false);
       expect(trial.requests.map(({ url }) => url)).toEqual(['lists/1/elements', expect.stringContaining('entries')]);
       expect(trial.requests[1].body).toEqual(sent);
@@ -98,17 +103,17 @@ describe('new entries', () => {
 
   it('keeps the values of fields that it does not know yet', async () => {
     const held = holdLists({ elements: oneElementOfEachType.filter(({ name }) => name === 'Number') });
-    const trial = await tryAction('CREATE_LIST_ENTRY', { identifiers, payload: prototype, before: held, answer: server(9) });
+    const trial = await tryAction('CREATE_LIST_ENTRY', { identifiers, payload: prototype, before: held, response: server(9) });
     expect(trial.requests[0].body).toMatchObject(sent);
   });
 
   it.each([true, false])('takes what an earlier attempt has made, if it may read it: %s', async (mayRead) => {
-    const answer = ({ method }: any) => {
+    const respond = ({ method }: any) => {
       if (method === 'post') throw TavrinErrorCodes.RESOURCE_ALREADY_EXISTS;
       if (!mayRead) throw TavrinErrorCodes.FORBIDDEN;
       return server(9);
     };
-    const trial = await tryAction('CREATE_LIST_ENTRY', { identifiers, payload: {}, before: holdLists({}), answer });
+    const trial = await tryAction('CREATE_LIST_ENTRY', { identifiers, payload: {}, before: holdLists({}), response: respond });
     expect([trial.requests[1].url, trial.error]).toEqual([`lists/1/entries/${uuidOf(9)}`, undefined]);
     expect(trial.saved?.uuid).toBe(mayRead ? uuidOf(9) : undefined);
   });
@@ -119,7 +124,7 @@ describe('new entries', () => {
       identifiers: { listId: 1 },
       payload: { entries: created },
       before: holdLists({ entries: makeTree('1,2', { 2: { sortOrder: 7 } }) }),
-      answer: [server(8), server(9)],
+      response: [server(8), server(9)],
     });
     expect(entriesIn(trial.shown, ['displayString', 'sortOrder'])).toMatchObject({ 8: ['New 8', 8], 9: ['New 9', 9] });
     expect([drawTree(trial.shown), told(trial.events)]).toEqual(['1,2,8,9', ['added 8,9']]);
@@ -146,12 +151,12 @@ describe('subentries', () => {
     ['first when the one before is not there', uuidOf(4), `?beforeAnchorUuid=${uuidOf(4)}`, '1(9,2,3),4'],
   ])('CREATE_SUBENTRY: %s', async (_case, beforeAnchorUuid, query, expected) => {
     const subentry = { uuid: uuidOf(9), listId: 1, displayString: 'New', [`${textfield}_text`]: 'New' };
-    const answer = { parentEntry: makeTree('1(2,3,9)')[0], subentry: server(9) };
+    const response = { parentEntry: makeTree('1(2,3,9)')[0], subentry: server(9) };
     const trial = await tryAction('CREATE_SUBENTRY', {
       identifiers: parent,
       payload: { subentry, listElementUuid: subentries, beforeAnchorUuid },
       before: family(),
-      answer,
+      response,
     });
     expect([trial.failure, drawTree(trial.shown)]).toEqual([undefined, expected]);
     expect(entriesIn(trial.shown, ['Subentries_connected', 'Subentries_parents'])[9]).toEqual([true, [uuidOf(1)]]);
@@ -184,7 +189,7 @@ describe('subentries', () => {
       identifiers: parent,
       payload: { subentryWrappers, listElementUuid: subentries },
       before: family(),
-      answer: { parentEntry: makeTree('1(2,3,7)')[0], subentries: [7, 8, 9].map((id) => server(id)) },
+      response: { parentEntry: makeTree('1(2,3,7)')[0], subentries: [7, 8, 9].map((id) => server(id)) },
     });
     expect([trial.failure, drawTree(trial.shown)]).toEqual([undefined, expected]);
     expect(trial.response.subentries.map(({ uuid }: any) => uuid)).toEqual([7, 8, 9].map(uuidOf));
@@ -199,7 +204,7 @@ describe('subentries', () => {
       identifiers: parent,
       payload: { subentry: { uuid: uuidOf(9), listId: 1 }, listElementUuid: subentries },
       before: holdLists({ entries: [makeEntry(1)] }),
-      answer: { parentEntry: makeEntry(1), subentry: server(9) },
+      response: { parentEntry: makeEntry(1), subentry: server(9) },
     });
     expect([trial.failure, entriesIn(trial.shown, ['Subentries_references'])[1]]).toEqual([undefined, [uuidOf(9)]]);
   });

@@ -43,7 +43,7 @@ it.each([
     { translateId: 'STORE.ERROR_MESSAGES.DEPRECATE_LIST_ENTRY_FILE_FAILED', translateValues: { file: '' } },
   ],
 ] as const)('%s', async (name, payload, expected, requests, message) => {
-  const trial = await tryAction(name, { identifiers, payload, before: held, answer: stored });
+  const trial = await tryAction(name, { identifiers, payload, before: held, response: stored });
   expect([trial.failure, filesOf(trial.shown), told(trial.events)]).toEqual([undefined, expected, ['changed 1']]);
   expect(trial.requests.map(({ method, url: address, body }) => [method, address, JSON.stringify(body)].filter(Boolean).join(' '))).toEqual(
     requests,
@@ -54,7 +54,7 @@ it.each([
 
 it('UPLOAD_FILE_FOR_LIST_ENTRY takes the entry, also when an earlier attempt has stored the file', async () => {
   const payload = { uuid: 'f', file: new File(['text'], 'a.txt'), elementUUID: elementUuid };
-  const upload = (answer: any) => tryAction('UPLOAD_FILE_FOR_LIST_ENTRY', { identifiers, payload, before: held, answer });
+  const upload = (response: any) => tryAction('UPLOAD_FILE_FOR_LIST_ENTRY', { identifiers, payload, before: held, response });
   const once = await upload(stored);
   expect([once.isPossible, once.requests.length, once.requests[0].url]).toEqual([
     false,

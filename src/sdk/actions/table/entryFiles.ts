@@ -2,7 +2,7 @@ import { difference, union, unionBy, without } from 'lodash-es';
 import type { Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
-import { action, type FamilyTools, getErrorMessageForFileUpload, tellFormerValues } from '../actionHandler';
+import { action, type FamilyTools, formerValuesHeaders, getErrorMessageForFileUpload } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 
@@ -61,7 +61,7 @@ export default (tools: FamilyTools) => {
           present,
           files.map(({ id }: Entry) => id),
         );
-        return tavrinFetch.put(urlOf(identifiers), { [key]: present }, { headers: tellFormerValues({ [key]: former }) });
+        return tavrinFetch.put(urlOf(identifiers), { [key]: present }, { headers: formerValuesHeaders({ [key]: former }) });
       },
       getErrorMessage(data, { listId, uuid }) {
         const entry = findEntry(data, listId, uuid);
@@ -107,9 +107,9 @@ export default (tools: FamilyTools) => {
           elementAllId: payload.elementUUID,
           entryAllId: identifiers.uuid,
         });
-        const answer = await uploadFile<{ uuid: Uuid } | null>(url, payload);
+        const response = await uploadFile<{ uuid: Uuid } | null>(url, payload);
         // if an earlier attempt has stored the file, the response is its record
-        return answer?.uuid === identifiers.uuid ? answer : tavrinFetch.get(urlOf(identifiers));
+        return response?.uuid === identifiers.uuid ? response : tavrinFetch.get(urlOf(identifiers));
       },
       getErrorMessage: getErrorMessageForFileUpload,
     }),

@@ -19,7 +19,7 @@ const move = (
     identifiers: idsOf(id),
     payload: { beforeAnchorAllId: behind && uuidOf(behind), elementAllId: element.uuid, targetDepth, connected },
     before: holdLists({ entries: makeTree(tree, values), isOffline }),
-    answer: { entries: makeTree('1(3,4,2)').slice(1) },
+    response: { entries: makeTree('1(3,4,2)').slice(1) },
   });
 
 describe('UPDATE_PATH_OF_LIST_ENTRY', () => {

@@ -6,7 +6,7 @@ import { errorOf } from '../../../shared/utils/errorOf';
 import { shorten } from '../../../shared/utils/text';
 import { hasAllId } from '../../hasAllId';
 import type { ActionDefinitions, EntryIdentifiers, StateTree } from '../../types';
-import { action, type FamilyTools, isHeldByOpenTransaction, payloadValues, tellFormerValues } from '../actionHandler';
+import { action, type FamilyTools, formerValuesHeaders, isHeldByOpenTransaction, payloadValues } from '../actionHandler';
 import type { Entry } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
@@ -186,7 +186,7 @@ export default (tools: FamilyTools) => {
         // a list that is not available offline needs a push with the other entries that changed
         const client = isListAvailableOffline(data, { id: listId }) ? tavrinFetchPreventSockets : tavrinFetch;
         const url = client.buildUrl('lists/:listAllId/entries/:entryAllId/path', { listAllId: listId, entryAllId: uuid });
-        return (await client.put<{ entries?: ListEntry[] }>(url, payload, { headers: tellFormerValues(formerValues) }))?.entries ?? [];
+        return (await client.put<{ entries?: ListEntry[] }>(url, payload, { headers: formerValuesHeaders(formerValues) }))?.entries ?? [];
       },
       updateInMemoryDb: ({ inMemoryDb, identifiers: { listId }, resource }) =>
         routines.updateInMemoryDbWithMultipleEntriesAndEvaluateSubentryPaths({

@@ -12,13 +12,13 @@ describe('removing and restoring', () => {
     id: number,
     entries: any[],
     further = {},
-    answer: any = { entry: makeEntry(id, { deprecated_at: at }), entries: [] },
+    response: any = { entry: makeEntry(id, { deprecated_at: at }), entries: [] },
   ) =>
     tryAction('DEPRECATE_LIST_ENTRY', {
       identifiers: idsOf(id),
       payload: { deprecated_at: at, ...further },
       before: holdLists({ entries }),
-      answer,
+      response,
     });
 
   it.each([
@@ -45,8 +45,8 @@ describe('removing and restoring', () => {
   });
 
   it('stores the answer, with the paths that follow from it', async () => {
-    const answer = { entry: makeEntry(1, { deprecated_at: at }), entries: [] };
-    const trial = await deprecate(1, makeTree('1,2,3(4)'), {}, answer);
+    const response = { entry: makeEntry(1, { deprecated_at: at }), entries: [] };
+    const trial = await deprecate(1, makeTree('1,2,3(4)'), {}, response);
     expect([drawTree(trial.merged), removedOnes(trial.merged), told(trial.mergeEvents)]).toEqual(['2,3(4)', [1], ['removed 1']]);
     expect(entriesIn(trial.merged, ['Subentries_path'])[4]).toBe('000002.000001');
   });
@@ -65,7 +65,7 @@ describe('removing and restoring', () => {
       identifiers: idsOf(1),
       payload: { deprecated_at: at, removeEntriesFromReferences },
       before: holdLists({ elements, entries: [makeEntry(1, { References_references: [uuidOf(5)] })] }, { id: 2, entries: [other as any] }),
-      answer: { entry: null, entries: [] },
+      response: { entry: null, entries: [] },
     });
     const { [`${mirror}_references`]: back, [`${mirror}_references_sort`]: records } = shown.entriesPerList[2][uuidOf(5)] as any;
     expect([entriesIn(shown, ['References_references'])[1], back]).toEqual(
@@ -80,7 +80,7 @@ describe('removing and restoring', () => {
       tryAction('RESTORE_LIST_ENTRY', {
         identifiers: idsOf(id),
         before: holdLists({ entries: makeTree('1(2,3),4(5)', { 1: removed, 2: removed, 3: removed, 5: removed }) }),
-        answer: { entry: makeEntry(id), entries: [] },
+        response: { entry: makeEntry(id), entries: [] },
       });
     const top = await restore(1);
     expect([top.failure, drawTree(top.shown), told(top.events)]).toEqual([undefined, '1(2,3),4', ['added 1', 'changed 2,3']]);
@@ -97,7 +97,7 @@ describe('removing and restoring', () => {
 
   it('DELETE_LIST_ENTRY is told to the pages once the service has done it', async () => {
     const before = holdLists({ entries: [makeEntry(1, { displayString: 'Milk' }), makeEntry(2)] });
-    const trial = await tryAction('DELETE_LIST_ENTRY', { identifiers: idsOf(1), before, answer: { entry: makeEntry(1) } });
+    const trial = await tryAction('DELETE_LIST_ENTRY', { identifiers: idsOf(1), before, response: { entry: makeEntry(1) } });
     expect([Object.keys(entriesIn(trial.shown, ['id'])), trial.response, trial.events, trial.undo]).toEqual([['2'], undefined, [], null]);
     expect(trial.requests).toEqual([{ method: 'delete', url: `lists/1/deprecated-entries/${uuidOf(1)}`, isSilent: false }]);
     expect([Object.keys(entriesIn(trial.merged, ['id'])), told(trial.mergeEvents)]).toEqual([['2'], ['deleted 1']]);
@@ -118,7 +118,7 @@ describe('REORDER_LIST_ENTRY', () => {
       identifiers: idsOf(1),
       payload,
       before: holdLists({ entries, ...list }),
-      answer: { entry: makeEntry(1, { sortOrder: 100 }), entries: [makeEntry(2, { sortOrder: 101 })] },
+      response: { entry: makeEntry(1, { sortOrder: 100 }), entries: [makeEntry(2, { sortOrder: 101 })] },
     });
 
   it.each([
@@ -186,7 +186,7 @@ it('SAVE_VOLATILE_LIST_SORT_ORDER numbers the entries as they are shown', async 
     identifiers: { listId: 1 },
     payload: { orderBy },
     before: holdLists({ entries }),
-    answer: [makeEntry(2), makeEntry(1)],
+    response: [makeEntry(2), makeEntry(1)],
   });
   expect([entriesIn(trial.shown, ['sortOrder']), told(trial.events)]).toEqual([{ 1: '3', 2: '1', 3: 3 }, ['changed 2,3,1']]);
   expect(trial.requests).toEqual([{ method: 'put', url: 'lists/1/entries/save-volatile-sort-order', body: { orderBy }, isSilent: false }]);

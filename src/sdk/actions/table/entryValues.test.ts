@@ -11,15 +11,15 @@ const withKeys = (values: Record<string, unknown>) => {
 const identifiers = { listId: 1, uuid: uuidOf(1) };
 const url = `lists/1/entries/${uuidOf(1)}`;
 
-const change = (id: number, values: Record<string, unknown>, before: object, answer: object = { entry: makeEntry(id), entries: [] }) =>
-  tryAction('UPDATE_LIST_ENTRY', { identifiers: { listId: 1, uuid: uuidOf(id) }, payload: withKeys(values), before, answer });
+const change = (id: number, values: Record<string, unknown>, before: object, response: object = { entry: makeEntry(id), entries: [] }) =>
+  tryAction('UPDATE_LIST_ENTRY', { identifiers: { listId: 1, uuid: uuidOf(id) }, payload: withKeys(values), before, response });
 
 describe('UPDATE_LIST_ENTRY', () => {
   it('shows, sends and merges new values', async () => {
     const before = holdLists({ entries: [makeEntry(1, { Textfield_text: 'Old', Number_number: 4, displayString: 'Old' }), makeEntry(2)] });
     const values = { Textfield_text: 'New', Checkbox_checked: true, updated_at: 'now' };
-    const answer = { entry: makeEntry(1, { Textfield_text: 'New', sortOrder: 4 }), entries: [makeEntry(2, { sortOrder: 5 })] };
-    const trial = await change(1, values, before, answer);
+    const response = { entry: makeEntry(1, { Textfield_text: 'New', sortOrder: 4 }), entries: [makeEntry(2, { sortOrder: 5 })] };
+    const trial = await change(1, values, before, response);
 
     expect(brief(trial.response)).toMatchObject({
       displayString: 'New',
@@ -39,8 +39,8 @@ describe('UPDATE_LIST_ENTRY', () => {
   it.each([
     ['read the list again', { entry: makeEntry(1), entries: null }, ['reloadNeeded']],
     ['gone', { entry: null, entries: [makeEntry(2, { deprecated_at: 'now' }), makeEntry(3)] }, ['removed 1,2', 'changed 3']],
-  ])('tells the pages what has become of the entries: %s', async (_case, answer, expected) => {
-    const trial = await change(1, { Number_number: 4 }, holdLists({ entries: [makeEntry(1)] }), answer);
+  ])('tells the pages what has become of the entries: %s', async (_case, response, expected) => {
+    const trial = await change(1, { Number_number: 4 }, holdLists({ entries: [makeEntry(1)] }), response);
     expect(told(trial.mergeEvents)).toEqual(expected);
   });
 
@@ -185,11 +185,11 @@ describe('checklists', () => {
   const before = holdLists({ entries: [makeEntry(1, { checklists: [], updated_at: 'before' })] });
 
   it('UPDATE_CHECKLISTS_OF_LIST_ENTRY replaces them all', async () => {
-    const answer = makeEntry(1, { checklists, id: 1 });
-    const trial = await tryAction('UPDATE_CHECKLISTS_OF_LIST_ENTRY', { identifiers, payload: checklists, before, answer });
+    const response = makeEntry(1, { checklists, id: 1 });
+    const trial = await tryAction('UPDATE_CHECKLISTS_OF_LIST_ENTRY', { identifiers, payload: checklists, before, response });
     expect(trial.response).toMatchObject({ checklists, updated_at: 'before' });
     expect(trial.requests).toEqual([{ method: 'put', url: `${url}/checklists`, body: { checklists }, isSilent: false }]);
-    expect([told(trial.events), trial.merged.entriesPerList[1][uuidOf(1)]]).toEqual([['changed 1'], answer]);
+    expect([told(trial.events), trial.merged.entriesPerList[1][uuidOf(1)]]).toEqual([['changed 1'], response]);
     expect(trial.undo).toMatchObject({ action: 'UPDATE_CHECKLISTS_OF_LIST_ENTRY', identifiers, payload: [] });
   });
 
@@ -198,7 +198,7 @@ describe('checklists', () => {
       identifiers,
       payload: { checklistUuid: 'c/../d', listElementUuid: 'e' },
       before,
-      answer: { listEntry: makeEntry(1, { Subentries_references: [uuidOf(2)] }) },
+      response: { listEntry: makeEntry(1, { Subentries_references: [uuidOf(2)] }) },
     });
     expect([trial.isPossible, trial.requests]).toEqual([
       false,

@@ -3,7 +3,7 @@ import { moment } from '../../../shared/dateTime';
 import type { ListElement, ListEntry, Uuid } from '../../../shared/records';
 import { shorten } from '../../../shared/utils/text';
 import type { ActionDefinitions, EntryIdentifiers, ErrorMessage, MarkResourceAsUpdated, NewAction, StateTree } from '../../types';
-import { action, type FamilyTools, tellFormerValues } from '../actionHandler';
+import { action, type FamilyTools, formerValuesHeaders } from '../actionHandler';
 import { type Entry, getMinimalEntryForReferencesSort, splitValueKey } from '../entryRoutines/derivedKeys';
 import { makeEntryRoutines } from '../entryRoutines/makeEntryRoutines';
 import { withoutReference } from '../entryRoutines/mirrorReferences';
@@ -193,7 +193,7 @@ export default (tools: FamilyTools) => {
       },
       getFormerValues: findFormerValues,
       save: (_data, identifiers, payload, _updatePayload, { formerValues }) =>
-        tavrinFetch.put(urlOf(identifiers), payload, { query: { include: 'entries' }, headers: tellFormerValues(formerValues) }),
+        tavrinFetch.put(urlOf(identifiers), payload, { query: { include: 'entries' }, headers: formerValuesHeaders(formerValues) }),
       updateInMemoryDb({ inMemoryDb, identifiers: { listId }, payload, resource: { entry, entries } }) {
         const listEntries = [entry, ...(entries ?? [])];
         const data = inMemoryDb.getData();
@@ -239,7 +239,7 @@ export default (tools: FamilyTools) => {
         storeEntry(data, identifiers, { ...findEntry(data, identifiers.listId, identifiers.uuid), checklists }),
       getFormerValues: (data, { listId, uuid }) => ({ checklists: findEntry(data, listId, uuid)?.checklists ?? [] }),
       save: (_data, identifiers, checklists, _updatePayload, { formerValues }) =>
-        tavrinFetch.put(urlOf(identifiers, '/checklists'), { checklists }, { headers: tellFormerValues(formerValues) }),
+        tavrinFetch.put(urlOf(identifiers, '/checklists'), { checklists }, { headers: formerValuesHeaders(formerValues) }),
       getUndoAction(data, identifiers, checklists) {
         const entry = findEntry(data, identifiers.listId, identifiers.uuid);
         if (!entry) throw new Error(`The entry ${identifiers.uuid} is not cached.`);
@@ -253,10 +253,10 @@ export default (tools: FamilyTools) => {
       publishType: 'CHANGED',
       async save(_data, identifiers, { checklistUuid, listElementUuid }) {
         const path = '/checklists/:checklistUuid/convert-to-subentries/:elementAllId';
-        const answer = await tavrinFetch.put<{ listEntry: ListEntry } | null>(
+        const response = await tavrinFetch.put<{ listEntry: ListEntry } | null>(
           urlOf(identifiers, path, { checklistUuid, elementAllId: listElementUuid }),
         );
-        return answer?.listEntry;
+        return response?.listEntry;
       },
       getErrorMessage: valueMessage,
     }),

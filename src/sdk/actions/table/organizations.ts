@@ -1,7 +1,7 @@
 import { pick, without } from 'lodash-es';
 import type { Access, OrganizationGroup, RoleId, User, Uuid } from '../../../shared/records';
 import type { ActionDefinition, ActionDefinitions, IdentifiersOf, StateTree } from '../../types';
-import { makeAccessAnswers } from '../accessAnswers';
+import { makeAccessResponseHandlers } from '../accessResponses';
 import { action, type FamilyTools, heldRecord } from '../actionHandler';
 import { changedFirst } from '../changes';
 
@@ -38,7 +38,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
       },
     }) satisfies Partial<ActionDefinition<IdentifiersOf<'GROUP'>, Payload>>;
 
-  const accessAnswers = makeAccessAnswers(resourceHandlers, 'ACCESSES_PER_ORGANIZATION');
+  const responseHandlers = makeAccessResponseHandlers(resourceHandlers, 'ACCESSES_PER_ORGANIZATION');
   const heldAccesses = (data: StateTree, identifiers: OfOrganization): Access[] => ACCESSES_PER_ORGANIZATION.get(data, identifiers) ?? [];
 
   return {
@@ -47,8 +47,8 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
       publishType: 'CHANGED',
       async save(_data, { id }, payload) {
         const url = buildUrl('organizations/:organizationId/users/:userId', { organizationId: payload.organizationId, userId: id });
-        const answer = await tavrinFetchPreventSockets.put<{ user: User } | null>(url, pick(payload, 'fullname', 'username', 'initials'));
-        return answer?.user;
+        const response = await tavrinFetchPreventSockets.put<{ user: User } | null>(url, pick(payload, 'fullname', 'username', 'initials'));
+        return response?.user;
       },
       getErrorMessage: () => ({ translateId: 'STORE.ERROR_MESSAGES.USER_UPDATE_FAILED' }),
     }),
@@ -127,7 +127,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
       publishType: 'CHANGED',
       payloadValidation: { uuid: text, userId: number, roleId: text },
       save: (_data, identifiers, payload) => tavrinFetch.post(urlOfAccesses('', identifiers), payload),
-      ...accessAnswers.ofCreation,
+      ...responseHandlers.ofCreation,
     }),
 
     UPDATE_ORGANIZATION_ACCESS: action({
@@ -142,7 +142,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
           heldAccesses(data, identifiers).map((access) => (access.uuid === uuid ? { ...access, roleId: roleId as RoleId } : access)),
         ),
       save: (_data, identifiers, { uuid, roleId }) => tavrinFetch.put(urlOfAccesses('/:accessAllId', identifiers, { uuid }), { roleId }),
-      ...accessAnswers.ofChange,
+      ...responseHandlers.ofChange,
     }),
 
     DELETE_ORGANIZATION_ACCESS: action({
@@ -158,7 +158,7 @@ export default ({ resourceHandlers, tavrinFetch, tavrinFetchPreventSockets }: Fa
           heldAccesses(data, identifiers).filter((access) => access.uuid !== uuid),
         ),
       save: (_data, identifiers, payload) => tavrinFetch.delete(urlOfAccesses('/:accessAllId', identifiers, payload)),
-      ...accessAnswers.ofRemoval,
+      ...responseHandlers.ofRemoval,
     }),
 
     UPDATE_ORGANIZATION: action({

@@ -18,7 +18,7 @@ describe('tags on entries', () => {
     const { shown, response, requests } = await tryAction(name, {
       payload,
       before: { currentUser, userTagAssignments: [...userTagAssignments] },
-      answer: stored(5, [3]),
+      response: stored(5, [3]),
     });
     expect(shown.userTagAssignments).toEqual(expected);
     expect(response).toEqual(expected);
@@ -26,20 +26,20 @@ describe('tags on entries', () => {
   });
 
   it('is sent without a known user, though it cannot be shown', async () => {
-    const { shown, requests } = await tryAction('ASSIGN_USER_TAG', { payload, answer: stored(5, [3]) });
+    const { shown, requests } = await tryAction('ASSIGN_USER_TAG', { payload, response: stored(5, [3]) });
     expect([shown.userTagAssignments, requests.length]).toEqual([[], 1]);
   });
 
   it('takes the answer in place of what is held of the same entries', async () => {
     const before = { currentUser, userTagAssignments: [stored(4, [1]), stored(5, [1])] };
-    const one = await tryAction('ASSIGN_USER_TAG', { payload, before, answer: stored(5, [1, 3]) });
+    const one = await tryAction('ASSIGN_USER_TAG', { payload, before, response: stored(5, [1, 3]) });
     expect(one.merged.userTagAssignments).toEqual([stored(5, [1, 3]), stored(4, [1])]);
     expect(one.mergeEvents).toMatchObject([{ resource: 'USER_TAG_ASSIGNMENTS', userTagAssignments: one.merged.userTagAssignments }]);
 
     const all = await tryAction('REMOVE_ALL_USER_TAGS_FROM_LIST', {
       payload: { listId: 1 },
       before,
-      answer: [stored(4, []), stored(5, [])],
+      response: [stored(4, []), stored(5, [])],
     });
     expect([all.isPossible, all.requests[0].url]).toEqual([false, 'users/me/lists/1/tags/']);
     expect(all.merged.userTagAssignments).toEqual([stored(4, []), stored(5, [])]);
@@ -53,7 +53,7 @@ describe('the user’s tags', () => {
     const { saved, merged, mergeEvents } = await tryAction('CREATE_USER_TAG', {
       payload: { name: 'Tag 3', colorHex: '#fff' },
       before: { userTags: [tag(1, 1), tag(2, 2)] },
-      answer: tag(3, 0),
+      response: tag(3, 0),
     });
     expect(saved).toEqual(tag(3, 0));
     expect(merged.userTags.map(({ id }) => id)).toEqual([3, 1, 2]);
@@ -63,7 +63,7 @@ describe('the user’s tags', () => {
 
   it('replaces all tags', async () => {
     const tags = [tag(2, 1), tag(1, 2)];
-    const { requests, merged } = await tryAction('UPDATE_USER_TAGS', { payload: tags, answer: tags });
+    const { requests, merged } = await tryAction('UPDATE_USER_TAGS', { payload: tags, response: tags });
     expect(requests[0]).toMatchObject({ method: 'put', url: 'users/me/tags', body: { tags } });
     expect(merged.userTags).toEqual(tags);
   });
@@ -82,7 +82,7 @@ describe('new notifications', () => {
     const { shown, merged, requests } = await tryAction('MARK_NOTIFICATIONS_AS_READ', {
       payload: { where },
       before,
-      answer: before.minimalNewNotifications.filter(({ id }) => id === 3 || !(remaining as number[]).includes(id)),
+      response: before.minimalNewNotifications.filter(({ id }) => id === 3 || !(remaining as number[]).includes(id)),
     });
     expect(idsOf(shown.minimalNewNotifications)).toEqual(remaining);
     expect(idsOf(merged.minimalNewNotifications)).toEqual(remaining.filter((id) => id !== 3));
@@ -94,11 +94,11 @@ describe('new notifications', () => {
     const known = await tryAction('MARK_NOTIFICATIONS_AS_NEW', {
       payload: { where: { listId: 2 }, minimalNewNotifications: renewed },
       before,
-      answer: renewed,
+      response: renewed,
     });
     expect(idsOf(known.shown.minimalNewNotifications)).toEqual([1, 2, 3, 4]);
 
-    const unknown = await tryAction('MARK_NOTIFICATIONS_AS_NEW', { payload: { where: { listId: 2 } }, before, answer: renewed });
+    const unknown = await tryAction('MARK_NOTIFICATIONS_AS_NEW', { payload: { where: { listId: 2 } }, before, response: renewed });
     expect([unknown.isPossible, idsOf(unknown.merged.minimalNewNotifications)]).toEqual([false, [1, 2, 3, 4]]);
   });
 
@@ -106,7 +106,7 @@ describe('new notifications', () => {
     const { requests, merged } = await tryAction('MARK_NOTIFICATIONS_AS_READ', {
       payload: { where: { listId: 1 } },
       before,
-      answer: ({ method }: any) => (method === 'get' ? [notification(9, 9)] : undefined),
+      response: ({ method }: any) => (method === 'get' ? [notification(9, 9)] : undefined),
     });
     expect(requests.map((request) => `${request.method} ${request.url}`)).toEqual([
       'put users/me/notifications',

@@ -58,16 +58,16 @@ it.each<[ActionName, object, object, unknown]>([
   ['UPLOAD_LIST_IMAGE', { id: 1 }, {}, null],
   ['UPLOAD_PROFILE_IMAGE', {}, {}, null],
 ])('%s has succeeded when the service has the file already', async (name, identifiers, further, expected) => {
-  const answer = ({ method }: SentRequest) => {
+  const respond = ({ method }: SentRequest) => {
     if (method === 'get') return record;
     throw { code: 'C14' };
   };
   const payload = { file, uuid: 'f', ...further };
-  const { saved, merged, requests } = await tryAction(name, { identifiers, before, payload, answer });
+  const { saved, merged, requests } = await tryAction(name, { identifiers, before, payload, response: respond });
   expect(saved).toEqual(expected);
   expect(describeState(merged)).toBe(same);
   expect(Object.keys(requests[0].body)).toEqual(['uuid', 'file']);
-  expect((await tryAction(name, { identifiers, payload: { ...payload, uuid: undefined }, answer })).error.code).toBe('C14');
+  expect((await tryAction(name, { identifiers, payload: { ...payload, uuid: undefined }, response: respond })).error.code).toBe('C14');
 });
 
 it('names the file that could not be sent', async () => {

@@ -6,7 +6,7 @@ const optionalText = { type: ['string', 'undefined'] } as const;
 const number = { type: 'number' } as const;
 
 /** Some uploads return an array with one item. */
-const firstOf = (answer: unknown) => [answer].flat()[0];
+const firstOf = (response: unknown) => [response].flat()[0];
 
 /** Files that belong to no entry yet, and the pictures of people, organizations, workspaces and lists. */
 export default ({ tavrinFetch, uploadFile }: FamilyTools) => {

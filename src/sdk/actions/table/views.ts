@@ -5,7 +5,7 @@ import { moveObjectInArrayInFrontOfAnchor } from '../../../shared/utils/arrays';
 import { reduceSettings } from '../../../shared/utils/entries/mergeChanges';
 import { now } from '../../../shared/utils/now';
 import type { ActionDefinition, ActionDefinitions, Identifiers, ResourceHandler } from '../../types';
-import { action, type FamilyTools, heldRecord, isOverwrittenByLaterAction, tellFormerValues } from '../actionHandler';
+import { action, type FamilyTools, formerValuesHeaders, heldRecord, isOverwrittenByLaterAction } from '../actionHandler';
 import { overwrittenKeysOf, presentValuesOf } from '../changes';
 
 const text = { type: 'string' } as const;
@@ -88,7 +88,7 @@ export default ({ resourceHandlers, tavrinFetch, ...tools }: FamilyTools) => {
       save(_data, identifiers, payload, _updatePayload, { formerValues }) {
         const [former, mine] = [formerValues?.settings, payload.settings] as (Record<string, unknown> | undefined)[];
         const reduced = former && mine && reduceSettings(former, mine);
-        const headers = tellFormerValues(reduced && { settings: reduced.former });
+        const headers = formerValuesHeaders(reduced && { settings: reduced.former });
         const isMerged = reduced && headers['tavrin-former-values'];
         return tavrinFetch.put(urlOf(identifiers), isMerged ? { ...payload, settings: reduced.mine } : payload, { headers });
       },

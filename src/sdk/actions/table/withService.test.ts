@@ -65,7 +65,7 @@ it('shows after every change what the service holds', async () => {
   const { inMemoryDb } = sdk.components;
   let [listId, workspaceId] = [0, 0];
   const change = async (action: ActionName, identifiers: object = {}, payload?: unknown): Promise<any> => {
-    const answer = await sdk.dispatch({ action, identifiers, payload, waitForServerResponse: true }).catch((error) => {
+    const response = await sdk.dispatch({ action, identifiers, payload, waitForServerResponse: true }).catch((error) => {
       throw new Error(`${action}: ${error.message}`);
     });
     // of some the pages hear by a push
@@ -73,7 +73,7 @@ it('shows after every change what the service holds', async () => {
       await vi.waitFor(async () =>
         expect({ action, ...show(listId, workspaceId) }).toEqual({ action, ...(await read(listId, workspaceId)) }),
       );
-    return answer;
+    return response;
   };
   await inMemoryDb.update('WORKSPACES_WITH_LISTS', {}, await ask('users/me/workspacesWithLists'));
 
@@ -235,9 +235,9 @@ it('shows people, their rights, what they say and what comes again as the servic
     };
   };
   const change = async (action: ActionName, identifiers: object = {}, payload?: unknown): Promise<any> => {
-    const answer = await dispatch(action, identifiers, payload);
+    const response = await dispatch(action, identifiers, payload);
     await vi.waitFor(async () => expect({ action, ...shown() }).toEqual({ action, ...(await stored()) }));
-    return answer;
+    return response;
   };
   await inMemoryDb.update('LIST_ELEMENTS', ofList, await ask(`lists/${listId}/elements`));
   await inMemoryDb.update('ACCESSES_PER_LIST', ofList, (await ask(`lists/${listId}/accesses`)).accesses);

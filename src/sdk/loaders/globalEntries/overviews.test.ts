@@ -27,9 +27,9 @@ afterEach(() => {
 
 async function start(holdings: Holding[]) {
   const running = startSdk({
-    fetch: async (address) => {
-      if (String(address).endsWith('/elementcategories')) return Response.json(ELEMENT_CATEGORIES);
-      if (String(address).endsWith('/backgrounds')) return Response.json([]);
+    fetch: async (url) => {
+      if (String(url).endsWith('/elementcategories')) return Response.json(ELEMENT_CATEGORIES);
+      if (String(url).endsWith('/backgrounds')) return Response.json([]);
       throw new TypeError('Failed to fetch');
     },
   });
@@ -189,8 +189,8 @@ test('projects: what is late is due today, and work lasts until its end', async 
     totalWorkloadDone,
   });
 
-  const answer = await load('loadAggregationsForCorvanoDashboard', ask);
-  expect(answer).toEqual({
+  const result = await load('loadAggregationsForCorvanoDashboard', ask);
+  expect(result).toEqual({
     ...block(5, 37, 2, 30),
     today: block(2, 25, 1, 20),
     week: block(3, 25, 1, 20),
@@ -208,7 +208,7 @@ test('projects: what is late is due today, and work lasts until its end', async 
 
   // a failure is that of its own caller
   const [refused, next] = await Promise.allSettled([{}, ask].map((params) => load('loadAggregationsForCorvanoDashboard', params)));
-  expect([refused.status, next]).toEqual(['rejected', { status: 'fulfilled', value: answer }]);
+  expect([refused.status, next]).toEqual(['rejected', { status: 'fulfilled', value: result }]);
   await hold('CURRENT_USER', {}, null);
   expect((await load('loadAggregationsForCorvanoDashboard', ask)).assignedToMe.total).toBe(0);
 });

@@ -54,12 +54,12 @@ export function makeOverviewReader(tools: LoaderTools) {
 }
 
 /** Each call starts when the one before it has ended, however that ended. */
-export function inTurn<Params, Answer>(compute: (params: Params) => Promise<Answer>) {
+export function inTurn<Params, Result>(compute: (params: Params) => Promise<Result>) {
   let last: Promise<unknown> = Promise.resolve();
-  return (_identifiers: unknown, params: Params): Promise<Answer> => {
-    const answer = last.then(() => compute(params));
-    last = answer.catch(() => {});
-    return answer;
+  return (_identifiers: unknown, params: Params): Promise<Result> => {
+    const result = last.then(() => compute(params));
+    last = result.catch(() => {});
+    return result;
   };
 }
 

@@ -13,7 +13,7 @@ const uuidOf = (id: number) => makeUuid(1000 + id);
 test('searches entries, and pages with all their blocks, of the lists that are held', async () => {
   for (const method of ['log', 'warn', 'error'] as const) vi.spyOn(console, method).mockImplementation(() => {});
   const sdk = startSdk({
-    fetch: async (address) => Response.json(String(address).endsWith('elementcategories') ? ELEMENT_CATEGORIES : [1]),
+    fetch: async (url) => Response.json(String(url).endsWith('elementcategories') ? ELEMENT_CATEGORIES : [1]),
   });
   const { inMemoryDb } = sdk.components;
   const entry = (id: number, text: string, day: number, parents: number[] = [], changes = {}) =>
@@ -48,8 +48,8 @@ test('searches entries, and pages with all their blocks, of the lists that are h
     [{ restrictToListIds: [4, 3, 404, 1] }, [7, 3], [3, 1]],
   ];
   for (const [search, entries, found] of cases) {
-    const answer = await luceneSearch({ query: both, ...search });
-    expect([idsOf(answer.entries), idsOf(answer.lists)], JSON.stringify(search)).toEqual([entries, found]);
+    const result = await luceneSearch({ query: both, ...search });
+    expect([idsOf(result.entries), idsOf(result.lists)], JSON.stringify(search)).toEqual([entries, found]);
   }
   await expect(luceneSearch({ query: { operator: 'XOR' } })).rejects.toThrow('Invalid operator: XOR');
 

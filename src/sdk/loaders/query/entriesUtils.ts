@@ -24,7 +24,7 @@ interface Page {
   updatedAt: string;
 }
 
-export interface SubentrySearchAnswer {
+export interface SubentrySearchResult {
   /** The root entries of the pages. */
   entries: ListEntry[];
   lists: List[];
@@ -90,7 +90,7 @@ export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimistic
       limit = Number.POSITIVE_INFINITY,
       restrictToEntryUUIDs,
       ...search
-    }: Search & { restrictToEntryUUIDs?: readonly Uuid[] | null }): Promise<SubentrySearchAnswer> {
+    }: Search & { restrictToEntryUUIDs?: readonly Uuid[] | null }): Promise<SubentrySearchResult> {
       const pages = new Map<Uuid, Page>();
       await optimisticState.initialLoad;
       for (const { list, entries, entriesByUuid, options } of searchLists(search)) {
@@ -112,21 +112,21 @@ export function makeEntriesUtils({ globals: { appType }, tavrinFetch, optimistic
         }
       }
 
-      const answer: SubentrySearchAnswer = { entries: [], lists: [], matchedEntries: {}, elements: {} };
+      const result: SubentrySearchResult = { entries: [], lists: [], matchedEntries: {}, elements: {} };
       for (const { source, rootEntry, entries } of orderBy([...pages.values()], ['updatedAt', 'rootEntry.uuid'], ['desc', 'asc'])) {
-        if (answer.entries.length >= limit) break;
+        if (result.entries.length >= limit) break;
         const matching = source.findMatching(entries);
         if (!matching.length) continue;
         const { list, elements } = source;
-        answer.entries.push(rootEntry);
-        if (!answer.matchedEntries[list.id]) {
-          answer.lists.push(list);
-          answer.matchedEntries[list.id] = {};
-          answer.elements[list.id] = elements;
+        result.entries.push(rootEntry);
+        if (!result.matchedEntries[list.id]) {
+          result.lists.push(list);
+          result.matchedEntries[list.id] = {};
+          result.elements[list.id] = elements;
         }
-        answer.matchedEntries[list.id][rootEntry.uuid] = matching;
+        result.matchedEntries[list.id][rootEntry.uuid] = matching;
       }
-      return answer;
+      return result;
     },
   };
 }

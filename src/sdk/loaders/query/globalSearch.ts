@@ -35,7 +35,7 @@ const nextTurn = () => new Promise((resolve) => setTimeout(resolve));
  * Finds entries of all lists by their words: on the server, or in the local data. While there is a connection the server adds
  * what it finds in the lists that are not kept offline.
  */
-export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult) => Promise<unknown>) {
+export function makeGlobalSearch(tools: LoaderTools, keep: (result: SearchResult) => Promise<unknown>) {
   const { connectionChecker, globals, inMemoryDb, tavrinFetch } = tools;
   const rules = makeLoaderRules(tools);
 
@@ -87,7 +87,7 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult
               limit: question.skip + question.limit + 1,
               includeRelatedListElements: true,
             }).then(
-              ({ answer }) => ({ answer }),
+              ({ response }) => ({ response }),
               (error: unknown) => ({ error }),
             )
           : undefined;
@@ -111,8 +111,8 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult
 
       const elsewhere = await searchElsewhere;
       checkpoint();
-      if (elsewhere && 'answer' in elsewhere) {
-        const { listEntries, listElements = [] } = elsewhere.answer;
+      if (elsewhere && 'response' in elsewhere) {
+        const { listEntries, listElements = [] } = elsewhere.response;
         for (const listId of uniq(listEntries.map((entry) => entry.listId))) {
           const entries = listEntries.filter((entry) => entry.listId === listId);
           const elements = listElements.filter((element) => element.listId === listId);
@@ -139,7 +139,7 @@ export function makeGlobalSearch(tools: LoaderTools, keep: (answer: SearchResult
     return rules.byConnection<SearchResult>({
       loadFromCache,
       offline: () => rules.abortable({ name: 'loadGlobalSearchResultsFromCache', abortKey }, searchHere),
-      server: async () => (await askServer()).answer,
+      server: async () => (await askServer()).response,
     });
   };
 }

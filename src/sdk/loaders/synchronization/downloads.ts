@@ -49,7 +49,7 @@ interface Pages<Record, Item> {
   options?: object;
   /** The key of the items in the response. */
   items: string;
-  store(items: Item[], answer: Readonly<PageAnswer<Item>>): Promise<unknown>;
+  store(items: Item[], response: Readonly<PageResponse<Item>>): Promise<unknown>;
   /** A response without items can still move the watermark, past changes that do not affect the copy. */
   canSkip?: boolean;
 }
@@ -60,55 +60,55 @@ interface Pages<Record, Item> {
  */
 export async function downloadPages<Record extends ListSynchronization | WorkspaceSynchronization, Item>(
   pages: Pages<Record, Item>,
-): Promise<PageAnswer<Item> | undefined> {
+): Promise<PageResponse<Item> | undefined> {
   const { download, tavrinFetch, path, mark, options, items: key, store, canSkip } = pages;
   for (;;) {
     if (!download.isWanted()) return undefined;
     const { created_at, [mark]: held } = download.record;
     const watermark = held as Watermark | null | undefined;
-    const answer = await tavrinFetch.post<PageAnswer<Item>>(path, {
+    const response = await tavrinFetch.post<PageResponse<Item>>(path, {
       ...options,
       watermark,
       limit: PAGE_SIZE,
       excludeDeprecatedBefore: getExcludeBefore(created_at, watermark),
     });
-    const items = answer[key] as Item[];
+    const items = response[key] as Item[];
     if (!download.isWanted()) return undefined;
-    if (!items.length && !(canSkip && answer.nextWatermark)) {
+    if (!items.length && !(canSkip && response.nextWatermark)) {
       if (download.record[hasMore[mark] as keyof Record]) await download.update({ [hasMore[mark]]: false } as Partial<Record>);
-      return answer;
+      return response;
     }
 
-    await store(items, answer);
+    await store(items, response);
     const isLast = items.length < PAGE_SIZE;
-    await download.update({ [mark]: checkedWatermark(answer.nextWatermark), [hasMore[mark]]: !isLast } as Partial<Record>);
-    if (isLast) return answer;
+    await download.update({ [mark]: checkedWatermark(response.nextWatermark), [hasMore[mark]]: !isLast } as Partial<Record>);
+    if (isLast) return response;
   }
 }
 
 /** The items stand under the key that `Pages` names. */
-export type PageAnswer<Item> = { nextWatermark?: unknown; deletedListEntries?: Stamp | null } & { [items: string]: Item[] | unknown };
+export type PageResponse<Item> = { nextWatermark?: unknown; deletedListEntries?: Stamp | null } & { [items: string]: Item[] | unknown };
 
-interface Whole<Record, Answer> {
+interface Whole<Record, Result> {
   download: Download<Record>;
   /** The field of the sync record that stores the timestamp up to which this kind was read. */
   mark: keyof Record;
   updatedAt: unknown;
   getHeld(): unknown;
-  read(): Promise<Answer>;
-  store(answer: Answer): Promise<unknown>;
+  read(): Promise<Result>;
+  store(response: Result): Promise<unknown>;
 }
 
 /** Reads a kind of thing as a whole. */
-export async function downloadWhole<Record, Answer>({ download, mark, updatedAt, getHeld, read, store }: Whole<Record, Answer>) {
+export async function downloadWhole<Record, Result>({ download, mark, updatedAt, getHeld, read, store }: Whole<Record, Result>) {
   for (;;) {
     const before = getHeld();
-    const answer = await read();
+    const response = await read();
     if (!download.isWanted()) return;
     // changes that this user has made meanwhile may be missing in the response, and would be lost
     if (before && getHeld() !== before) continue;
     // what could not be stored must be asked for again
-    await store(answer);
+    await store(response);
     return download.update({ [mark]: checkedStamp(updatedAt) } as Partial<Record>);
   }
 }

@@ -234,8 +234,8 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
 
   /** A push only says that entries have changed. Some may have been deleted for good, or are withheld from this user now. */
   async function synchronizeChangedEntries(download: ListDownload) {
-    const answer = await synchronizeEntries(download);
-    if (answer && download.isWanted() && areDeletionsDue(download.record, answer.deletedListEntries ?? null)) {
+    const response = await synchronizeEntries(download);
+    if (response && download.isWanted() && areDeletionsDue(download.record, response.deletedListEntries ?? null)) {
       await synchronizeDeletedEntries(download);
     }
   }
@@ -245,7 +245,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
       kind: OfList,
       mark: keyof ListSynchronization,
       read: (listId: number) => Promise<any>,
-      store = (listId: number, answer: any): Promise<unknown> => inMemoryDb.update(kind, { listId }, answer, forced),
+      store = (listId: number, response: any): Promise<unknown> => inMemoryDb.update(kind, { listId }, response, forced),
     ) =>
     (download: ListDownload, updatedAt: Stamp | null | undefined) =>
       downloadWhole({
@@ -254,7 +254,7 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
         updatedAt,
         getHeld: () => held(kind, { listId: download.id }),
         read: () => read(download.id),
-        store: (answer) => store(download.id, answer),
+        store: (response) => store(download.id, response),
       });
 
   const get = (template: string) => (listId: number) => tavrinFetch.get(pathOf(template, listId));
@@ -269,12 +269,12 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     (listId, categorySortOrders) => optimisticState.onCategorySortOrdersArrived({ listId, categorySortOrders, forcePersist: true }),
   );
   /** Pages show what was changed while there was no connection, for which no push has come. */
-  async function storeAndTell(kind: 'VIEWS' | 'LIST_FILTERS', listId: number, answer: readonly View[] | readonly ListFilter[]) {
+  async function storeAndPublish(kind: 'VIEWS' | 'LIST_FILTERS', listId: number, response: readonly View[] | readonly ListFilter[]) {
     const identifiers = { listId };
     const { get: read, publish }: ResourceHandler = resourceHandlers[kind];
     const readShown = () => read(optimisticState.getData(), identifiers) as Record<Uuid, object> | undefined;
     const before = readShown();
-    await inMemoryDb.update(kind, identifiers, answer, forced);
+    await inMemoryDb.update(kind, identifiers, response, forced);
     // If nothing was held before, the page that shows the data has loaded it itself. The first filter of a list is announced all the same.
     if (!before) return;
     const after = readShown() ?? {};
@@ -288,10 +288,10 @@ export function makeListSync({ tavrinFetch, inMemoryDb, optimisticState, resourc
     }
   }
   const synchronizeListViews = whole('VIEWS', 'nextViewWatermark', get('users/me/lists/:listAllId/views'), (listId, views) =>
-    storeAndTell('VIEWS', listId, views),
+    storeAndPublish('VIEWS', listId, views),
   );
   const synchronizeFilters = whole('LIST_FILTERS', 'nextFilterWatermark', get('users/me/lists/:listAllId/filters'), (listId, filters) =>
-    storeAndTell('LIST_FILTERS', listId, filters),
+    storeAndPublish('LIST_FILTERS', listId, filters),
   );
   const synchronizeRecurrenceRules = whole('RECURRENCE_RULES', 'nextRecurrenceRuleWatermark', get('/lists/:listId/recurrence/rules'));
   const synchronizeListAccesses = whole(

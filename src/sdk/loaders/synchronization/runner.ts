@@ -35,10 +35,10 @@ export function makeRunner(dependencies: Dependencies) {
   /** When what was last changed, by id. What is not among them does not exist for this user. */
   async function ask(path: string, key: 'listIds' | 'workspaceIds', ids: number[]): Promise<Record<number, Timestamps>> {
     if (!ids.length) return {};
-    const answer = await tavrinFetch.post<Record<number, Timestamps>>(path, { [key]: ids });
+    const response = await tavrinFetch.post<Record<number, Timestamps>>(path, { [key]: ids });
     // the page of a network that wants a sign-in must not be read as "everything is gone"
-    if (!isPlainObject(answer)) throw new Error(`Unexpected answer to ${path}.`);
-    return answer;
+    if (!isPlainObject(response)) throw new Error(`Unexpected answer to ${path}.`);
+    return response;
   }
 
   async function run(batch: SyncItem[]): Promise<null> {

@@ -38,11 +38,11 @@ async function start() {
   const sdk = startSdk({
     store,
     url: service.url,
-    async fetch(address, options) {
-      const path = String(address).replace(`${service.url}/api/v1/`, '');
+    async fetch(href, options) {
+      const path = String(href).replace(`${service.url}/api/v1/`, '');
       const body = options?.body ? JSON.parse(options.body as string) : undefined;
       sent.push({ path, body });
-      return disturb(path, body) ?? globalThis.fetch(address, options);
+      return disturb(path, body) ?? globalThis.fetch(href, options);
     },
   });
   running.push(sdk);
@@ -227,8 +227,10 @@ test('a page that was read before the latest change of this user does not bring 
   const [second, third] = [await change('Second'), await change('Third')];
   disturb = (path) => {
     if (!path.endsWith('entries/sync')) return undefined;
-    const answer = { listEntries: [second], nextWatermark: { id: second.id, updated_at: second.updated_at } };
-    return sdk.components.optimisticState.onListEntriesArrived({ listId: list.id, listEntries: [third] }).then(() => json(answer)) as never;
+    const response = { listEntries: [second], nextWatermark: { id: second.id, updated_at: second.updated_at } };
+    return sdk.components.optimisticState
+      .onListEntriesArrived({ listId: list.id, listEntries: [third] })
+      .then(() => json(response)) as never;
   };
   await sdk.command('triggerListSynchronization', { listId: list.id });
   await whenIdle(sdk);
@@ -254,10 +256,10 @@ test.each([
   disturb = (sentPath) => {
     if (sentPath !== path) return undefined;
     disturb = () => undefined;
-    return ask(user, 'GET', path).then(async (answer) => {
+    return ask(user, 'GET', path).then(async (response) => {
       const own = await add('Own');
       await inMemoryDb.update(kind, { ...identifiers, uuid: own.uuid }, own);
-      return json(answer);
+      return json(response);
     }) as never;
   };
   sdk.events.length = 0;
@@ -285,10 +287,10 @@ test('what others change while the answer to a change is on its way stays', asyn
       const released = new Promise<void>((go) => {
         release = go;
       });
-      return ask(user, 'PUT', sentPath, body).then(async (answer) => {
+      return ask(user, 'PUT', sentPath, body).then(async (response) => {
         resolve();
         await released;
-        return json(answer);
+        return json(response);
       }) as never;
     };
   });
@@ -321,7 +323,9 @@ test('what others have changed arrives also where a tree has been worked out ane
   await sdk.components.inMemoryDb.update('ELEMENTCATEGORIES', {}, await ask(user, 'GET', 'elementcategories'));
   // the other one moves up; an answer leaves out what has changed besides when that is much
   disturb = (path, body) =>
-    path.includes(first.uuid) ? (ask(user, 'DELETE', path, body).then((answer) => json({ ...answer, entries: null })) as never) : undefined;
+    path.includes(first.uuid)
+      ? (ask(user, 'DELETE', path, body).then((response) => json({ ...response, entries: null })) as never)
+      : undefined;
   const payload = { deprecated_at: new Date().toISOString() };
   await sdk.dispatch({ action: 'DEPRECATE_LIST_ENTRY', identifiers: { listId: list.id, uuid: first.uuid }, payload });
   await vi.waitFor(() => expect(sdk.components.optimisticState.isQueueEmpty()).toBe(true));
@@ -341,12 +345,12 @@ test('what others change while the list waits in a run that has already asked ar
   disturb = (path, body) => {
     if (path !== 'multiple-lists/updated-at') return undefined;
     disturb = () => undefined;
-    return ask(user, 'POST', path, body).then(async (answer) => {
+    return ask(user, 'POST', path, body).then(async (response) => {
       await list.add('Late');
       synchronization.eventuallySynchronizeListEntries(identifiers);
       await ask(user, 'POST', `${list.path}/elements`, { name: 'Late field', elementcategory: 2 });
       synchronization.eventuallyTriggerListSynchronization(identifiers);
-      return json(answer);
+      return json(response);
     }) as never;
   };
   await sdk.command('triggerListSynchronization', identifiers);

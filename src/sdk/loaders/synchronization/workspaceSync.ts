@@ -33,11 +33,11 @@ export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, re
     });
 
   const whole =
-    <Answer>(
+    <Result>(
       kind: 'ACCESSES_PER_WORKSPACE' | 'WORKSPACE_VIEWS',
       mark: keyof WorkspaceSynchronization,
       template: string,
-      store: (workspaceId: number, answer: Answer) => Promise<unknown>,
+      store: (workspaceId: number, response: Result) => Promise<unknown>,
     ) =>
     (download: WorkspaceDownload, updatedAt: Stamp | null | undefined) => {
       const workspaceId = download.id;
@@ -46,8 +46,8 @@ export function makeWorkspaceSync({ tavrinFetch, inMemoryDb, optimisticState, re
         mark,
         updatedAt,
         getHeld: () => resourceHandlers[kind].get(inMemoryDb.getData(), { workspaceId }),
-        read: () => tavrinFetch.get<Answer>(tavrinFetch.buildUrl(template, { workspaceAllId: workspaceId })),
-        store: (answer) => store(workspaceId, answer),
+        read: () => tavrinFetch.get<Result>(tavrinFetch.buildUrl(template, { workspaceAllId: workspaceId })),
+        store: (response) => store(workspaceId, response),
       });
     };
 

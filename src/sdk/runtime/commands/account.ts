@@ -23,19 +23,19 @@ export default ({
     (resourceHandlers[kind] as ResourceHandler).publish({ identifiers: {}, publishType: 'CHANGED', resource });
 
   /** Without a connection the failure of the request says nothing to the user. */
-  async function postUnlessOffline<Answer>(path: string, params: unknown, description: string) {
+  async function postUnlessOffline<Result>(path: string, params: unknown, description: string) {
     try {
-      return await tavrinFetch.post<Answer>(path, params);
+      return await tavrinFetch.post<Result>(path, params);
     } catch (error) {
       throw connectionChecker.isOnline() ? error : { ...TavrinErrorCodes.NOT_AVAILABLE_OFFLINE, description };
     }
   }
 
   async function requestCurrentUser(query?: Record<string, unknown>) {
-    const { answer: user, isStored } = await askAndStore(
+    const { response: user, isStored } = await askAndStore(
       inMemoryDb,
       () => tavrinFetch.get<CurrentUser>('auth/currentuser', { query }),
-      (answer) => store('CURRENT_USER', answer),
+      (response) => store('CURRENT_USER', response),
     );
     // with the changes that still wait to be sent
     if (isStored) publish('CURRENT_USER', resourceHandlers.CURRENT_USER.get(optimisticState.getData(), {}) ?? null);
@@ -104,26 +104,26 @@ export default ({
 
     async finish2FASetup(params) {
       const { token, password } = validateParameters(params, { token: text, password: text });
-      const answer = await tavrinFetch.put<{ user: CurrentUser }>('users/me/twofactor/setup', { token, password });
-      publish('CURRENT_USER', answer.user);
-      return answer;
+      const response = await tavrinFetch.put<{ user: CurrentUser }>('users/me/twofactor/setup', { token, password });
+      publish('CURRENT_USER', response.user);
+      return response;
     },
     async verifyEmail({ emailAllId, timestamp, hash }) {
-      const answer = await tavrinFetch.put<{ user?: CurrentUser } | null>(buildUrl('emails/:emailAllId/verify', { emailAllId }), {
+      const response = await tavrinFetch.put<{ user?: CurrentUser } | null>(buildUrl('emails/:emailAllId/verify', { emailAllId }), {
         timestamp,
         hash,
       });
       // the link may be opened while another user is signed in
       const current = resourceHandlers.CURRENT_USER.get(optimisticState.getData(), {});
-      if (current && current.id === answer?.user?.id) publish('CURRENT_USER', answer.user);
-      return answer;
+      if (current && current.id === response?.user?.id) publish('CURRENT_USER', response.user);
+      return response;
     },
     async setEmailToPrimary({ emailId, password }) {
-      const answer = await tavrinFetch.put<{ user: CurrentUser }>(buildUrl('emails/:emailAllId/setToPrimary', { emailAllId: emailId }), {
+      const response = await tavrinFetch.put<{ user: CurrentUser }>(buildUrl('emails/:emailAllId/setToPrimary', { emailAllId: emailId }), {
         password,
       });
-      if (resourceHandlers.ACCESS_TOKEN.get(optimisticState.getData(), {})) publish('CURRENT_USER', answer.user);
-      return answer;
+      if (resourceHandlers.ACCESS_TOKEN.get(optimisticState.getData(), {})) publish('CURRENT_USER', response.user);
+      return response;
     },
     completePasswordReset: (params) => tavrinFetch.put('auth/passwordreset/finish', params),
     confirmOrganizationInvite: (params) => tavrinFetch.post('organization-invites/confirm', params),

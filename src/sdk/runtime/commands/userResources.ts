@@ -41,7 +41,7 @@ const union = <Item extends { uuid: Uuid }>({ created = [], updated = [], deprec
 
 /** Reloads the user's own data when it has changed, and lists that are not available offline. */
 export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, emitEvent }: CommandTools): Commands => {
-  const tellPages = (...args: SdkEventOf<'legacyEvent'>['args']) => emitEvent({ name: 'legacyEvent', args });
+  const notifyPages = (...args: SdkEventOf<'legacyEvent'>['args']) => emitEvent({ name: 'legacyEvent', args });
   const publish = <Name extends HeldKind>(kind: Name, resource: Announced<Name> | undefined) =>
     (resourceHandlers[kind] as ResourceHandler).publish({ identifiers: {}, publishType: 'CHANGED', resource });
 
@@ -66,17 +66,17 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
     // an empty list is a valid response: the user has no workspaces left
     if (workspacesWithLists) {
       await Promise.all([
-        tellOfUnknownOrganizations(workspacesWithLists),
+        announceUnknownOrganizations(workspacesWithLists),
         optimisticState.onWorkspacesWithListsArrived({ workspacesWithLists }),
       ]);
     }
     return workspacesWithLists;
   }
 
-  async function tellOfUnknownOrganizations(workspaces: WorkspaceWithLists[]) {
+  async function announceUnknownOrganizations(workspaces: WorkspaceWithLists[]) {
     await optimisticState.initialLoad;
     const known = new Set(inMemoryDb.getData().organizations?.organizations?.map(({ id }) => id));
-    if (workspaces.some(({ organizationId }) => organizationId && !known.has(organizationId))) tellPages('tavrin-organization-changed');
+    if (workspaces.some(({ organizationId }) => organizationId && !known.has(organizationId))) notifyPages('tavrin-organization-changed');
   }
 
   /** Something has failed since the lists were last read: the stored accesses do not tell what they lack. */
@@ -159,7 +159,7 @@ export default ({ tavrinFetch, inMemoryDb, optimisticState, resourceHandlers, em
       const known = inMemoryDb.getData().userResourcesSyncTimestamps ?? {};
       const hasChanged = (...kinds: (keyof UserTimestamps)[]) => kinds.some((kind) => (timestamps[kind] ?? null) !== (known[kind] ?? null));
 
-      tellPages('tavrin-notifications-updated-at', timestamps.notifications);
+      notifyPages('tavrin-notifications-updated-at', timestamps.notifications);
       await Promise.all([
         hasChanged('accesses') && syncAccesses(),
         hasChanged('workspaces', 'lists', 'accesses') && requestWorkspacesWithLists(),

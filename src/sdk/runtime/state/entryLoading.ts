@@ -24,8 +24,8 @@ interface Dependencies {
 }
 
 export type EntryLoading = Pick<InMemoryDb, 'areEntriesLoaded' | 'areEntriesSlowToLoad' | 'ensureEntryIsLoaded' | 'markEntriesAsLoaded'> & {
-  /** `isWanted` is asked once they are read. The caller needs them no longer when `otherAnswer` resolves. */
-  loadEntries(params: { listId: number; isWanted(): boolean; otherAnswer?: Promise<unknown> }): Promise<void>;
+  /** `isWanted` is asked once they are read. The caller needs them no longer when `otherResponse` resolves. */
+  loadEntries(params: { listId: number; isWanted(): boolean; otherResponse?: Promise<unknown> }): Promise<void>;
 };
 
 /** Reads the entries of lists from the store, all of a list or a single one. */
@@ -69,9 +69,9 @@ export function makeEntryLoading({
   return {
     areEntriesLoaded,
 
-    async loadEntries({ listId, isWanted, otherAnswer }) {
+    async loadEntries({ listId, isWanted, otherResponse }) {
       const endNeed = readPriority.need(listId);
-      otherAnswer?.then(endNeed, noop);
+      otherResponse?.then(endNeed, noop);
       await reads.readOnce('entriesOfList', listId, (reading) => readEntries(listId, reading, isWanted)).finally(endNeed);
     },
 

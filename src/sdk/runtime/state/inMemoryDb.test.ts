@@ -591,7 +591,7 @@ test.each([
       };
     },
   });
-  const reading = sdk.db.ensureListStateIsLoaded({ listId: 7, otherAnswer: Promise.resolve() });
+  const reading = sdk.db.ensureListStateIsLoaded({ listId: 7, otherResponse: Promise.resolve() });
   await vi.waitFor(() => expect(steps).toEqual(['begun']));
   await new Promise((resolve) => setTimeout(resolve, 200));
   expect(steps).toEqual(['begun']);

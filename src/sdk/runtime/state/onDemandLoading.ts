@@ -102,19 +102,19 @@ export function makeOnDemandLoading({
       listId,
       triggerChange: isAnnounced,
       withEntries,
-      otherAnswer,
+      otherResponse,
     } = validateParameters(params, {
       listId: integer,
       triggerChange: flag(true),
       withEntries: flag(true),
-      otherAnswer: { type: ['object', 'undefined'] },
+      otherResponse: { type: ['object', 'undefined'] },
     });
     await whenReady();
     if (!isListAvailableOffline({ listId })) return announcing(isAnnounced, () => readLastUsedView(listId));
     const isWanted = () => Boolean(resourceHandlers.LIST.get(getData(), { id: listId }));
     await Promise.all([
       announcing(isAnnounced, () => reads.readOnce('listId', listId, () => loadIntoTree(OF_LIST, { listId }, isWanted))),
-      withEntries && announcing(isAnnounced, () => loadEntries({ listId, isWanted, otherAnswer })),
+      withEntries && announcing(isAnnounced, () => loadEntries({ listId, isWanted, otherResponse })),
     ]);
   };
 

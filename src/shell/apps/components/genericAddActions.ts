@@ -21,12 +21,12 @@ module('kelbro').component('tavrinGenericAddActions', {
     ($injector, $scope, $state, TavrinOrganizationService, TavrinStore, TavrinUrlService, { lists$, workspaces$ }, tavrinLazyLoad) => {
       const makeCreateListDialog = tavrinLazyLoad.makeDialog('tavrin.dialogs', 'CreateListDialog');
 
-      const mayAddEntries$ = $scope.setupObservableValue<boolean>((answer$) => {
+      const mayAddEntries$ = $scope.setupObservableValue<boolean>((mayAdd$) => {
         let latest: readonly List[] = [];
         return lists$.stream(async (lists) => {
           latest = lists;
           const list = await findListWithRight(TavrinStore, lists, 'createListEntries');
-          if (lists === latest) answer$.setValue(Boolean(list));
+          if (lists === latest) mayAdd$.setValue(Boolean(list));
         });
       });
 

@@ -44,7 +44,7 @@ export function makeSdkDouble() {
     /** Everything that the page has sent, oldest first. */
     requests,
     sent: (name: string) => requests.filter((request) => request.function === name || request.params?.action === name),
-    answer(name: string, answer: Answer) {
+    respondTo(name: string, answer: Answer) {
       answers.set(name, answer);
     },
     /** Holds back all responses until the returned function is called. */

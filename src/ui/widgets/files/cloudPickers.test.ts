@@ -35,7 +35,7 @@ test('the chooser of a provider loads once; a cancelled one gives nothing', asyn
 
 test("Google's picker: what is chosen, and a refused authorization", async () => {
   const scripts = holdScripts();
-  let answer: any = { access_token: 'token' };
+  let response: any = { access_token: 'token' };
   let tell = (_event: any) => {};
   const chosen = pickers.selectGoogleDriveFiles();
   await vi.waitFor(() => expect(scripts).toHaveLength(1));
@@ -58,7 +58,7 @@ test("Google's picker: what is chosen, and a refused authorization", async () =>
   };
   page.gapi = {
     load: (part: string, { callback }: any) => {
-      page.gapi[part] = { authorize: (_options: object, done: (value: any) => void) => done(answer) };
+      page.gapi[part] = { authorize: (_options: object, done: (value: any) => void) => done(response) };
       callback();
     },
   };
@@ -73,9 +73,9 @@ test("Google's picker: what is chosen, and a refused authorization", async () =>
       { fileUrl: 'u', fileName: 'n', size: 1, mimetype: 'text/plain', provider: 'drive' },
     ]);
   });
-  answer = { error: 'access_denied' };
+  response = { error: 'access_denied' };
   await expect(pickers.selectGoogleDriveFiles()).rejects.toBe('access_denied');
-  answer = null;
+  response = null;
   await expect(pickers.selectGoogleDriveFiles()).rejects.toBe('Tavrin <=> Google: User authorization failed');
 });
 

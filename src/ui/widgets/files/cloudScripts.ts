@@ -31,9 +31,9 @@ export async function loadGoogleClient(scriptUrl: string, parts: readonly string
     checkAddress(scriptUrl);
     googleStart ??= new Promise<void>((resolve, reject) => {
       globals[googleHandler] = resolve;
-      const address = new URL(scriptUrl, document.baseURI);
-      address.searchParams.set('onload', googleHandler);
-      loadScript(address.href).then(() => setTimeout(() => reject(new Error('gapi did not start.')), patience), reject);
+      const url = new URL(scriptUrl, document.baseURI);
+      url.searchParams.set('onload', googleHandler);
+      loadScript(url.href).then(() => setTimeout(() => reject(new Error('gapi did not start.')), patience), reject);
     });
     try {
       await googleStart;

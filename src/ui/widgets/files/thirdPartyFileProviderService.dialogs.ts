@@ -2,7 +2,7 @@ import { ObservableValue } from '../../../binding/observableValue';
 import { expose, onScopeEnd } from '../../../binding/screen';
 import { inject } from '../../../framework/injectables';
 import { lazyModule } from '../../../framework/modules';
-import { isSafeLink } from '../../../shared/addresses';
+import { isSafeLink } from '../../../shared/urls';
 import type { FileLink, ThirdPartyFileProviderService } from '../../contracts';
 import { globals, loadCloudScript, loadGoogleClient } from './cloudScripts';
 import { cloudSettings } from './cloudSettings';

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** The service answers when the test says so: `answer` names who asked first. */
+/** The service answers when the test says so: `respond` names who asked first. */
 function start() {
   const requests: { src: string; settle: (isFound: boolean) => void }[] = [];
   const asked: string[] = [];
@@ -25,7 +25,7 @@ function start() {
         }),
     },
   });
-  const answer = async (src: string, isFound = true) => {
+  const respond = async (src: string, isFound = true) => {
     await vi.waitFor(() => expect(requests.map((request) => request.src)).toContain(src));
     requests
       .splice(
@@ -37,7 +37,7 @@ function start() {
   return {
     injector,
     pool: injector.get('TavrinUiSrcPool'),
-    answer,
+    respond,
     asked,
     takeAsked: () => asked.splice(0),
     show(markup: string, values = {}) {
@@ -49,35 +49,35 @@ function start() {
 }
 
 test('ten at once, the rest by priority; a failure is tried again once and frees its place', async () => {
-  const { pool, answer, asked, takeAsked } = start();
+  const { pool, respond, asked, takeAsked } = start();
   const first = [...Array(10).keys()].map((index) => pool.load({ src: `${index}` }).catch((error) => error.message));
   for (const [src, priority] of Object.entries({ low: 0, middle: 1, low2: 0, high: 2 })) pool.load({ src, priority });
   expect(takeAsked()).toHaveLength(10);
 
-  await answer('0', false);
-  await answer('0');
+  await respond('0', false);
+  await respond('0');
   expect(await first[0]).toBe('blob:0');
   await vi.waitFor(() => expect(asked).toEqual(['0', 'high']));
   takeAsked();
-  await answer('1', false);
-  await answer('1', false);
+  await respond('1', false);
+  await respond('1', false);
   expect(await first[1]).toBe('no 1');
-  for (const src of ['2', '3']) await answer(src);
+  for (const src of ['2', '3']) await respond(src);
   await vi.waitFor(() => expect(asked).toEqual(['1', 'middle', 'low', 'low2']));
   takeAsked();
   expect(() => pool.load({ src: '' })).toThrow();
 });
 
 test('a source is kept when somebody wants that, unless it failed', async () => {
-  const { pool, answer, takeAsked } = start();
+  const { pool, respond, takeAsked } = start();
   pool.load({ src: 'a' });
   const kept = pool.load({ src: 'a', cacheResult: true });
   expect(pool.load({ src: 'a' })).toBe(kept);
   expect(takeAsked()).toEqual(['a', 'a']);
 
   const failing = pool.load({ src: 'b', cacheResult: true }).catch(() => 'failed');
-  await answer('b', false);
-  await answer('b', false);
+  await respond('b', false);
+  await respond('b', false);
   expect(await failing).toBe('failed');
   takeAsked();
   pool.load({ src: 'b' });
@@ -85,7 +85,7 @@ test('a source is kept when somebody wants that, unless it failed', async () => 
 });
 
 test('a picture for which many rows wait is loaded once, and is not taken from the others by a row that goes', async () => {
-  const { pool, answer, takeAsked, show } = start();
+  const { pool, respond, takeAsked, show } = start();
   for (const index of Array(10).keys()) pool.load({ src: `${index}` });
   const { element, scope, digest } = show(
     `<div>
@@ -99,16 +99,16 @@ test('a picture for which many rows wait is loaded once, and is not taken from t
   digest();
   await vi.waitFor(() => expect(element.find('img')).toHaveLength(1));
   takeAsked();
-  await answer('0');
-  await answer('1');
-  await answer('face');
+  await respond('0');
+  await respond('1');
+  await respond('face');
   await vi.waitFor(() => expect(element.find('img').attr('src')).toBe('blob:face'));
   expect(scope.loaded).toHaveBeenCalledWith('blob:face');
   expect(takeAsked()).toEqual(['face']);
 });
 
 test('an old picture that comes late does not replace the new one', async () => {
-  const { answer, asked, takeAsked, show } = start();
+  const { respond, asked, takeAsked, show } = start();
   const { element, scope, digest } = show('<p tavrin-ui-background-src="{{src}}" observe-src="true" on-error="failed(error)"></p>', {
     src: 'old',
     failed: vi.fn(),
@@ -121,14 +121,14 @@ test('an old picture that comes late does not replace the new one', async () => 
   await vi.waitFor(() => expect(asked).toEqual(['old']));
   takeAsked();
   change('new');
-  await answer('new');
+  await respond('new');
   await vi.waitFor(() => expect(shown()).toBe('url("blob:new")'));
-  await answer('old');
+  await respond('old');
   change('none');
   await vi.waitFor(() => expect(shown()).toBe('none'));
   change('broken');
-  await answer('broken', false);
-  await answer('broken', false);
+  await respond('broken', false);
+  await respond('broken', false);
   await vi.waitFor(() => expect(scope.failed).toHaveBeenCalledTimes(1));
   expect([shown(), takeAsked()]).toEqual(['none', ['new', 'broken', 'broken']]);
 });

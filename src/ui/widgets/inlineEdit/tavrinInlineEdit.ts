@@ -107,13 +107,13 @@ module('tavrin.ui').directive(
           if (tavrinIsOnMobile)
             starting.release.push(TavrinGlobalEventService.documentIsVisible$.onChange((isVisible) => isVisible || stop()));
 
-          const answer = evaluate('onEditStart');
-          if (answer && typeof answer === 'object') starting.oldValue = answer.value ?? '';
+          const result = evaluate('onEditStart');
+          if (result && typeof result === 'object') starting.oldValue = result.value ?? '';
           if (!$rootScope.$$phase) $rootScope.$digest();
 
           const { oldValue } = starting;
           // the digest may have taken the element away
-          if (answer === false || scope.$$destroyed) {
+          if (result === false || scope.$$destroyed) {
             letGo(starting);
             edit = undefined;
             evaluate('onEditEnd', { newValue: oldValue, oldValue });

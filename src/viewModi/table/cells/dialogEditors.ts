@@ -1,9 +1,9 @@
 import { difference } from 'lodash-es';
 import { drawElement } from '../../../binding/utils/drawElement';
 import type { Injector } from '../../../framework/injectables';
-import { path } from '../../../shared/addresses';
 import { moment } from '../../../shared/dateTime';
 import type { ListEntry, User } from '../../../shared/records';
+import { path } from '../../../shared/urls';
 import { toISODateString } from '../../../shared/utils/entries/entryDefaults';
 import { entryValueKey, type ValueOfPart, type ValuePart } from '../../../shared/utils/entries/entryValue';
 import type { CellEditor, TableCell } from './tableCell';

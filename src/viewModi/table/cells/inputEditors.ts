@@ -1,8 +1,8 @@
 import { drawElement, drawIcon } from '../../../binding/utils/drawElement';
 import type { Injector } from '../../../framework/injectables';
-import { isSafeLink } from '../../../shared/addresses';
 import { textTypes } from '../../../shared/constants/texts';
 import type { TextType } from '../../../shared/records';
+import { isSafeLink } from '../../../shared/urls';
 import { readNumberInput, toNumberInput } from '../../../shared/utils/numbers';
 import type { CellEditor, TableCell } from './tableCell';
 

@@ -128,7 +128,7 @@ afterAll(() => {
 });
 
 /** The answer of both, which is the same. */
-async function bothAnswer(name: string, params: object = {}): Promise<any> {
+async function loadBoth(name: string, params: object = {}): Promise<any> {
   const [offline, online] = await Promise.all([holding, asking].map((sdk) => sdk.load('LIST_ENTRIES', { listId: list.id }, params, name)));
   expect(offline, `${name} ${JSON.stringify(params)}`).toEqual(online);
   return offline;
@@ -161,45 +161,45 @@ test('pages, counts and searches', async () => {
       list.byName[name] ??
       Object.values(list.byName).find(({ elementcategory }) => ELEMENT_CATEGORIES.find(({ id }) => id === elementcategory)?.name === name);
     const filter = { AND: { TERMS: [{ elementId: element.id, ...(typeof term === 'function' ? term() : term) }] } };
-    expect([name, (await bothAnswer('load', { filter })).length]).toEqual([name, count]);
-    await bothAnswer('count', { filter });
-    for (const direction of ['asc', 'desc']) await bothAnswer('load', { orderBy: [{ elementId: element.id, direction }] });
+    expect([name, (await loadBoth('load', { filter })).length]).toEqual([name, count]);
+    await loadBoth('count', { filter });
+    for (const direction of ['asc', 'desc']) await loadBoth('load', { orderBy: [{ elementId: element.id, direction }] });
   }
   const anywhere = { OR: { TERMS: [{ elementId: allElementsFilterId, modus: modi.CONTAINS, text: 'grace' }] } };
-  expect(await bothAnswer('load', { filter: anywhere })).toHaveLength(2);
-  expect(await bothAnswer('count', { allowDeprecated: true })).toEqual({ total: 7, filteredTotal: 7 });
-  expect(titles(await bothAnswer('load', { orderBy: { column: 'sortOrder' }, skip: 1, limit: 2 }))).toEqual(['17', '']);
+  expect(await loadBoth('load', { filter: anywhere })).toHaveLength(2);
+  expect(await loadBoth('count', { allowDeprecated: true })).toEqual({ total: 7, filteredTotal: 7 });
+  expect(titles(await loadBoth('load', { orderBy: { column: 'sortOrder' }, skip: 1, limit: 2 }))).toEqual(['17', '']);
 
   const { id: elementId } = list.byName.Title;
-  expect(titles(await bothAnswer('search', { elementId, query: 'milk' }))).toEqual(['Milk & honey', 'milk']);
-  const all = await bothAnswer('load', { allowDeprecated: true });
+  expect(titles(await loadBoth('search', { elementId, query: 'milk' }))).toEqual(['Milk & honey', 'milk']);
+  const all = await loadBoth('load', { allowDeprecated: true });
   const uuids = [all[6].uuid, all[0].uuid];
-  expect(await bothAnswer('loadViaUUID', { uuids: uuids.slice(1) })).toEqual([all[0]]);
+  expect(await loadBoth('loadViaUUID', { uuids: uuids.slice(1) })).toEqual([all[0]]);
   for (const name of ['id', 'shortId', 'uuid'])
-    expect(await bothAnswer('loadEntryUsingAllId', { listEntryAllId: all[2][name] })).toEqual(all[2]);
+    expect(await loadBoth('loadEntryUsingAllId', { listEntryAllId: all[2][name] })).toEqual(all[2]);
 });
 
 test('the list view, boards and the figures of a table', async () => {
   const filter = { AND: { TERMS: [{ elementId: list.byName.Number.id, modus: modi.GREATER_OR_EQUAL, numberFrom: 1 }] } };
-  expect(titles((await bothAnswer('loadForListView', { filter })).listEntries)).toEqual(['Part', '', 'Milk & honey', 'milk']);
+  expect(titles((await loadBoth('loadForListView', { filter })).listEntries)).toEqual(['Part', '', 'Milk & honey', 'milk']);
 
   const aggregateParams = { elementId: list.byName.Formula.id, aggregateModus: 'SUM' };
   for (const name of ['Categories', 'Persons']) {
     const board = { elementIdX: list.byName[name].id, aggregateParams, filter };
-    const { kanbanCountData, kanbanAggregationData } = await bothAnswer('loadForKanbanView', { ...board, limitPerCategory: 1 });
-    expect(await bothAnswer('loadAggregationsForKanbanView', board)).toEqual({ kanbanCountData, kanbanAggregationData });
+    const { kanbanCountData, kanbanAggregationData } = await loadBoth('loadForKanbanView', { ...board, limitPerCategory: 1 });
+    expect(await loadBoth('loadAggregationsForKanbanView', board)).toEqual({ kanbanCountData, kanbanAggregationData });
     expect(kanbanCountData).toMatchObject({ total: 6, filteredTotal: 4 });
   }
   const [red, green, blue, unused] = options('Categories');
-  const { kanbanSortedCategoryIdsX } = await bothAnswer('loadForKanbanView', { elementIdX: list.byName.Categories.id });
+  const { kanbanSortedCategoryIdsX } = await loadBoth('loadForKanbanView', { elementIdX: list.byName.Categories.id });
   expect(kanbanSortedCategoryIdsX).toEqual([[], [red], [green], [blue], [unused], [red, green]]);
 
   for (const { id } of Object.values(tableViewNumberAggregations)) {
-    const figures = await bothAnswer('loadAggregationsForTableView', { aggregate: { [list.byName.Number.uuid]: id }, filter });
+    const figures = await loadBoth('loadAggregationsForTableView', { aggregate: { [list.byName.Number.uuid]: id }, filter });
     expect(figures).toMatchObject({ total: 6, filteredTotal: 4 });
   }
   const aggregate = Object.fromEntries(Object.values(list.byName).map(({ uuid }) => [uuid, tableViewAggregations.EMPTY.id]));
-  await bothAnswer('loadAggregationsForTableView', { aggregate, allowDeprecated: true });
+  await loadBoth('loadAggregationsForTableView', { aggregate, allowDeprecated: true });
 });
 
 test('the search over all lists', async () => {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { encodePathSegment, isSafeLink, mayGetAccessToken, mayReach } from './addresses';
+import { encodePathSegment, isSafeLink, mayGetAccessToken, mayReach } from './urls';
 
 test('a link that runs script or carries a page is not followed', () => {
   const unsafe = ['javascript:alert(1)', 'JavaScript://x/%0aalert(1)', ' java\nscript:alert(1)', '\u0001data:text/html,x', 'vbscript:x'];

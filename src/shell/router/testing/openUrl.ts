@@ -23,9 +23,9 @@ const texts = await (await fetch('/localization/locale-en.json')).json();
 const host = 'https://fendra.tavrin.example';
 
 /** Creates a window with its own address bar for the test. */
-function makeWindow(address: string) {
+function makeWindow(href: string) {
   const visited: string[] = [];
-  let current = new URL(address, host);
+  let current = new URL(href, host);
   let state: unknown = null;
   const go = (url: string) => {
     current = new URL(url, current);
@@ -60,7 +60,7 @@ function makeWindow(address: string) {
     },
     has: (target, key) => key in target,
   });
-  return { page, visited, getAddress: () => current.pathname + current.search };
+  return { page, visited, getUrl: () => current.pathname + current.search };
 }
 
 const neverClosed = { open: () => new Promise(() => {}), cancel() {}, submit() {} };
@@ -79,11 +79,11 @@ interface Options {
 }
 
 /** Opens the client at a URL and waits until it is idle. */
-export async function openAddress(address: string, { user = null, provide = {}, online = true, queue = [] }: Options = {}) {
-  const { page, visited, getAddress } = makeWindow(address);
+export async function openUrl(url: string, { user = null, provide = {}, online = true, queue = [] }: Options = {}) {
+  const { page, visited, getUrl } = makeWindow(url);
   const dialogs: { name: string; parameters: any }[] = [];
   const errors: unknown[] = [];
-  const answer = <Value>(value: Value) => Promise.resolve(value);
+  const resolve = <Value>(value: Value) => Promise.resolve(value);
   const view = (record: object) => ({ id: 5, uuid: 'u-5', shortId: 'vw', name: 'My view', settings: {}, ...record });
 
   const injector = testInjector({
@@ -95,46 +95,46 @@ export async function openAddress(address: string, { user = null, provide = {}, 
         isGuest: () => !user,
         isRegistered: () => Boolean(user),
         isAuthenticated: () => Boolean(user),
-        checkAuthenticated: () => answer(Boolean(user)),
-        requestCurrentUser: () => answer(user),
+        checkAuthenticated: () => resolve(Boolean(user)),
+        requestCurrentUser: () => resolve(user),
         isCurrentAppInstalled: () => true,
         getUserSettings: () => ({}),
         getCurrentUserId: () => 7,
         openProfileDialog: (parameters: unknown) => dialogs.push({ name: 'profile', parameters }),
         onAfterLogin: ({ nextState }: any) => injector.get('$state').go(nextState || 'index'),
-        logout: () => answer(null),
+        logout: () => resolve(null),
         verifyEmail: () => new Promise(() => {}),
         onChange: () => () => {},
       },
       TavrinStore: {
         isOnline: () => online,
         getQueue: () => queue,
-        accessToken: () => ({ load: () => answer('token') }),
-        checkConnection: () => answer(null),
-        getCurrentIP: () => answer({ ip: '127.0.0.1', isBlocked: false }),
-        isListAvailableOffline: () => answer(false),
-        elementcategories: () => ({ load: () => answer([]) }),
-        elements: () => ({ load: () => answer([]) }),
+        accessToken: () => ({ load: () => resolve('token') }),
+        checkConnection: () => resolve(null),
+        getCurrentIP: () => resolve({ ip: '127.0.0.1', isBlocked: false }),
+        isListAvailableOffline: () => resolve(false),
+        elementcategories: () => ({ load: () => resolve([]) }),
+        elements: () => ({ load: () => resolve([]) }),
         entries: () => ({
-          loadEntryUsingAllId: ({ listEntryAllId }: any) => answer({ id: 9, uuid: 'e', shortId: listEntryAllId, listId: 1 }),
+          loadEntryUsingAllId: ({ listEntryAllId }: any) => resolve({ id: 9, uuid: 'e', shortId: listEntryAllId, listId: 1 }),
         }),
-        listViews: () => ({ loadPreferred: ({ viewType }: any) => answer(view({ type: viewType, shortId: 'form' })) }),
+        listViews: () => ({ loadPreferred: ({ viewType }: any) => resolve(view({ type: viewType, shortId: 'form' })) }),
         userViews: () => ({
-          loadPreferred: ({ viewType }: any) => answer(view({ type: viewType })),
-          loadUsingAllId: () => answer(view({ type: TavrinControlsShared.userViewModi.USER_TODAY })),
+          loadPreferred: ({ viewType }: any) => resolve(view({ type: viewType })),
+          loadUsingAllId: () => resolve(view({ type: TavrinControlsShared.userViewModi.USER_TODAY })),
         }),
-        checkAccess: ({ accessAllId }: any) => (accessAllId === 'open' ? answer(null) : Promise.reject(notFound)),
-        getOAuthAuthorizationRequestData: () => answer({ client: { name: 'Robot' }, redirectUri: 'https://robot.example/back?a=1#b' }),
-        getOrganizationAcquisition: () => answer({ organization: { id: 3, name: 'School' } }),
+        checkAccess: ({ accessAllId }: any) => (accessAllId === 'open' ? resolve(null) : Promise.reject(notFound)),
+        getOAuthAuthorizationRequestData: () => resolve({ client: { name: 'Robot' }, redirectUri: 'https://robot.example/back?a=1#b' }),
+        getOrganizationAcquisition: () => resolve({ organization: { id: 3, name: 'School' } }),
         requestSocketRoom() {},
         releaseSocketRoom() {},
       },
-      TavrinLanguageService: { isReady: () => answer(true) },
-      TavrinRest: { get: () => answer({ templates: [{ id: 4 }], categoryDetails: [{ id: 8 }, { id: 9 }] }) },
+      TavrinLanguageService: { isReady: () => resolve(true) },
+      TavrinRest: { get: () => resolve({ templates: [{ id: 4 }], categoryDetails: [{ id: 8 }, { id: 9 }] }) },
       WorkspacesAndListsLiveCache: {
-        getList: ({ shortId }: any) => (shortId === list.shortId ? answer(list) : Promise.reject(notFound)),
-        getWorkspace: () => answer(workspace),
-        getWorkspacesWithLists: () => answer([workspace]),
+        getList: ({ shortId }: any) => (shortId === list.shortId ? resolve(list) : Promise.reject(notFound)),
+        getWorkspace: () => resolve(workspace),
+        getWorkspacesWithLists: () => resolve([workspace]),
         onChange: () => () => {},
       },
       SelectedOrganizationService: {
@@ -160,10 +160,10 @@ export async function openAddress(address: string, { user = null, provide = {}, 
         getAlertDialog: () => ({ open: () => new Promise(() => {}), cancel() {} }),
       },
       tavrinLazyLoad: {
-        load: () => answer({}),
+        load: () => resolve({}),
         makeDialog: (_module: string, name: string) => (parameters: unknown) => {
           dialogs.push({ name, parameters });
-          return answer(neverClosed);
+          return resolve(neverClosed);
         },
       },
       ViewModel: class {
@@ -200,7 +200,7 @@ export async function openAddress(address: string, { user = null, provide = {}, 
     dialogs,
     errors,
     visited,
-    getAddress,
+    getUrl,
     get state() {
       return injector.get('$state').current.name;
     },

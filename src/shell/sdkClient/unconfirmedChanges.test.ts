@@ -23,7 +23,7 @@ afterEach(() => {
 test('what the data SDK has not answered is handed over by the next page, in its order', async () => {
   const { sdk, store } = open();
   await store.dispatch(rename('answered'));
-  const answer = sdk.hold();
+  const response = sdk.hold();
   const dispatches = [store.dispatch(rename('first')), store.dispatch(rename('second'))];
   expect(written()).toEqual([]);
   window.dispatchEvent(new Event('pagehide'));
@@ -38,14 +38,14 @@ test('what the data SDK has not answered is handed over by the next page, in its
   // they are another user's, who signs in later
   expect(written()).toHaveLength(3);
 
-  next.sdk.answer('takeLeftChanges', () => true);
+  next.sdk.respondTo('takeLeftChanges', () => true);
   next.sdk.emit({ name: 'resourceChanged', resource: 'CURRENT_USER' } as SdkEvent);
   await vi.waitFor(() => expect(written()).toEqual([]));
 
   // the page was only out of sight
   window.dispatchEvent(new Event('pagehide'));
   expect(written()).toHaveLength(3);
-  answer();
+  response();
   await Promise.all(dispatches);
   expect(written()).toEqual([]);
 });
@@ -54,14 +54,14 @@ test('files, secrets, transactions without an end and changes of who has left ar
   const { sdk, store } = open();
   let transactions = 0;
   userId = 2;
-  sdk.answer('beginTransaction', () => ({ transactionId: `t${++transactions}` }));
-  for (const name of ['UPDATE_LIST', 'CREATE_EMAIL', 'commitTransaction']) sdk.answer(name, () => new Promise(() => {}));
+  sdk.respondTo('beginTransaction', () => ({ transactionId: `t${++transactions}` }));
+  for (const name of ['UPDATE_LIST', 'CREATE_EMAIL', 'commitTransaction']) sdk.respondTo(name, () => new Promise(() => {}));
   store.dispatch(rename('of who has left'));
   userId = 1;
   store.dispatch({ action: 'CREATE_EMAIL', identifiers: {}, payload: { name: 'secret', password: 'x' } });
   store.dispatch({ ...rename('file'), payload: { name: 'file', files: [new File([], 'a')] } });
 
-  sdk.answer('UPDATE_LIST', () => null);
+  sdk.respondTo('UPDATE_LIST', () => null);
   const inTransaction = (name: string, further?: object) =>
     store.runInTransaction(async ({ transactionId }) => {
       await store.dispatch(rename(name), { transactionId });

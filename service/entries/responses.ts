@@ -231,16 +231,16 @@ function makeBlank(keys: readonly string[]): Values {
   return blank;
 }
 
-function toAnswers(list: List, entries: readonly StoredEntry[], elements: readonly ListElement[]): ListEntry[] {
+function buildResponses(list: List, entries: readonly StoredEntry[], elements: readonly ListElement[]): ListEntry[] {
   const readers = Object.entries(readersOf(list, entries, elements, 'caller'));
   const blank = makeBlank([...Object.keys(entries[0] ?? {}).filter((key) => !isValueKey(key)), ...readers.map(([key]) => key)]);
   const readsComments = grantOf(caller().holder, 'list', list.id)?.permissions.includes('getListActivities');
   return entries.map((entry) => {
-    const answer = { ...blank };
-    for (const key in entry) if (!isValueKey(key)) answer[key] = entry[key];
-    if (!readsComments) answer.comment_count = 0;
-    for (const [key, read] of readers) answer[key] = read(entry);
-    return answer as unknown as ListEntry;
+    const response = { ...blank };
+    for (const key in entry) if (!isValueKey(key)) response[key] = entry[key];
+    if (!readsComments) response.comment_count = 0;
+    for (const [key, read] of readers) response[key] = read(entry);
+    return response as unknown as ListEntry;
   });
 }
 
@@ -253,7 +253,7 @@ const elementsFor = (listId: number) => {
 
 /** Entries of one list, without what the caller may not see of them. */
 export const toEntries = (listId: number, entries: readonly StoredEntry[]): ListEntry[] =>
-  entries.length ? toAnswers(found(lists.get(listId)), entries, elementsFor(listId)) : [];
+  entries.length ? buildResponses(found(lists.get(listId)), entries, elementsFor(listId)) : [];
 
 export const toEntry = (entry: StoredEntry): ListEntry => toEntries(entry.listId, [entry])[0];
 
@@ -312,7 +312,7 @@ function contextOf(elements: readonly ListElement[]): Omit<ListData, 'listEntrie
 export function listDataOf(list: List): ListData {
   const elements = elementsFor(list.id);
   const entries = visibleOf(list.id, [...entriesOf(list.id).values()]);
-  return { ...contextOf(elements), listEntries: toAnswers(list, entries, elements) };
+  return { ...contextOf(elements), listEntries: buildResponses(list, entries, elements) };
 }
 
 /** Returns everything that the caller may see of a list, to filter, sort and count. Convert rows with `toResponses` before sending them. */

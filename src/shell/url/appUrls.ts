@@ -1,8 +1,8 @@
 import { escapeRegExp } from 'lodash-es';
 import type { Globals } from '../../binding/contracts/globals';
-import { encodePathSegment, isSafeLink } from '../../shared/addresses';
 import { TavrinControlsShared } from '../../shared/constants';
 import { baseHostOf, hostOf, isLocalBase, isPublicHost, moveToSubdomain } from '../../shared/hosts';
+import { encodePathSegment, isSafeLink } from '../../shared/urls';
 import { getAppProtocolFromHostname, normalizeStringForLink } from '../../shared/utils/text';
 import type { DockSettingsMap } from '../../ui/contracts';
 import type { MailOptions, TavrinUrlService } from '../contracts';
@@ -27,7 +27,7 @@ const publicDockKeys = [
 /** Marketing pages have their own names for two languages. */
 const marketingLanguages: Record<string, string> = { [languages.pt.key]: 'pt-br', [languages.zh.key]: 'zh-hant' };
 
-export type Addresses = Pick<
+export type AppUrls = Pick<
   TavrinUrlService,
   | 'getAbsolutePath'
   | 'fileUrl'
@@ -75,7 +75,7 @@ interface Options {
 }
 
 /** Addresses on the server, of the other editions, of public and of marketing pages. */
-export function makeAddresses({ globals, getLanguage, window }: Options): Addresses {
+export function makeAppUrls({ globals, getLanguage, window }: Options): AppUrls {
   const { appType, environment, isMobileApp } = globals;
   const serverRoot = globals.serverUrl.replace(/\/+$/, '');
   const edition = apps[appType];

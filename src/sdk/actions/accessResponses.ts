@@ -11,7 +11,7 @@ export type AccessKind = `ACCESSES_PER_${'LIST' | 'WORKSPACE' | 'ORGANIZATION'}`
  * The response to a change of access contains only that access and the people it concerns, while the pages hold all accesses of
  * a list, workspace or organization.
  */
-export function makeAccessAnswers(resourceHandlers: ResourceHandlers, kind: AccessKind) {
+export function makeAccessResponseHandlers(resourceHandlers: ResourceHandlers, kind: AccessKind) {
   const accesses: ResourceHandler<Identifiers, Access[]> = resourceHandlers[kind];
   /** The identifiers are those of the kind, which each action has checked. */
   const modify = (inMemoryDb: InMemoryDb, identifiers: Identifiers, change: (held: Access[] | undefined) => Access[]) =>
@@ -38,7 +38,7 @@ export function makeAccessAnswers(resourceHandlers: ResourceHandlers, kind: Acce
 
   return {
     ofCreation: {
-      updateInMemoryDb: (answer) => Promise.all([storePeople(answer), storeAccess(answer)]),
+      updateInMemoryDb: (response) => Promise.all([storePeople(response), storeAccess(response)]),
       publishServerResponseAndReturnResource,
     },
     ofChange: { updateInMemoryDb: storeAccess, publishServerResponseAndReturnResource },

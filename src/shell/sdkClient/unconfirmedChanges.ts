@@ -33,7 +33,7 @@ function mayBeWritten(value: unknown): boolean {
  * they are written to the browser's storage when the user leaves the page, and the next page passes them to the SDK, which skips
  * those that it already has.
  */
-export function makeUnansweredChanges({ storage, getUserId, handOver }: Options) {
+export function makeUnconfirmedChanges({ storage, getUserId, handOver }: Options) {
   const ownKey = prefix + createUUID();
   const changes = new Map<string, { action: ActionObject; userId: number | null }>();
   const committed = new Set<string>();
@@ -125,4 +125,4 @@ export function makeUnansweredChanges({ storage, getUserId, handOver }: Options)
   };
 }
 
-export type UnansweredChanges = ReturnType<typeof makeUnansweredChanges>;
+export type UnconfirmedChanges = ReturnType<typeof makeUnconfirmedChanges>;

@@ -2,9 +2,9 @@
  * Whether following a link may not run script or open a made-up page. Browsers skip blanks and control characters
  * in a scheme, so they are skipped here too. Schemes of other applications are fine.
  */
-export function isSafeLink(address: unknown): boolean {
+export function isSafeLink(url: unknown): boolean {
   return !/^(?:javascript|vbscript|data):/i.test(
-    String(address ?? '').replace(/[\u0000-\u0020\u007f-\u00a0\u00ad\u200b-\u200f\u2028\u2029\ufeff]/g, ''),
+    String(url ?? '').replace(/[\u0000-\u0020\u007f-\u00a0\u00ad\u200b-\u200f\u2028\u2029\ufeff]/g, ''),
   );
 }
 
@@ -21,10 +21,10 @@ export const path = (pieces: TemplateStringsArray, ...values: (string | number)[
   pieces.map((piece, index) => (index ? encodePathSegment(values[index - 1]) : '') + piece).join('');
 
 /** Whether a URL belongs to the server, so that requests to it may contain the access token. */
-export function mayGetAccessToken(address: string, serverUrl: string): boolean {
+export function mayGetAccessToken(url: string, serverUrl: string): boolean {
   try {
     const service = new URL(serverUrl);
-    return new URL(address, service).origin === service.origin && service.origin !== 'null';
+    return new URL(url, service).origin === service.origin && service.origin !== 'null';
   } catch {
     return false;
   }
@@ -36,7 +36,7 @@ export function mayReach(serverUrl: string, navigator?: { onLine?: boolean }): b
 }
 
 /** Adds an item to the query of a URL, before its fragment. */
-export function withQueryItem(address: string, item: string): string {
-  const [, start, fragment] = /^([^#]*)(.*)$/s.exec(address)!;
+export function withQueryItem(url: string, item: string): string {
+  const [, start, fragment] = /^([^#]*)(.*)$/s.exec(url)!;
   return `${start}${start.includes('?') ? '&' : '?'}${item}${fragment}`;
 }
